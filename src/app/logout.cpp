@@ -2,6 +2,7 @@
 
 #include "app/window/module_area.h"
 #include "app/windows.h"
+#include "hotel/audit/day_close.h"
 #include "hotel/doorcard/card_desk.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
@@ -15,9 +16,19 @@
 
 namespace {
 
-// Once the shown screen has asked about what would be lost, such as a deposit that is typed and not taken.
-void afterScreen(const Reply<> &go)
+// Whoever closes the day knows that it waits for him then.
+void afterDay(const Reply<> &go)
 {
+    if (DayClose::ofThisLogin()->isUnderway())
+        TheAlert::ask(Language::text("night_audit_leave"), go);
+    else
+        go();
+}
+
+// Once the shown screen has asked about what would be lost, such as a deposit that is typed and not taken.
+void afterScreen(const Reply<> &leave)
+{
+    const Reply<> go{UserManager::whileLoggedIn(), [leave] { afterDay(leave); }};
     auto *area = Views::middleContent();
     auto *screen = area ? area->currentClient() : nullptr;
     if (screen && !Popup::covers(screen)) // what lies over it is a question already

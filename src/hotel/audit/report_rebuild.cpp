@@ -106,7 +106,7 @@ void ReportRebuild::failed(const Fault &fault)
         return void(Q_EMIT ended(Failed, {}, fault));
     bool isNumber;
     const double asked = detail.toDouble(&isNumber);
-    seconds = isNumber ? std::clamp(int(asked), 1, 359999) : longestWait;
+    seconds = isNumber ? int(std::min(std::max(1., asked), 359999.)) : longestWait;
     waited = 0;
     ticks.start(1000);
     Q_EMIT changed();

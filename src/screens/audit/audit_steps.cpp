@@ -30,7 +30,8 @@ QString namesOf(const Rows &rows, const char *field)
     QStringList names;
     for (const auto &row : rows)
         names << value(row, field).toString();
-    return names.size() > 5 ? names.mid(0, 5).join(QStringLiteral(", ")) + QStringLiteral(" …") : names.join(", ");
+    return names.size() > 5 ? names.mid(0, 5).join(", ") + QStringLiteral(" … (%1)").arg(names.size())
+                            : names.join(", ");
 }
 
 ActionText<Rows> question(const char *text, const char *field)
@@ -71,7 +72,9 @@ void closeShifts(const Rows &rows, const Done &done)
     AccountCashierLogFacadeService::updateCloseCahsier(
         {}, value(rows[0], "userCode").toString(), UserManager::getWorkStationCode(),
         value(rows[0], "cashier").toString(), DateUtils::bizDate,
-        {qApp, [rows = rows.mid(1), done] { rows.isEmpty() ? done() : closeShifts(rows, done); }}, done);
+        {UserManager::whileLoggedIn(),
+         [rows = rows.mid(1), done] { rows.isEmpty() ? done() : closeShifts(rows, done); }},
+        done);
 }
 
 QList<StepWindow> stepWindows()

@@ -134,10 +134,10 @@ struct EditBurSarOut : HistroyClient
                                         Vouchers::findEntries(voucher, query.fields["from"].toDateTime(),
                                                               query.fields["to"].toDateTime(), answer);
                                     },
-                                .columns = {{"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
-                                            {"remark", "remark", 130},
+                                .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, dayFormat},
+                                            {"remark", "remark", 120},
                                             {"kind", "bursar_kind", 55},
-                                            {"item", "bursar_item", 70},
+                                            {"item", "code", 70},
                                             {"descript|descriptEn", "descript", 110},
                                             amountColumn("charge", "bursar_debit", 85),
                                             amountColumn("pay", "bursar_credit", 85)},
@@ -224,17 +224,17 @@ struct EditBurSarDefine : HistroyClient
     EditBurSarDefine()
         : codes(new ListView(
               {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findCodes(false, answer); },
-               .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 60, GridColumn::Tick}},
+               .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::Tick}},
                .opensLoaded = true}))
         , lines(new ListView(
               {.source = [](const ListQuery &query,
                             const ListAnswer &answer) { Vouchers::findLines(query.fields["code"].toString(), answer); },
-               .columns = {{"remark", "remark", 140},
-                           {"bsItem", "bursar_item", 80},
-                           {.field = "dc", .title = "bursar_side", .width = 60, .text = sideOf},
-                           {.field = "dataSrc", .title = "bursar_source", .width = 80, .text = sourceOf},
-                           {"dataClesses", "bursar_classes", 100},
-                           {"isHalt", "cm_halt_label", 60, GridColumn::Tick}}}))
+               .columns = {{"remark", "remark", 110},
+                           {"bsItem", "bursar_item", 112},
+                           {.field = "dc", .title = "bursar_side", .width = 52, .text = sideOf},
+                           {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceOf},
+                           {"dataClesses", "bursar_classes", 88},
+                           {"isHalt", "cm_halt_label", 72, GridColumn::Tick}}}))
     {
         setRefreshEnable(true);
         lines->follow(codes, "code", "code");

@@ -62,7 +62,6 @@ SubNightAuditStep::SubNightAuditStep()
           .shows = [](const Night &night) { return !night.begun; },
           .works = [this](const Night &) { return result.flag == AuditResultDto::OWNER; },
           .right = "act!audit",
-          .refusal = [this](const Night &) { return heldText(int(steps().size())); },
           .first = [this](const Night &, const Done &goOn) { ask(goOn); },
           .call = [](const Night &, const Done &) { close()->run(); }},
          {.caption = "night_audit_go_on",
@@ -81,19 +80,27 @@ SubNightAuditStep::SubNightAuditStep()
             return Night{hasBegun(), close()->isUnderway()};
         });
     connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
+    // What held it back may have been settled at another desk.
+    connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
+        if (heldText(step.row()).isEmpty())
+            return;
+        initSelectIndex = step.row();
+        initialise();
+    });
     connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
     Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, note, new ActionBar(actions, 2)}.attachTo(
         this);
 }
 
-void SubNightAuditStep::initialise()
+void SubNightAuditStep::initialise(const Reply<> &next)
 {
     const auto failed = tellFault(whileOpen());
-    const auto then = latest([this, failed](const AuditResultDto &now) {
+    const auto then = latest([this, failed, next](const AuditResultDto &now) {
         FAuditFacadeService::findAuditReportStatus({whileOpen(),
-                                                    [this, now](const QString &status) {
+                                                    [this, now, next](const QString &status) {
                                                         begun = status == u"1";
                                                         show(now);
+                                                        next();
                                                     }},
                                                    failed);
     });
@@ -122,8 +129,19 @@ QString SubNightAuditStep::heldText(int place) const
     return step ? filled("night_audit_held", nameOf(*step)) : QString();
 }
 
-// There is no way back from it.
+// There is no way back from it, so what is open is what the hotel says now.
 void SubNightAuditStep::ask(const Reply<> &goOn)
+{
+    initSelectIndex = dg->currentIndex().row();
+    initialise({this, [this, goOn] {
+                    if (const auto held = heldText(int(steps().size())); !held.isEmpty())
+                        TheAlert::show(held);
+                    else if (!begun && result.flag == AuditResultDto::OWNER)
+                        askSurely(goOn);
+                }});
+}
+
+void SubNightAuditStep::askSurely(const Reply<> &goOn)
 {
     auto text = filled("night_audit_sure", DateUtils::format(DateUtils::bizDate, dayFormat));
     for (const auto &step : steps())

@@ -17,7 +17,7 @@ class SubNightAuditStep : public OCContainer
 public:
     SubNightAuditStep();
     // Asks the hotel how far the night is, and goes on at the step of initSelectIndex.
-    void initialise();
+    void initialise(const Reply<> &next = {});
 
     QLabel *const bizDate;
     Grid *const dg;
@@ -37,6 +37,7 @@ private:
     static DayClose *close() { return DayClose::ofThisLogin(); }
     void show(const AuditResultDto &now);
     void ask(const Reply<> &goOn);
+    void askSurely(const Reply<> &goOn);
 
     AuditResultDto result;
     bool begun = false;

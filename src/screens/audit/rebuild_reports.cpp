@@ -149,7 +149,11 @@ void NightAuditReBuildReportFlowProcessWnd::end(ReportRebuild::End end, const QD
             (new NightAuditReBuildReportChooseWnd)->AbstractWnd::open();
         return;
     case ReportRebuild::Failed:
-        return MivoUtil::showFaultMessage(fault);
+        progressBarLabel->setText(faultText(fault)); // it has stopped there
+        return MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
+                                                               if (run->processes().isEmpty() && pressed)
+                                                                   close(false); // there is nothing to look at
+                                                           }});
     case ReportRebuild::Made:
         TheAlert::show(Language::text("night_auditing_report_success") + DateUtils::format(at, DateUtils::timeformat),
                        Language::infoAlert(), TheAlert::OK, nullptr,

@@ -39,8 +39,8 @@ RepModifyClient::RepModifyClient()
                                   listRepJourHistoryCustom(
                                       {}, example, {this, [this, show](const QList<RepJourHistoryCustom> &rows) {
                                                         for (const auto &row : rows)
-                                                            if (!first.contains(row.code))
-                                                                first[row.code] = QVariant::fromValue(row);
+                                                            if (!first.contains(row.id.toString()))
+                                                                first[row.id.toString()] = QVariant::fromValue(row);
                                                         show(asRows(rows));
                                                     }});
                               },
@@ -88,7 +88,7 @@ void RepModifyClient::showChanges()
 {
     QStringList changes;
     for (const auto &row : dg->rows()) {
-        const auto was = first.value(value(row, "code").toString());
+        const auto was = first.value(Num(value(row, "id").toDouble()).toString());
         for (const auto &figure : figures)
             if (was.isValid() && amount(was, figure.field) != amount(row, figure.field))
                 changes << localValue(row, "descript|descriptEn").toString() + ", " + Language::text(figure.title) +
@@ -102,8 +102,14 @@ void RepModifyClient::rebuild()
     const auto date = reDate->selectedDate();
     if (!date.isValid() || date >= DateUtils::bizDate)
         return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
-    updateReBuildReport({}, date, {whileOpen(), [this] {
-                                       refresh();
-                                       TheAlert::show(Language::text("rep_jour_custom_reBuild"));
-                                   }});
+    const auto send = [this, date] {
+        updateReBuildReport({}, date, {whileOpen(), [this] {
+                                           refresh();
+                                           TheAlert::show(Language::text("rep_jour_custom_reBuild"));
+                                       }});
+    };
+    if (date == selectedDate->selectedDate() && !before->text().isEmpty())
+        TheAlert::ask(Language::text("rep_jour_custom_lost"), {this, send});
+    else
+        send();
 }
