@@ -230,7 +230,7 @@ struct EditBurSarDefine : HistroyClient
               {.source = [](const ListQuery &query,
                             const ListAnswer &answer) { Vouchers::findLines(query.fields["code"].toString(), answer); },
                .columns = {{"remark", "remark", 110},
-                           {"bsItem", "bursar_item", 112},
+                           {"bsItem", "code", 70},
                            {.field = "dc", .title = "bursar_side", .width = 52, .text = sideOf},
                            {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceOf},
                            {"dataClesses", "bursar_classes", 88},
@@ -272,9 +272,9 @@ struct EditBurSarDefine : HistroyClient
         Column{noMargin,
                {Row{noMargin,
                     {Column{noMargin, {codes, 1}, new ActionBar(new ListActions<>(codes, codeActions, "modify_label"))},
-                     1},
+                     9},
                     {Column{noMargin, {lines, 1}, new ActionBar(new ListActions<>(lines, lineActions, "modify_label"))},
-                     1}},
+                     10}},
                 1}}
             .attachTo(this);
     }

@@ -59,6 +59,17 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("house_price_adjust_audit")) && journey.shows(journey.text("rates_pass")));
         QVERIFY(journey.click(journey.text("back_label")));
 
+        // What changes at another desk counts.
+        const auto moveDeparture = [&](const char *by) {
+            Store(journey.folder.filePath("hotel.db"))
+                .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {by});
+        };
+        moveDeparture("-3 days");
+        QVERIFY(journey.click(journey.text("night_audit_close")));
+        QVERIFY(journey.shows(journey.text("night_audit_held").replace("{0}", "Departures still in house")));
+        QVERIFY(journey.click(journey.text("okLabel")));
+        moveDeparture("+3 days");
+
         // The room charges are on their way when the lights go out.
         Journey other("night_audit_beside", journey);
         other.type("lin\tmivo\n");
