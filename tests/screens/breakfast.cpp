@@ -2,6 +2,7 @@
 #include "screens/breakfast/packages_blend_client.h"
 
 #include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
@@ -139,6 +140,39 @@ private Q_SLOTS:
         lay("0" + room); // the other guest of the room
         QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
         QCOMPARE(eaten(), 2);
+    }
+
+    // A guest was told to ask again. What never got there is eaten now, and what did counts once.
+    void aLostRequest()
+    {
+        const auto meal = hotel->store.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
+        const auto room = value(meal, "rmno").toString();
+        Underway lost;
+        lost.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();
+        lost.key = "earlier";
+        lost.what = QVariantMap{{"cost", QVariant::fromValue(toRecord<PosBfCost>(meal))}, {"after", 99}};
+        lost.sentAt = QDateTime::currentDateTime().addSecs(-600);
+        lost.until = QDateTime::currentDateTime().addSecs(-60);
+        lost.program = QCoreApplication::applicationPid();
+        lost.keep();
+        const int before = eaten();
+        lay({});
+        QTest::qWait(60);
+        lay("0" + room);
+        const auto mayEat = [&] { return sign().startsWith(room) && sign().contains("✓"); };
+        QTRY_VERIFY(mayEat());
+        QCOMPARE(eaten(), before + 1);
+
+        PosBfCost cost;
+        cost.quantity = "1";
+        lost.what = QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", 1}};
+        lost.keep();
+        lay({});
+        QTest::qWait(60);
+        lay("0" + room);
+        QTest::qWait(200);
+        QVERIFY2(mayEat(), qPrintable(sign()));
+        QCOMPARE(eaten(), before + 1);
     }
 
     void aReaderThatIsGone()

@@ -78,6 +78,21 @@ Reply<bool> anyway(const Reply<> &done)
 
 using Found = Reply<std::optional<bool>>;
 
+QString subjectOf(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
+
+void sendMeal(const SendOnce<bool> &meal, const Reply<> &done, const Reply<Fault> &failed)
+{
+    meal(anyway(done), {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                            if (fault.extendedData.contains("arrived"))
+                                return done();
+                            if (!Underway::mayResend(fault))
+                                return failed(fault);
+                            for (const auto &sent : Underway::of(fault))
+                                sent.forget();
+                            meal(anyway(done), failed);
+                        }});
+}
+
 } // namespace
 
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Reply<> &used,
@@ -108,12 +123,26 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
         };
         breakFastInfo(cost.rmno, {UserManager::whileLoggedIn(), look}, failed);
     };
-    SendOnce<bool>{.request = request("meal of " + meal.accnt + ' ' + meal.code,
-                                      meal.rmno + u' ' + LanguageUtil::localName(meal.descript, meal.descriptEn),
-                                      QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", after}}),
-                   .send = [cost](const Reply<bool> &done,
-                                  const Reply<Fault> &failed) { breakFastUsed(cost, asTrue(done), failed); },
-                   .find = find}(anyway(used), failed);
+    sendMeal(
+        {.request = request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localName(meal.descript, meal.descriptEn),
+                            QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", after}}),
+         .send = [cost](const Reply<bool> &done,
+                        const Reply<Fault> &failed) { breakFastUsed(cost, asTrue(done), failed); },
+         .find = find},
+        used, failed);
+}
+
+int eatenUnheard(const QList<PackageBfDetail> &meals)
+{
+    int eaten = 0;
+    for (const auto &meal : meals) {
+        const auto sent = Underway::of(subjectOf(meal));
+        if (!sent || sent->isDone || meal.quantityUsed.toDouble() < value(sent->what, "after").toDouble())
+            continue;
+        eaten += value(value(sent->what, "cost"), "quantity").toInt();
+        sent->forget();
+    }
+    return eaten;
 }
 
 void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed)
@@ -131,9 +160,10 @@ void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &p
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              asTrue(done), failed);
     };
-    SendOnce<bool>{.request = request("breakfast on " + rmno,
-                                      rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
-                                      QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}}),
-                   .send = send,
-                   .find = find}(anyway(posted), failed);
+    sendMeal({.request = request("breakfast on " + rmno,
+                                 rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
+                                 QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}}),
+              .send = send,
+              .find = find},
+             posted, failed);
 }

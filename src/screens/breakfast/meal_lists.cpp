@@ -51,7 +51,7 @@ ListView::Table eatenToday(bool isTakenBack)
                 },
             .columns = {roomNumber,
                         {"descript", "descript", 150},
-                        {"quantity", "article_num", 70},
+                        {"quantity", "vuz_hasbeen_used", 70},
                         {"createUser", "create_user", 90},
                         {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}}};
 }

@@ -66,7 +66,7 @@ PackagesBlendClient::PackagesBlendClient()
             setUp(station.value_or(PosBfStation()));
     });
     patience.setSingleShot(true);
-    connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
+    connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said(doubt, guest->rmno)); });
     connect(cards, &MealCardReader::told, reader, &QLabel::setText);
     connect(cards, &MealCardReader::guestCame, this,
             [this](const QString &rmno, const QString &accnt) { check({.rmno = rmno, .accnt = accnt}); });
@@ -76,8 +76,9 @@ PackagesBlendClient::PackagesBlendClient()
         name({});
         readRoom();
         show(Bad, text);
+        sound(Bad);
     });
-    auto *search = pushButton("search_label", this, [this] { searchTyped(); });
+    auto *search = pushButton("search_label", this, [this] { checkFirst(); });
     Column{Row{noMargin, room, search, packagesSearchMode,
                pushButton("door_card_read", cards, [this] { cards->read(); }), timeTi, timerBt, reader, stretch,
                stationBtn,
@@ -131,14 +132,22 @@ void PackagesBlendClient::opened()
         readRoom();
     }
     cards->open(whileOpen());
+    // Who switched it off lays one card at a time.
+    for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
+        control->setVisible(option("package", "auto_read") != u"F");
     show(Quiet, Language::text("meal_welcome"));
+    findStation();
+    room->setFocus();
+}
+
+void PackagesBlendClient::findStation()
+{
     bfStationget({whileOpen(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
                           return setUp(found.value_or(PosBfStation()));
                       if (!take(*found))
                           rebuild();
                   }});
-    room->setFocus();
 }
 
 void PackagesBlendClient::closed()
@@ -153,6 +162,8 @@ void PackagesBlendClient::closed()
 
 void PackagesBlendClient::refresh()
 {
+    if (!station)
+        return findStation();
     readRoom();
     readDay();
     auto *page = tabs->currentWidget();
@@ -186,7 +197,7 @@ void PackagesBlendClient::rebuild()
     breakFastRebuild({whileOpen(), [this] { refresh(); }});
 }
 
-void PackagesBlendClient::searchTyped()
+void PackagesBlendClient::checkFirst(bool byCard)
 {
     const auto typed = room->text().trimmed();
     if (typed.isEmpty() && !rules.goesByAccount) {
@@ -194,7 +205,8 @@ void PackagesBlendClient::searchTyped()
                        nullptr, {whileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
     }
-    if (!UserManager::checkAuthAndAlert("rmno_use_pkg"))
+    const bool isFree = byCard && option("package", "read_door_card_model") == u"0";
+    if (!isFree && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
         return;
     room->selectAll(); // the next number takes its place
     room->setModified(false);
@@ -210,6 +222,7 @@ void PackagesBlendClient::check(const MealCheck &next)
     if (guest)
         return waiting.append(next);
     guest = next;
+    doubt = "meal_slow";
     guest->onlyShows = !packagesSearchMode->isChecked();
     name(next.rmno, next.accnt);
     show(Quiet, next.rmno);
@@ -222,6 +235,9 @@ void PackagesBlendClient::check(const MealCheck &next)
 
 void PackagesBlendClient::decide()
 {
+    // Who was told to ask again.
+    if (const int eaten = guest->onlyShows ? 0 : eatenUnheard(guest->meals))
+        return end(Good, said("meal_eaten", guest->rmno, eaten, guest->left()));
     const auto meal = guest->meal();
     const auto use = [this, meal] { eat({{*meal, 1}}); };
     const Reply<> nobodyEats{whileOpen(), [this] { end(Quiet, said("meal_shown", guest->rmno, guest->left())); }};
@@ -255,24 +271,22 @@ void PackagesBlendClient::decide()
 void PackagesBlendClient::eat(const QList<MealPortions> &meals, int eaten)
 {
     const int all = eaten + meals.first().portions;
-    useMeal(meals.first().meal, meals.first().portions, *station,
-            {whileOpen(), ofGuest([=, this] {
-                 if (meals.size() > 1)
-                     return eat(meals.mid(1), all);
-                 end(Good, said("meal_eaten", guest->rmno, all, guest->left() - all));
-             })},
-            failed());
+    const auto answer = said("meal_eaten", guest->rmno, all, guest->left() - all);
+    const auto eatOn = [=, this] { meals.size() > 1 ? eat(meals.mid(1), all) : end(Good, answer); };
+    useMeal(meals.first().meal, meals.first().portions, *station, {whileOpen(), ofGuest(eatOn, answer)}, failed());
 }
 
 void PackagesBlendClient::offerToPay()
 {
     const bool hasNone = guest->meals.isEmpty();
-    const auto refuse = [=, this] { end(Bad, said(hasNone ? "meal_none" : "meal_all_used", guest->rmno)); };
+    const auto why = said(hasNone ? "meal_none" : "meal_all_used", guest->rmno);
+    const auto refuse = [=, this] { end(Bad, why, true); };
     const auto payment = rules.payment();
     const auto how = payment == MealRules::Room     ? "meal_offer_room"
                      : payment == MealRules::Points ? "meal_offer_points"
                                                     : "meal_offer_both";
-    show(Bad, said(hasNone ? "meal_none" : "meal_all_used", guest->rmno));
+    show(Bad, why);
+    sound(Bad);
     const auto yes = [=, this] {
         if (payment == MealRules::Room)
             return post();
@@ -289,28 +303,25 @@ void PackagesBlendClient::offerToPay()
 
 void PackagesBlendClient::post()
 {
-    postMeal(guest->rmno, *station, {whileOpen(), ofGuest([this] { end(Good, said("meal_posted", guest->rmno)); })},
-             failed());
+    const auto answer = said("meal_posted", guest->rmno);
+    postMeal(guest->rmno, *station, {whileOpen(), ofGuest([=, this] { end(Good, answer); }, answer)}, failed());
 }
 
 void PackagesBlendClient::payWithPoints(const PointPayment &payment)
 {
+    doubt = "meal_points_doubt"; // the hotel can't be asked whether it took them
+    const auto answer = said("meal_points_paid", guest->rmno);
     packagePointExchange({}, payment.cardNo, payment.points, guest->rmno, {},
-                         {whileOpen(), ofGuest([this] { end(Good, said("meal_points_paid", guest->rmno)); })},
-                         failed());
+                         {whileOpen(), ofGuest([=, this] { end(Good, answer); }, answer)}, failed());
 }
 
-void PackagesBlendClient::end(Tone tone, const QString &text)
+void PackagesBlendClient::end(Tone tone, const QString &text, bool isHeard)
 {
     show(tone, text);
-    if (!waiting.isEmpty() && tone != Good)
-        sayInPassing(text, Passing::Fault); // the next one has the sign already
-    const auto files = option("package", "package_sound_file").split(u';');
-    const auto mode = station ? station->isSound : QString();
-    if (mode == u"1" && tone != Quiet)
-        sounds.play({Sounds::file(files.value(tone == Good ? 0 : 1))}, {});
-    else if ((mode == u"2" || mode == u"T") && tone == Good)
-        sounds.say(guest->rmno);
+    if (!waiting.isEmpty()) // the next one has the sign already
+        sayInPassing(text, tone == Good ? Passing::Done : Passing::Fault);
+    if (!isHeard)
+        sound(tone, guest->rmno);
     readRoom();
     readDay();
     guest.reset();
@@ -321,17 +332,49 @@ void PackagesBlendClient::end(Tone tone, const QString &text)
         check(waiting.takeFirst());
 }
 
+void PackagesBlendClient::tellLate(const QString &text, bool isLatest)
+{
+    if (text.isEmpty())
+        return;
+    if (guest || !isLatest)
+        return sayInPassing(text);
+    show(Good, text);
+    readRoom();
+    readDay();
+}
+
+void PackagesBlendClient::sound(Tone tone, const QString &rmno)
+{
+    const auto mode = station ? station->isSound : QString();
+    if (mode == u"1" && tone != Quiet)
+        sounds.play({Sounds::file(option("package", "package_sound_file").section(u';', tone != Good, tone != Good))},
+                    {});
+    else if ((mode == u"2" || mode == u"T") && tone == Good)
+        sounds.say(rmno);
+}
+
 Reply<Fault> PackagesBlendClient::failed()
 {
     return {whileOpen(), ofGuest([this](const Fault &fault) {
-                const bool isRefused = Underway::isRefused(fault);
-                end(isRefused ? Bad : Doubt, guest->rmno + u'\n' + faultText(fault));
+                if (Underway::isRefused(fault))
+                    return end(Bad, guest->rmno + QStringLiteral("  ✗\n") + faultText(fault));
+                const bool isKnown = Underway::isOpen(fault) || doubt == QByteArrayView("meal_slow");
+                end(Doubt,
+                    isKnown ? guest->rmno + QStringLiteral("  ?\n") + faultText(fault) : said(doubt, guest->rmno));
             })};
 }
 
 void PackagesBlendClient::show(Tone tone, const QString &text)
 {
-    sign->setText(text);
+    // What takes long to say is for the one at the desk.
+    const auto more = text.section(u'\n', 1);
+    const bool isLong = more.size() >= 40;
+    sign->setTextFormat(isLong ? Qt::RichText : Qt::PlainText);
+    sign->setText(isLong ? QStringLiteral("<div>%1</div><div style='font-size:%2px'>%3</div>")
+                               .arg(text.section(u'\n', 0, 0).toHtmlEscaped())
+                               .arg(Theme::size(17))
+                               .arg(more.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
+                         : text);
     setLook(sign, tone == Good ? "signGood" : tone == Bad ? "signBad" : tone == Doubt ? "signDoubt" : "signQuiet");
 }
 

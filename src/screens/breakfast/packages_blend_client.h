@@ -24,37 +24,41 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
+    // The room that was typed. Some hotels ask for no right where its card was read.
+    void checkFirst(bool byCard = false);
 
 private:
     enum Tone { Quiet, Good, Bad, Doubt };
     QWidget *roomPage();
 
+    void findStation();
     // Answers whether it serves something else than before.
     bool take(const PosBfStation &now);
     void setUp(const PosBfStation &from);
     void rebuild();
 
-    void searchTyped();
     void check(const MealCheck &next);
     void decide();
     void eat(const QList<MealPortions> &meals, int eaten = 0);
     void offerToPay();
     void post();
     void payWithPoints(const PointPayment &payment);
-    // What the hotel says about this guest, unless the next one is served already.
+    // What the hotel says about this guest. Who had to go without an answer is still told of a breakfast that counts.
     template <class F>
-    auto ofGuest(F answered)
+    auto ofGuest(F answered, const QString &late = {})
     {
         patience.start(std::chrono::seconds(8));
-        return [this, mine = served, answered = std::move(answered)](const auto &...answer) {
+        return [this, mine = served, late, answered = std::move(answered)](const auto &...answer) {
             if (mine != served)
-                return;
+                return tellLate(late, served == mine + 1);
             patience.stop();
             answered(answer...);
         };
     }
     // The guest has an answer, and the next one may come.
-    void end(Tone tone, const QString &text);
+    void end(Tone tone, const QString &text, bool isHeard = false);
+    void tellLate(const QString &text, bool isLatest);
+    void sound(Tone tone, const QString &rmno = {});
     Reply<Fault> failed();
     void show(Tone tone, const QString &text);
     void name(const QString &rmno, const QString &accnt = {});
@@ -68,7 +72,8 @@ private:
     std::optional<PosBfStation> station;
     std::optional<MealCheck> guest; // is being served
     int served = 0;
-    QTimer patience; // nobody queues for a hotel that doesn't answer
+    QTimer patience;             // nobody queues for a hotel that doesn't answer
+    const char *doubt = nullptr; // what is said then
     QList<MealCheck> waiting;
     QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shown; // of the room
