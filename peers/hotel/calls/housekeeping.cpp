@@ -150,6 +150,8 @@ Methods housekeepingMethods()
         {"lostAndFoundFacadeService.saveOrUpdateLostAndFoundDtoHistory", keepThing},
 
         {"fRoomFacadeService.updateRoomStaHouseKeeping", cleanRooms},
+        {"houseKeepingLogFacadeService.findHouseKeepingLogById",
+         [](Call &call, double id) { return call.store.first<HouseKeepingLog>("id = ?", {id}); }},
         {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaning},
         {"houseKeepingLogFacadeService.deleteHouseKeepingLog",
          [](Call &call, const HouseKeepingLog &entry) {

@@ -32,6 +32,8 @@ inline constexpr Remote<QVariant(QString)> saveQroom{destination, "saveQroom"},
 // What the room maids did.
 namespace HouseKeepingLogFacadeService {
 inline constexpr auto destination = "houseKeepingLogFacadeService";
+inline constexpr Remote<std::optional<HouseKeepingLog>(Num id)> findHouseKeepingLogById{destination,
+                                                                                        "findHouseKeepingLogById"};
 inline constexpr Remote<void(HouseKeepingLog)> saveOrUpdateHouseKeepingLog{destination, "saveOrUpdateHouseKeepingLog"},
     deleteHouseKeepingLog{destination, "deleteHouseKeepingLog"};
 } // namespace HouseKeepingLogFacadeService

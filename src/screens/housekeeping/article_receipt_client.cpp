@@ -1,9 +1,11 @@
 #include "screens/housekeeping/article_receipt_client.h"
 
+#include "app/records/current_record.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/article/article_receipt_service.h"
+#include "hotel/message/notification_util.h"
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/transaction_codes.h"
@@ -21,18 +23,6 @@
 namespace {
 
 QString noneSelected(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
-
-// What is selected now, as the hotel has it.
-template <class T>
-Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Done &done)
-{
-    return {UserManager::whileLoggedIn(), [=](const std::optional<T> &found) {
-                if (found)
-                    return go(*found);
-                TheAlert::show(Language::text("record_gone"));
-                done();
-            }};
-}
 
 struct Articles : ListScreen<>
 {
@@ -88,7 +78,10 @@ struct Articles : ListScreen<>
                            }},
                       quitAction()},
                      "modify_label")
-    {}
+    {
+        // Goods come in and are sold by the codes here, which the hotel tells of.
+        connect(actions, &ActionList::done, this, [] { NotificationUtil::getInstance().poll(); });
+    }
 
 private:
     static bool isNamed(const QVariant &row, const QVariant &typed)

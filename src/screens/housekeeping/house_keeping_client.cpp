@@ -1,5 +1,6 @@
 #include "screens/housekeeping/house_keeping_client.h"
 
+#include "app/records/current_record.h"
 #include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -69,12 +70,20 @@ struct CleaningLog : ListScreen<>
                     {"house_keeper", keepers(severalKeepers), "houseKeeper"}}},
               {{.caption = "add_label",
                 .icon = "add",
-                .call = [](const QVariant &, const Done &done) { edit({}, done); }},
+                .call = [](const QVariant &,
+                           const Done &done) { edit("cleaning_add", ofThisHotel<HouseKeepingLog>(), done); }},
                {.caption = "modify_label",
                 .icon = "edit",
                 .works = isThere,
                 .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours"; },
-                .call = [](const QVariant &row, const Done &done) { edit(row, done); }},
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        const auto change = [done](const HouseKeepingLog &entry) {
+                            edit("cleaning_modify", entry, done);
+                        };
+                        HouseKeepingLogFacadeService::findHouseKeepingLogById(value(row, "id").toDouble(),
+                                                                              thenWith<HouseKeepingLog>(change, done));
+                    }},
                {.caption = "delete_label",
                 .icon = "delete",
                 .works = isThere,
@@ -103,12 +112,11 @@ struct CleaningLog : ListScreen<>
 private:
     static bool isByHand(const QVariant &row) { return value(row, "type") == QVariant("user"); }
 
-    static void edit(const QVariant &row, const Done &done)
+    static void edit(const char *title, HouseKeepingLog entry, const Done &done)
     {
-        auto entry = row.isValid() ? toRecord<HouseKeepingLog>(row) : ofThisHotel<HouseKeepingLog>();
         entry.type = "user";
         (new FormDialog(
-             row.isValid() ? "cleaning_modify" : "cleaning_add", entry,
+             title, entry,
              {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
               {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
               {"houseKeeper", "house_keeper", keepers(SuggestUserList),
@@ -202,14 +210,11 @@ struct Scores : ListScreen<>
                        .right = "hs!clean!para",
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               const auto found = [done](const std::optional<HouseKeepingScores> &rule) {
-                                   if (rule)
-                                       return edit("cleaning_score_modify", *rule, done);
-                                   TheAlert::show(Language::text("record_gone"));
-                                   done();
+                               const auto change = [done](const HouseKeepingScores &rule) {
+                                   edit("cleaning_score_modify", rule, done);
                                };
                                HouseKeepingScoresFacadeService::findHouseKeepingScoresById(
-                                   value(row, "id").toDouble(), {UserManager::whileLoggedIn(), found});
+                                   value(row, "id").toDouble(), thenWith<HouseKeepingScores>(change, done));
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",

@@ -85,7 +85,7 @@ void offerReceipt(Num id)
 // What was typed; the rest stays as colleagues have left it meanwhile.
 template <class T>
 void store(const char *list, const T &typed, const T &before, const typename RecordForm<T>::Answer &saved,
-           const std::function<void()> &then = {})
+           const std::function<void(Num id)> &then = {})
 {
     if (typed.isNew())
         return saveLostAndFoundDto(LostAndFoundDto::of(typed), saved);
@@ -95,15 +95,17 @@ void store(const char *list, const T &typed, const T &before, const typename Rec
             return void(TheAlert::show(Language::text("record_gone")));
         auto now = typed;
         follow(now, before, T::ofRow(byFieldName(page.results.first())));
-        const auto stored = [=] {
+        const auto stored = [=](Num id) {
             saved(now);
             if (then)
-                then();
+                then(id);
         };
         if (QByteArrayView(list).startsWith("history"))
-            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(now), {login, stored});
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(now), {login, [=] { stored(now.id); }});
         else
-            updateLostAndFoundDto(LostAndFoundDto::of(now), {login, [stored](const auto &) { stored(); }});
+            updateLostAndFoundDto(LostAndFoundDto::of(now), {login, [=](const std::optional<LostAndFoundDto> &kept) {
+                                                                 stored(kept && kept->swreg ? kept->swreg->id : now.id);
+                                                             }});
     };
     LostAndFoundFacadeService::listBySyslistMeta({}, list, 1, 1, sqlText(u"id = ?", {typed.id.toDouble()}),
                                                  {login, change});
@@ -135,10 +137,8 @@ public:
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundReg>()},
                         .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundReg::ofRow(row)); },
-                        .save =
-                            [list](const LostFoundReg &typed, const LostFoundReg &before, const Form::Answer &saved) {
-                                store(list, typed, before, saved, [typed] { offerReceipt(typed.id); });
-                            }})
+                        .save = [list](const LostFoundReg &typed, const LostFoundReg &before,
+                                       const Form::Answer &saved) { store(list, typed, before, saved, offerReceipt); }})
     {
         fields = form->fields;
         putSearchAbove();

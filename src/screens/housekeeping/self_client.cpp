@@ -20,6 +20,7 @@ using namespace SelfServiceFacadeService;
 namespace {
 
 constexpr int usualPause = 15;
+constexpr std::chrono::milliseconds glow{800};
 constexpr auto moment = "MM-DD JJ:NN";
 
 QString text(const QVariant &row, const char *field) { return plainText(value(row, field)); }
@@ -32,8 +33,23 @@ void ask(const ListQuery &query, const ListAnswer &answer)
     const auto day = query.fields.value("day", today).toDateTime();
     const bool onlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
     const auto none = QStringLiteral("");
+    const Reply<Container> numbered{qApp, [show = Reply<Container>(answer)](Container page) {
+                                        for (int i = 0; i < page.results.size(); ++i) {
+                                            auto row = toMap(page.results[i]);
+                                            row["rowNo"] = i + 1;
+                                            page.results[i] = row;
+                                        }
+                                        show(page);
+                                    }};
     findSelfService(none, none, onlyPending ? QStringLiteral("I") : none, DateUtils::shortDate(day), {},
-                    query.size * (query.page - 1), query.size, answer);
+                    query.size * (query.page - 1), query.size, numbered);
+}
+
+// Glows as long as the guest waits.
+QIcon markOf(const QVariant &row)
+{
+    const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / glow.count() % 2;
+    return isPending(row) ? swatch(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning)) : QIcon();
 }
 
 QList<SearchField> searchFields()
@@ -102,15 +118,13 @@ QList<Action<QVariant>> selfServiceActions()
 
 SelfClient::SelfClient()
     : ListScreen({.source = ask,
-                  .columns = {{.title = "status",
+                  .columns = {{"rowNo", "serial_number", 40},
+                              {.title = "status",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
                                    return Language::text(isPending(row) ? "self_waits" : "complete");
                                },
-                               .icon =
-                                   [](const QVariant &row) {
-                                       return isPending(row) ? swatch(Theme::colour(Theme::Warning)) : QIcon();
-                                   }},
+                               .icon = markOf},
                               {.title = "self_asked",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
@@ -138,6 +152,7 @@ SelfClient::SelfClient()
     })
 {
     list->setFocusProxy(list->grid);
+    connect(&beat, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
     refreshes->setChecked(true);
     connect(refreshes, &QAbstractButton::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
 }
@@ -148,5 +163,6 @@ void SelfClient::opened()
     poll.setEvery(pause > 0 ? pause : usualPause);
     if (refreshes->isChecked())
         poll.start();
+    beat.start(glow);
     ListScreen::opened();
 }

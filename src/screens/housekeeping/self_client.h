@@ -3,6 +3,8 @@
 #include "app/records/list_screen.h"
 #include "base/timer.h"
 
+#include <QTimer>
+
 class QAbstractButton;
 
 // What guests asked for at a kiosk or on their phone. Today's list is read again and again.
@@ -13,9 +15,14 @@ class SelfClient : public ListScreen<>
 public:
     SelfClient();
     void opened() override;
-    void closed() override { poll.stop(); }
+    void closed() override
+    {
+        poll.stop();
+        beat.stop();
+    }
 
 private:
     QAbstractButton *const refreshes;
     TickJob poll;
+    QTimer beat; // of the marks
 };
