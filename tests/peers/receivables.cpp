@@ -174,6 +174,27 @@ private Q_SLOTS:
         QCOMPARE(balance("801"), Money(1900));
     }
 
+    void aLostAnswerOpensOneAccount()
+    {
+        ArAccountDto account;
+        account.name = "Heron & Co";
+        const auto begun = newMoment();
+        QString id;
+        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            const Reply<Num> opened{qApp, [&id, done](Num answer) {
+                                        id = answer.toString();
+                                        done();
+                                    }};
+            ReceivableChanges::open(account, begun, opened, failed);
+        };
+        trouble(*hotel, "addArAccount", "cut");
+        QVERIFY(!sent(order));
+        QVERIFY(!sent(order));
+        QCOMPARE(hotel->store.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(), 1);
+        QCOMPARE(ask(findArByArid, id, "0").value(0).name, account.name);
+        QTRY_VERIFY(!ask(findAraccountSubByAccntId, id).isEmpty()); // and takes every charge
+    }
+
     // A charge that was taken back covers a part of another, whatever is worked out anew.
     void whatIsWrittenOffIsWorkedOutAnew()
     {

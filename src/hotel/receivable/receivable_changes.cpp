@@ -3,7 +3,9 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
 #include "hotel/receivable/receivable_service.h"
+#include "hotel/system/common_service.h"
 #include "local/options.h"
 
 namespace {
@@ -45,6 +47,25 @@ void findPayment(const Underway &sent, const Found &found, const Reply<Fault> &f
                                  {login(), [=](const QVariant &) { findEntry(sent, found, failed); }}, failed);
 }
 
+// The latest account of that name, if it is as new.
+void findAccount(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    const auto compare = [=](const QList<ArAccountDto> &accounts) {
+        const auto latest = accounts.value(0);
+        found(latest.createDatetime >= sent.atHotel() ? std::optional<Num>(latest.id.toDouble()) : std::nullopt);
+    };
+    const auto look = [=](const QVariantList &named) {
+        double latest = 0;
+        for (const auto &account : named)
+            latest = std::max(latest, value(account, "id").toDouble());
+        if (!(latest > 0))
+            return found({});
+        ArAccountFacade::findArByArid(Num(latest).toString(), "0", {login(), compare}, failed);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", sqlText(u"b.name = ?", {sent.what}), {login(), look},
+                                            failed);
+}
+
 // The write-off that answers to the test.
 void findWriteOff(const QString &account, const std::function<bool(const QVariant &)> &test,
                   const Reply<std::optional<Num>> &found, const Reply<Fault> &failed)
@@ -59,6 +80,26 @@ void findWriteOff(const QString &account, const std::function<bool(const QVarian
 }
 
 } // namespace
+
+void ReceivableChanges::open(const ArAccountDto &account, const QDateTime &begun, const Reply<Num> &opened,
+                             const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "new receivable";
+    order.key = account.name + u' ' + QString::number(begun.toSecsSinceEpoch());
+    order.text = account.name;
+    order.what = account.name;
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name,
+                                      {login(), [done](const QString &id) { done(id.toDouble()); }}, failed);
+    };
+    const auto allow = [opened](Num id) {
+        if (id > 0)
+            ArAccountFacade::addSubPosting(id.toString(), "*");
+        opened(id);
+    };
+    SendOnce<Num>{.request = order, .send = send, .find = findAccount}({login(), allow}, failed);
+}
 
 ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransaction &code, Money amount,
                                      const QDateTime &begun)

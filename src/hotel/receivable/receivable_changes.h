@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/reply.h"
+#include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "local/codes/code_tables.h"
 #include "remote/fault.h"
@@ -8,6 +9,9 @@
 // What changes a receivable account and must not be done twice when its answer gets lost: what is sent again with its
 // moment is the same.
 namespace ReceivableChanges {
+
+// A new account, which takes every charge. Answers its id.
+void open(const ArAccountDto &account, const QDateTime &begun, const Reply<Num> &opened, const Reply<Fault> &failed);
 
 // A charge or a payment, by its code.
 ArAccount entryOf(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &begun);

@@ -82,7 +82,7 @@ HMasterClient::Form::Table HMasterClient::accounts()
                         FieldRules{.check = required("market_not_null"), .unknown = "market_input_illeg"}},
                        {"masterBase.src", "simple_m_src", new CodeBaseInput("src_code"),
                         FieldRules{.check = required("sourse_not_null"), .unknown = "sourse_code_input_illeg"}},
-                       {"masterBase.isPermanent", "house_accounts_permanent", new CheckBox},
+                       {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
                        {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
             .fresh = newAccount,
             .addRight = "master!!h!a",

@@ -1,10 +1,13 @@
 #include "screens/receivables/account_form.h"
 
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
@@ -62,35 +65,6 @@ void loadAccount(const QVariant &row, const RecordForm<ArAccountDto>::Answer &fo
                                    }});
 }
 
-void saveAccount(const ArAccountDto &typed, const ArAccountDto &before, const RecordForm<ArAccountDto>::Answer &saved,
-                 FieldTable *fields)
-{
-    if (typed == before) {
-        TheAlert::show(Language::text("no_find_any_modify"));
-        return saved(typed);
-    }
-    // Only what was typed changes: the rest is as the hotel has it by now.
-    const auto change = [=](const QList<ArAccountDto> &found) {
-        if (found.isEmpty())
-            return void(TheAlert::show(Language::text("find_fault_data_exists")));
-        auto now = found.first();
-        fields->take(now);
-        ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now), now.name, saved);
-    };
-    if (!typed.isNew())
-        return ArAccountFacade::findArByArid(typed.id, "0", {fields, change});
-    const auto master = ArMaster::of(typed);
-    const auto guest = ArMasterGuest::of(typed);
-    ArAccountFacade::addArAccount(master, guest, typed.name, {UserManager::whileLoggedIn(), [=](const QString &id) {
-                                                                  auto added = typed;
-                                                                  added.id = id;
-                                                                  added.sta = master.sta;
-                                                                  if (!id.isEmpty())
-                                                                      ArAccountFacade::addSubPosting(id, "*");
-                                                                  saved(added);
-                                                              }});
-}
-
 } // namespace
 
 AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds)
@@ -108,7 +82,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"arr", "ar_client_date_begin", new DateField},
                 {"dep", "ar_client_date_end", new DateField,
                  FieldRules{.check = endFault, .from = {"arr", "cm_rate_code_date_error"}}},
-                {"isPermanent", "house_accounts_permanent", new CheckBox},
+                {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
                  new SuggestDataInput(profileKinds,
                                       [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); }),
@@ -131,15 +105,46 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-           .fresh = adds ? ArAccountDto::fresh : std::function<ArAccountDto()>(),
+           .fresh = adds ? std::function([this] {
+               begun = newMoment();
+               return ArAccountDto::fresh();
+           })
+                         : nullptr,
            .addRight = "ar!new!master",
            .editRight = "ar!update!master",
            .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
            .load = loadAccount,
            .save = [this](const ArAccountDto &typed, const ArAccountDto &before,
-                          const Answer &saved) { saveAccount(typed, before, saved, fields); }})
+                          const Answer &saved) { save(typed, before, saved); }})
 {}
+
+void AccountForm::save(const ArAccountDto &typed, const ArAccountDto &before, const Answer &saved)
+{
+    if (typed == before) {
+        TheAlert::show(Language::text("no_find_any_modify"));
+        return saved(typed);
+    }
+    // Only what was typed changes: the rest is as the hotel has it by now.
+    const auto change = [=, this](const QList<ArAccountDto> &found) {
+        if (found.isEmpty())
+            return void(TheAlert::show(Language::text("find_fault_data_exists")));
+        auto now = found.first();
+        fields->take(now);
+        ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now), now.name, saved);
+    };
+    if (!typed.isNew())
+        return ArAccountFacade::findArByArid(typed.id, "0", {this, change});
+    const auto opened = [=](Num id) {
+        auto added = typed;
+        added.id = id > 0 ? id.toString() : QString();
+        added.sta = "I";
+        saved(added);
+    };
+    const Reply<> look{this, [this] { Q_EMIT done("save"); }}, again{this, [this] { run("save"); }};
+    ReceivableChanges::open(typed, begun, {this, opened},
+                            {this, [=](const Fault &fault) { tellFailed(fault, look, again); }});
+}
 
 // Its field stands there only now, and Tab has passed it.
 void AccountForm::goToProfile()

@@ -10,6 +10,9 @@ public:
     AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds = false);
 
 private:
+    void save(const ArAccountDto &typed, const ArAccountDto &before, const Answer &saved);
     void goToProfile();
     void copyCompany();
+
+    QDateTime begun; // of a new one
 };

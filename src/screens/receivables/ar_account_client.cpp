@@ -124,9 +124,9 @@ QWidget *ArAccountClient::makeRecord()
 {
     auto *page = new OCContainer;
     form = new AccountForm(page, {});
-    form->show(shown.account);
     connect(form, &ActionList::done, this, &ArAccountClient::refresh);
     Column{noMargin, {form->page(3), 1}}.attachTo(page);
+    form->show(shown.account); // which of its fields stand there goes by it
     return page;
 }
 
