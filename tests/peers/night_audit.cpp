@@ -38,8 +38,9 @@ private Q_SLOTS:
     {
         QVERIFY(hotel = openHotel(folder.path()));
         DayClose::patience = std::chrono::seconds(1);
-        // There are several nights to close.
-        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-20 days')");
+        // There are several nights to close, and everybody has been here since.
+        hotel->store.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
+                            "update master_base set arr = datetime(arr, '-30 days') where sta = 'I'");
         BusinessDay::begin(hotel->businessDate());
     }
 
@@ -107,6 +108,26 @@ private Q_SLOTS:
             cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
                  "account.biz_date = datetime(b.biz_date, '-1 day')"),
             cell("select count(*) from room_now where occ_sta = 'O'"));
+    }
+
+    // Whoever came after the night that is closed late doesn't pay for it.
+    void closedLate()
+    {
+        settle();
+        const auto guest = cell("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
+        const auto arrival = hotel->store.cell("select arr from master_base where id = ?", {guest});
+        const auto day = hotel->businessDate();
+        hotel->store.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
+        auto *close = DayClose::ofThisLogin();
+        QSignalSpy finished(close, &DayClose::finished);
+        close->run();
+        QTRY_COMPARE(finished.size(), 1);
+        hotel->store.run("update master_base set arr = ? where id = ?", {arrival, guest});
+        QVERIFY(
+            !hotel->store
+                 .cell("select 1 from account where create_user = 'AUDIT' and accnt = ? and date(biz_date) = date(?)",
+                       {guest, day})
+                 .toBool());
     }
 
     // The program ended before its request left, long ago: the user hears of it, and then it is sent.

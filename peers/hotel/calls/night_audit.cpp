@@ -10,10 +10,10 @@ namespace {
 #define TONIGHT                                                                                                        \
     "coalesce((select real_rate + 0 from rsv_rate r where r.master_id = m.id and r.type = 'RMFEE' and "                \
     "date(r.rsv_date) = date(b.biz_date)), m.real_rate)"
-// Whoever has a room for the night, one a room.
+// Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already.
 #define SLEEPS                                                                                                         \
     "master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class <> 'H' and "               \
-    "date(m.dep) > date(b.biz_date)"
+    "date(m.dep) > date(b.biz_date) and m.arr < datetime(b.biz_date, '+36 hours')"
 
 // What each step has to settle.
 const QHash<QString, QString> &unsettled()
