@@ -102,7 +102,7 @@ select max(a.id) id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.s
 from master_guest a where #CONDITION# group by a.id_no order by a.name limit 20
 
 -- list_member_card_f
-select c.card_no, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, c.is_account isAccount, m.name, m.name2, m.id_no, m.mobile
+select c.card_no, c.inner_card_no, c.member_id memberId, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, c.is_account isAccount, m.name, m.name2, m.id_no, m.mobile
 from member_card c join member m on m.id = c.member_id left join card_level l on l.code = c.level where #CONDITION# order by c.sta, c.card_no
 
 -- list_I_rmtype_f
@@ -244,7 +244,7 @@ select code, descript, descript_en descriptEn from code_base where parent_code =
 select a.id, b.name descript, b.name_combine descriptEn, a.arr, a.dep from master_base a join master_guest b on b.id = a.id where a.rsv_class = 'G' and #CONDITION#
 
 -- card_type_f
-select 'LAKE' code, '湖畔会员卡' descript, 'Lakeside Card' descriptEn from business_day where #CONDITION#
+select code, descript, descript_en descriptEn from card_type where is_halt = 'F' and #CONDITION#
 
 -- listCloseCashier_f
 select close_user, open_datetime, close_datetime from closed_shift where #CONDITION# order by close_datetime
@@ -326,3 +326,58 @@ select a.* from contact a where #CONDITION# order by a.list_order, a.code
 select o.user_code userCode, u.name, u.name_en nameEn, total(iif(a.ta_code like '90%', a.pay, 0)) cash, total(iif(a.ta_code like '91%', a.pay, 0)) card,
 total(iif(a.ta_code > '92', a.pay, 0)) other from open_cashier o join user u on u.code = o.user_code
 left join (select account.* from account join business_day using (biz_date)) a on a.create_user = o.user_code where #CONDITION# group by o.user_code
+
+-- list_card_accountMaster_f
+select id accnt, card_id, tag, name, remark, sta, pay, charge, credit, charge_limit, freeze, charge_pt, times_pay, times_charge
+from card_account_sum where #CONDITION# order by tag <> 'BASE', id
+
+-- ListCardAccount_f
+select a.id, a.accnt, a.card_no, a.biz_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.pay, a.charge, a.times_pay, a.times_charge,
+a.ta_no, a.ta_remark, a.gen_date, a.create_user, a.struck from card_account a where #CONDITION# order by a.id desc
+
+-- list_card_account_type_f
+select code, tag, descript, descript_en descriptEn, times_allow, charge_pt from card_account_type where #CONDITION#
+
+-- ListCardAccountFreeze_f
+select id, amount, expiry_date, bill_no, remark, create_user, hotel_id from card_freeze, business_day d
+where date(expiry_date) >= date(d.biz_date) and #CONDITION# order by id desc
+
+-- listScanPayForCard
+select ca.id, ca.pay, ca.ta_code, ca.ta_descript, ca.ta_descript_en, ca.scan_no ta_remark, ca.biz_date, ca.gen_date
+from (select e.*, m.card_id from card_account e join card_account_master m on m.id = e.accnt where e.scan_no <> '') ca
+where #CONDITION# order by ca.id desc
+
+-- ListCardPoint_f
+select cp.id, cp.card_no, cp.biz_date, cp.produce, cp.apply, cp.src, cp.descript, cp.descript_en, cp.exchange_no, cp.remark, cp.create_user
+from card_point cp where #CONDITION# order by cp.id desc
+
+-- exchange_item_list_f
+select code, descript, descript_en descriptEn, point from exchange_item where #CONDITION#
+
+-- couponConfig
+select 'MEAL' code, '餐饮' descript, 'Meals' descriptEn from business_day where #CONDITION# union all select 'LEISURE', '康乐', 'Leisure' from business_day
+
+-- couponList
+select id, code, descript, descript_en, kind coupon_type, is_halt from coupon_type where #CONDITION# order by code
+
+-- couponCodeHotelList
+select code, descript, descript_en descriptEn from coupon_type where #CONDITION#
+
+-- couponAllCodeList
+select code, descript, descript_en descriptEn from coupon_type where #CONDITION#
+
+-- couponDetailList
+select a.id, a.no, a.coupon_code, a.coupon_name, a.sta, a.sale_card_no, a.sale_card_mobile, a.sale_card_email, a.e_date
+from (select *, coupon_no no from coupon) a where #CONDITION# order by a.id desc
+
+-- couponPacksList
+select id, code, descript, descript_en, price, is_halt from coupon_pack where #CONDITION# order by code
+
+-- couponPacksDetailList
+select cpd.id, cpd.coupon_code, t.descript, t.descript_en, cpd.quantity, cpd.is_variable, cpd.is_halt
+from coupon_pack_detail cpd left join coupon_type t on t.code = cpd.coupon_code where #CONDITION#
+
+-- listCouponDetailByCon
+select a.id, a.no, a.coupon_code, a.coupon_name, a.sta, a.sale_card_no, a.sale_card_mobile, a.suit_cashier_point, 'F' isDis, 'F' isPayCard,
+'F' isPaperCoupon, a.use_hotel_code, a.used use_date, a.use_master_id, a.e_date
+from (select *, coupon_no no, '' sno, card_id sale_card_id from coupon) a where #CONDITION# order by a.id desc

@@ -109,6 +109,8 @@ Methods doorCardMethods();
 Methods guestMethods();
 Methods guestServiceMethods();
 Methods memberMethods();
+Methods cardMethods();
+Methods couponMethods();
 Methods phoneMethods();
 Methods profileMethods();
 Methods listMethods();

@@ -52,8 +52,8 @@ static QByteArray beginning()
 {
     QByteArray all;
     for (const auto *part :
-         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales",
-          "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit", "selling"})
+         {"people", "codes", "options", "rooms", "stays", "doors", "members", "cards", "messages", "bills", "services",
+          "sales", "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit", "selling"})
         all += sql(part);
     return all + reportDefinitions();
 }

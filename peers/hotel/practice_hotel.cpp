@@ -62,15 +62,15 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     , http([this](const HttpRequest &request) { return answer(request); })
 {
     openBooks(*this, extraCodes);
-    for (const auto &area : {loginMethods(),       codeMethods(),          listMethods(),        messageMethods(),
-                             rightsMethods(),      stayMethods(),          reservationMethods(), roomMethods(),
-                             folioMethods(),       settlementMethods(),    saleMethods(),        invoiceMethods(),
-                             scanPaymentMethods(), guestMethods(),         profileMethods(),     guestServiceMethods(),
-                             memberMethods(),      phoneMethods(),         doorCardMethods(),    billMethods(),
-                             rateMethods(),        catalogueMethods(),     commissionMethods(),  housekeepingMethods(),
-                             breakfastMethods(),   reportMethods(),        receivableMethods(),  nightAuditMethods(),
-                             userMethods(),        settingMethods(),       salesPeopleMethods(), budgetMethods(),
-                             channelMethods(),     marketActivityMethods()})
+    for (const auto &area :
+         {loginMethods(),         codeMethods(),        listMethods(),        messageMethods(),    rightsMethods(),
+          stayMethods(),          reservationMethods(), roomMethods(),        folioMethods(),      settlementMethods(),
+          saleMethods(),          invoiceMethods(),     scanPaymentMethods(), guestMethods(),      profileMethods(),
+          guestServiceMethods(),  memberMethods(),      cardMethods(),        couponMethods(),     phoneMethods(),
+          doorCardMethods(),      billMethods(),        rateMethods(),        catalogueMethods(),  commissionMethods(),
+          housekeepingMethods(),  breakfastMethods(),   reportMethods(),      receivableMethods(), nightAuditMethods(),
+          userMethods(),          settingMethods(),     salesPeopleMethods(), budgetMethods(),     channelMethods(),
+          marketActivityMethods()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());

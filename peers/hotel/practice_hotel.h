@@ -3,6 +3,7 @@
 #include "http_server.h"
 #include "method.h"
 
+struct CardInfoDto;
 struct MasterBase;
 struct ReportPages;
 
@@ -68,6 +69,8 @@ QByteArray secret();
 
 // A line of a folio, by whoever is working now; answers its id.
 double post(Call &call, QVariantMap line);
+// A member's card with its type, its level and what stands on it.
+std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value);
 // Whether something can be posted to a receivable account; refuses otherwise.
 void demandReceivable(Call &call, const QString &account, const QString &taCode = {});
 // What a line of a folio leaves for a receivable account to pay.

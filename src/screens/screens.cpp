@@ -17,6 +17,10 @@
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
 #include "screens/breakfast/packages_blend_client.h"
+#include "screens/cards/card_account_client.h"
+#include "screens/cards/card_point_client.h"
+#include "screens/cards/coupon_client.h"
+#include "screens/cards/coupon_member_detail_client.h"
 #include "screens/cashier/pay_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
@@ -44,6 +48,7 @@
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
 #include "screens/member/list_member_query_wnd.h"
+#include "screens/member/member_cards.h"
 #include "screens/messages/messages_client.h"
 #include "screens/onepage/simple_f_master_client.h"
 #include "screens/onepage/simple_resrv_client.h"
@@ -119,9 +124,9 @@ const QList<Screen> &screens()
         {CLIENT_ARTICLE, make<ArticleReceiptClient>},
         {CLIENT_INVOICE, make<InvoiceClient>},
         {CLIENT_SALESGROUP, make<SalesGroupClient>},
-        {CLENT_CARDPOINT},
-        {CLIENT_CARDACCOUNT},
-        {CLIENT_COUPON_MEMBER_DETAIL},
+        {CLENT_CARDPOINT, make<CardPointClient>},
+        {CLIENT_CARDACCOUNT, make<CardAccountClient>},
+        {CLIENT_COUPON_MEMBER_DETAIL, make<CouponMemberDetailClient>},
         {CLIENT_LOST_FOUND, make<LostFoundClient>},
         {CLIENT_REPMODIFY, make<RepModifyClient>},
         {CLIENT_REPAUDIT, make<RepAuditClient>},
@@ -139,13 +144,13 @@ const QList<Screen> &screens()
         {CLIENT_MEMPRODUCTDETAILS},
         {CLIENT_MEMDURPRODUCTDETAILS},
         {CLIENT_SELF, make<SelfClient>},
-        {CLIENT_CARD_LIST},
+        {CLIENT_CARD_LIST, makeCardListClient},
         {CLIENT_RMSUM_WECHAT, make<WechatRmsumClient>},
         {CLIENT_TAOBAO_INVOICE, make<TaobaoXHotelClient>},
         {CLIENT_CWPZ, make<BurSarClient>},
         {BUDGET_ENTER, make<BudgetEnterClient>},
         {CLIENT_DOORCARD_MAKE, make<DoorcardMakeClient>, "door!make"},
-        {CLIENT_COUPON},
+        {CLIENT_COUPON, make<CouponClient>},
         {CLIENT_SCANPAY, make<ScanPayLogClient>},
         {CLIENT_LIST_BILL_FILE, make<ListBillFile>},
         {CLIENT_DOORCARD_LOG, make<DoorcardLogWnd>},

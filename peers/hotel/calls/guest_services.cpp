@@ -123,18 +123,6 @@ Methods guestServiceMethods()
              return answer;
          }},
 
-        {"couponFacadeService.findCouponDetailByMerMemberId",
-         [](Call &call, const QVariant &, const QString &card) {
-             Container answer;
-             answer.results = call.store.objects("select * from coupon where card_id = ? and used is null", {card});
-             answer.totalRows = int(answer.results.size());
-             return answer;
-         }},
-        {"couponFacadeService.saveCouponUse",
-         [](Call &call, const QVariant &, const QVariant &, const QStringList &coupons) {
-             for (const auto &number : coupons)
-                 call.store.run("update coupon set used = now() where coupon_no = ?", {number});
-         }},
         {"messageLocatorFacadeService.saveOrUpdateMsgLoc", keepRow<MessageLocator>},
         {"messageLocatorFacadeService.deleteMsgLoc", change("delete from message_locator where id = ?1")},
         {"fAlarmClockFacadeService.saveNormalMessage",

@@ -1,4 +1,4 @@
-#include "method.h"
+#include "practice_hotel.h"
 
 #include "hotel/member/member.h"
 
@@ -16,8 +16,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(rows.first());
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
-    card.cardBase = toRecord<CardBase>(rows.first());
-    card.cardType.passwordValidate = card.cardBase.password.isEmpty() ? "F" : "T";
+    card = cardWhere(call, "card_no = ?", cardNo).value_or(card);
     for (const auto &extra :
          call.store.objects("select * from card_level_extra where level = ?", {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));

@@ -43,6 +43,7 @@ void postLast(Call &call, const QVariant &, const QVariant &, double account)
 Methods scanPaymentMethods()
 {
     return {
+        {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &channel, const QString &status, const QString &account,

@@ -45,7 +45,8 @@ insert into role_right values
 ('RECEPT', 'see_master_info'), ('RECEPT', 'member!see*'),
 ('CASHIER', 'act!*'), ('CASHIER', 'ar!*'), ('CASHIER', 'bill!fo'), ('CASHIER', 'rep!*'), ('CASHIER', 'rsv!map'),
 ('CASHIER', 'rsv!status'), ('CASHIER', 'see_master_info'), ('CASHIER', 'int!fin!*'), ('CASHIER', 'mivo!boss'),
-('CASHIER', 'company!l'),
+('CASHIER', 'company!l'), ('CASHIER', 'member!a*'), ('CASHIER', 'member!point*'), ('CASHIER', 'member!s*'),
+('CASHIER', 'member!unfreezeThis*'), ('CASHIER', 'member!couponFuzzy'), ('CASHIER', 'coupon!*'),
 ('SUPER', '[^s]*'), ('SUPER', 'see_master_info'), ('SUPER', 'saleid!*'), ('SUPER', 'salesgrp!*'),
 ('SUPER', 'sys!noDoorcard'),
 ('ADMIN', '*');

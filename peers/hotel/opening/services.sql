@@ -5,9 +5,6 @@ insert into code_rental_plu(code, descript, descript_en, quantity) values ('UMB'
 ('CHG', '充电器', 'Charger', 15), ('IRO', '熨斗', 'Iron', 5), ('BAB', '婴儿床', 'Cot', 3);
 create table rental(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, sta text, plu_code text,
     quantity integer, begin_datetime text, end_datetime text);
-create table coupon(id integer primary key, card_id integer, coupon_code text, coupon_name text, coupon_no text, e_date text, used text);
-insert into coupon(card_id, coupon_code, coupon_name, coupon_no, e_date)
-select inner_card_no, 'BRK', '早餐券', 'C' || (7000 + inner_card_no), date_end from member_card where level = 'GLD';
 update master_base set inner_card_id = (select inner_card_no from member_card where card_no = member_no) where member_no <> '';
 create table stay_log(id integer primary key, accnt integer, create_datetime text, create_user text, descript text,
     descript_en text, old_value text, new_value text);

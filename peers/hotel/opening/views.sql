@@ -44,6 +44,24 @@ create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.c
 from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
 where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
+-- What members' cards hold: the sums of their entries, and what is frozen for as long as it is.
+drop view if exists card_account_sum;
+create view card_account_sum as
+select a.id, a.card_id, a.tag, a.name, a.remark, a.sta, a.credit, a.charge_limit, a.charge_pt, round(total(e.pay), 2) as pay,
+    round(total(e.charge), 2) as charge, cast(total(e.times_pay) as integer) as times_pay,
+    cast(total(e.times_charge) as integer) as times_charge,
+    (select round(total(f.amount), 2) from card_freeze f, business_day d where f.accnt = a.id and f.tag = 'R'
+        and date(f.expiry_date) >= date(d.biz_date)) as freeze
+from card_account_master a left join card_account e on e.accnt = a.id group by a.id;
+drop view if exists card_sum;
+create view card_sum as
+select c.*, c.inner_card_no as id, c.level as card_level, m.name as card_name, round(total(s.pay), 2) as pay,
+    round(total(s.charge), 2) as charge, total(s.credit) as credit, round(total(s.freeze), 2) as freeze,
+    (select round(total(produce), 2) from card_point p where p.card_no = c.inner_card_no) as point_pay,
+    (select round(total(apply), 2) from card_point p where p.card_no = c.inner_card_no) as point_charge
+from member_card c join member m on m.id = c.member_id left join card_account_sum s on s.card_id = c.inner_card_no
+group by c.inner_card_no;
+
 -- What became of the codes that phones scan.
 create table if not exists scan(id integer primary key, status text, user_code text, shift text);
 

@@ -2,6 +2,7 @@
 
 #include "base/entity.h"
 #include "base/reply.h"
+#include "local/codes/code_tables.h"
 #include "local/codes/fields.h"
 #include "remote/fault.h"
 
@@ -43,14 +44,25 @@ struct MemberInfoDto : BaseDto
 struct CardBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , cardNo, innerCardNo, sta, salesman, ratecode, crc)
+    FIELDS(QString, , cardNo, innerCardNo, cardName, sta, salesman, ratecode, crc, cardLevel)
     FIELD(QString, password)
+    FIELD(QString, cardMaster) // the main card of a secondary one
+    FIELD(QDateTime, dateEnd)
+    FIELDS(Money, , pay, charge, credit, freeze) // of all its accounts
+    FIELDS(Money, , pointPay, pointCharge)
+
+    Money balance() const { return pay - charge; }
+    Money usable() const { return balance() + credit - freeze; }
+    Money points() const { return pointPay - pointCharge; }
 };
 
 struct CardType : OperationInfo
 {
     Q_GADGET
+    FIELDS(QString, , code, descript, descriptEn)
     FIELD(QString, passwordValidate) // "T": the holder is asked for it
+    FIELD(QString, isGroupCard)      // "T": the hotel may do what the group allows,
+    FIELD(QString, grpCardCtl)       // a "T" or "F" for each operation
 };
 
 struct CardLevelExtra : OperationInfo
@@ -64,10 +76,13 @@ struct CardInfoDto : BaseDto
     Q_GADGET
     FIELD(CardBase, cardBase)
     FIELD(CardType, cardType)
+    FIELD(CardLevel, cardLevel)
     FIELD(QList<CardLevelExtra>, listCardLevelExtra)
 
     // All values of an item such as "RateCode", separated by ",".
     QString getExtraMutilValue(const QString &item) const;
+    // The hotel knows the card, its type and its level.
+    bool isWhole() const { return !cardBase.cardNo.isEmpty() && !cardType.code.isEmpty() && !cardLevel.code.isEmpty(); }
 };
 
 struct MemberWithCardDto : BaseDto

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/member/coupon.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay_query.h"
 #include "remote/remote.h"
@@ -46,4 +47,17 @@ inline constexpr Remote<Container(Num group, QString owner, int kind, int histor
 inline constexpr Remote<void(HotelIds, QStringList coupons, QString code, QString cardNo, QString rmtype,
                              QString ratecode, QDateTime day, QString remark, QString, QString, QString how)>
     saveCouponUse{destination, "saveCouponUse"}; // "BACKUSE"
+// Answers the uses that are left on the stay.
+inline constexpr Remote<QVariantList(HotelIds, QVariantList coupons, QString remark, QString crsNo)>
+    saveCancelCouponUse{destination, "saveCancelCouponUse", Writes};
+inline constexpr Remote<std::optional<CouponInfoDto>(QVariant id)> findCouponInfoDtoByCouponId{
+    destination, "findCouponInfoDtoByCouponId"};
+inline constexpr Remote<std::optional<CouponPacks>(QVariant id)> findCouponPacksById{destination,
+                                                                                     "findCouponPacksById"};
+inline constexpr Remote<void(CouponSalesDto, bool, bool)> saveCouponSales{destination, "saveCouponSales", Writes};
+// The card may be null. Then: whether there is one, "F", "CP_SALE" and its name.
+inline constexpr Remote<void(HotelIds, QVariant card, QString pack, QString mobile, QString email, QVariant, QVariant,
+                             QVariant basicValue, bool isMember, QString, QString scene, QString name, QString,
+                             QString)>
+    saveSalesCouponPacksPromotion{destination, "saveSalesCouponPacksPromotion", Writes};
 } // namespace CouponFacadeService

@@ -11,6 +11,7 @@ namespace ListMemberQueryWnd {
 // "self" for a guest who holds the card, "notSelf" for another guest, "close" without a card.
 using Picked = Reply<QString, QVariant>;
 
-// Searches at once for a text that is given. For "account" only cards with stored value are offered.
+// Searches at once for a text that is given. For "account" only cards with stored value are offered,
+// and "list" leads on to what stands on a card.
 Popup *open(const QString &searchStr, const Picked &picked, const QString &wndType = {});
 } // namespace ListMemberQueryWnd

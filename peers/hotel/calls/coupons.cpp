@@ -1,0 +1,101 @@
+#include "practice_hotel.h"
+
+#include "hotel/member/coupon.h"
+
+namespace {
+
+void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &buyer)
+{
+    const auto types = call.store.objects("select * from coupon_type where code = ? and is_halt = 'F'", {code});
+    if (types.isEmpty())
+        throw Refusal{call.say("此类型优惠券已停用", "This type of coupon is stopped")};
+    for (int i = 0; i < count; ++i) {
+        auto coupon = buyer;
+        coupon.insert({{"couponCode", code},
+                       {"couponName", value(types.first(), call.locale.startsWith("zh") ? "descript" : "descriptEn")},
+                       {"couponNo", call.store.cell("select 'C' || (90001 + count(*)) from coupon")},
+                       {"eDate", call.hotel.businessDate().addDays(value(types.first(), "days").toInt())}});
+        call.store.put("coupon", coupon);
+    }
+}
+
+void sellPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
+              const QString &mobile, const QString &email)
+{
+    const auto details =
+        call.store.objects("select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
+    for (const auto &detail : details)
+        sellCoupons(call, value(detail, "couponCode").toString(), value(detail, "quantity").toInt(),
+                    {{"cardId", value(card, "innerCardNo").toString().toLongLong()},
+                     {"saleCardNo", value(card, "cardNo").toString()},
+                     {"saleCardMobile", mobile},
+                     {"saleCardEmail", email}});
+}
+
+void use(Call &call, const QVariant &, const QVariant &, const QStringList &coupons)
+{
+    for (const auto &number : coupons)
+        if (call.store
+                .cell("select 1 from coupon where coupon_no = ? and sta = 'I' and date(e_date) >= date(?)",
+                      {number, call.hotel.businessDate()})
+                .isNull())
+            throw Refusal{call.say("电子券不可用：", "This coupon can't be used: ") + number};
+    for (const auto &number : coupons)
+        call.store.run(
+            "update coupon set sta = 'U', used = now(), use_hotel_code = (select code from hotel where id = ?) "
+            "where coupon_no = ?",
+            {hotelId, number});
+}
+
+QVariantList takeBackUses(Call &call, const QVariant &, const QVariant &, const QVariantList &ids)
+{
+    for (const auto &id : ids)
+        call.store.run("update coupon set sta = 'I', used = null, use_hotel_code = null where id = ? and sta = 'U'",
+                       {id.toDouble()});
+    return {};
+}
+
+// Those that count still, or the others.
+Container ofMember(Call &call, const QVariant &, const QString &owner, int kind, int history, const QString &sta,
+                   const QString &code, const QString &page, const QString &size)
+{
+    const auto all = call.store.objects(
+        "select *, coupon_no as no from coupon where card_id in (select inner_card_no from member_card where ?1 = "
+        "iif(?2 = 1, member_id, inner_card_no)) and (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
+        "order by id desc",
+        {owner.toLongLong(), kind, history, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
+    Container answer;
+    answer.totalRows = int(all.size());
+    answer.results = all.mid((std::max(1, page.toInt()) - 1) * size.toInt(), size.toInt());
+    return answer;
+}
+
+} // namespace
+
+Methods couponMethods()
+{
+    return {
+        {"couponFacadeService.findCouponDetailByMerMemberId", ofMember},
+        {"couponFacadeService.findCouponInfoDtoByCouponId",
+         [](Call &call, const QVariant &id) {
+             CouponInfoDto found;
+             found.coupon = toRecord<Coupon>(
+                 call.store.objects("select * from coupon_type where id = ?", {id.toDouble()}).value(0));
+             return found;
+         }},
+        {"couponFacadeService.findCouponPacksById", row("select * from coupon_pack where id = ?1")},
+        {"couponFacadeService.saveCouponSales",
+         [](Call &call, const CouponSalesDto &sale) {
+             const auto card =
+                 call.store.cell("select inner_card_no from member_card where card_no = ?", {sale.cardNo});
+             sellCoupons(call, sale.couponCode, sale.num.toInt(),
+                         {{"cardId", card},
+                          {"saleCardNo", sale.cardNo},
+                          {"saleCardMobile", sale.mobile},
+                          {"saleCardEmail", sale.email}});
+         }},
+        {"couponFacadeService.saveSalesCouponPacksPromotion", sellPack},
+        {"couponFacadeService.saveCouponUse", use},
+        {"couponFacadeService.saveCancelCouponUse", takeBackUses},
+    };
+}

@@ -1,0 +1,141 @@
+#include "hotel/member/card_changes.h"
+
+#include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
+#include "hotel/member/card_service.h"
+#include "hotel/system/common_service.h"
+#include "remote/background.h"
+
+namespace {
+
+double lastId(const QVariantList &rows)
+{
+    double last = 0;
+    for (const auto &row : rows)
+        last = std::max(last, value(row, "id").toDouble());
+    return last;
+}
+
+bool isSame(const QVariant &wanted, const QVariant &found)
+{
+    return wanted.typeId() == QMetaType::QString ? wanted.toString() == found.toString()
+                                                 : Money(wanted.toDouble()) == Money(found.toDouble());
+}
+
+QString subjectOf(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
+
+void find(const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed)
+{
+    const auto what = toMap(sent.what);
+    const CardTrace trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
+    const auto look = [=, after = what["after"].toDouble()](const QVariantList &rows) {
+        found(trace.isIn(rows, after) ? std::optional(true) : std::nullopt);
+    };
+    const auto list = [=] {
+        FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), look},
+                                                failed);
+    };
+    // What a phone paid is booked when somebody asks for it.
+    if (const auto card = what["phone"].toString(); !card.isEmpty())
+        CardFacadeService::getLastScan({}, card, {UserManager::whileLoggedIn(), list}, failed);
+    else
+        list();
+}
+
+} // namespace
+
+CardTrace CardTrace::entry(const CardAccountMaster &account, const QVariantMap &fields)
+{
+    return {"ListCardAccount_f", sqlText(u" accnt = ?", {account.id.toId()}), fields};
+}
+
+CardTrace CardTrace::points(const CardBase &card, const QVariantMap &fields)
+{
+    return {"ListCardPoint_f", sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}), fields};
+}
+
+bool CardTrace::isIn(const QVariantList &rows, double after) const
+{
+    return std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
+        if (value(row, "id").toDouble() <= after)
+            return false;
+        for (auto field = fields.begin(); field != fields.end(); ++field)
+            if (!isSame(*field, value(row, field.key().toLatin1())))
+                return false;
+        return true;
+    });
+}
+
+void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) const
+{
+    const auto begin = [=, *this](const QVariantList &rows) {
+        Underway order;
+        order.subject = subjectOf(card, byPhone);
+        order.key = text + u' ' + QString::number(begun.toSecsSinceEpoch());
+        order.text = text;
+        order.what = QVariantMap{{"list", trace.list},
+                                 {"condition", trace.condition},
+                                 {"fields", trace.fields},
+                                 {"phone", byPhone ? card : QString()},
+                                 {"after", lastId(rows)}};
+        const auto sendIt = [send = send](const Reply<bool> &sent, const Reply<Fault> &fault) {
+            send({UserManager::whileLoggedIn(), [sent] { sent(true); }}, fault);
+        };
+        SendOnce<bool>{.request = order, .send = sendIt, .find = find}(
+            {UserManager::whileLoggedIn(), [done](bool) { done(); }}, failed);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), begin},
+                                            failed);
+}
+
+void CardChange::settlePhone(const QString &card, const Earlier &answer)
+{
+    const auto earlier = Underway::of(subjectOf(card, true));
+    if (!earlier || earlier->isDone)
+        return answer.none();
+    auto *login = UserManager::whileLoggedIn();
+    const auto look = [=](const std::optional<bool> &found) {
+        if (!found)
+            return answer.isOpen(earlier->fault());
+        earlier->forget();
+        answer.arrived();
+    };
+    find(*earlier, {login, look}, {login, [=](const Fault &fault) { answer.isOpen(earlier->unheard(fault)); }});
+}
+
+static void compareWithLimit(const CardBase &card, const QString &limit, const Reply<QString> &below)
+{
+    if (limit.isEmpty())
+        return;
+    auto *login = UserManager::whileLoggedIn();
+    const auto add = [=](const std::optional<CardAccountMaster> &base) {
+        const auto compare = [=](const std::optional<CardAccountMaster> &givenBack) {
+            const auto usable = (base ? base->usable() : Money(0)) + (givenBack ? givenBack->usable() : Money(0));
+            if (usable < Money(limit.toDouble()))
+                below(Num(limit.toDouble()).toString());
+        };
+        CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(), "TREAT",
+                                                         {login, compare});
+    };
+    CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, add});
+}
+
+void MemberCardRules::whenBelowLimit(const CardInfoDto &card, const Reply<QString> &limit)
+{
+    if (card.cardLevel.limitBalance.isEmpty())
+        return;
+    const Unheard quiet;
+    const auto &own = card.cardBase;
+    if (own.cardMaster.isEmpty())
+        return compareWithLimit(own, card.cardLevel.limitBalance, limit);
+    auto *login = UserManager::whileLoggedIn();
+    const auto ofMain = [=](const std::optional<CardBase> &main) {
+        if (!main)
+            return;
+        const auto compare = [=](const std::optional<CardLevel> &level) {
+            compareWithLimit(*main, level ? level->limitBalance : QString(), limit);
+        };
+        CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compare});
+    };
+    CardFacadeService::findCardBaseById(own.cardMaster.toDouble(), {login, ofMain});
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/member/card_account.h"
+#include "remote/fault.h"
+
+// Where a change of a card shows once it is done: a new row of a list in which these fields stand.
+struct CardTrace
+{
+    QString list, condition;
+    QVariantMap fields;
+
+    static CardTrace entry(const CardAccountMaster &account, const QVariantMap &fields);
+    static CardTrace points(const CardBase &card, const QVariantMap &fields);
+    // Among rows that the hotel answers for the list.
+    bool isIn(const QVariantList &rows, double after) const;
+};
+
+// What changes money, uses, points or coupons and must not be done twice when its answer gets lost: what is sent again
+// with its moment is the same.
+struct CardChange
+{
+    QString card;    // nothing else is sent for it meanwhile
+    QString text;    // what the user calls it
+    QDateTime begun; // with its form
+    CardTrace trace;
+    std::function<void(const Reply<> &done, const Reply<Fault> &failed)> send;
+    bool byPhone = false; // the guest may still be paying there when the answer comes
+
+    void operator()(const Reply<> &done, const Reply<Fault> &failed) const;
+
+    // Whether an earlier payment by phone for the card is settled. Until then another one would make the guest pay
+    // twice: `isOpen` says so. One that arrived is told once.
+    struct Earlier
+    {
+        Reply<> none, arrived;
+        Reply<Fault> isOpen;
+    };
+    static void settlePhone(const QString &card, const Earlier &answer);
+};
+
+namespace MemberCardRules {
+// Answers the limit of the card's level when less than that can be spent; nothing else. A secondary card spends what is
+// on its main card.
+void whenBelowLimit(const CardInfoDto &card, const Reply<QString> &limit);
+} // namespace MemberCardRules

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "hotel/member/card_account.h"
+#include "hotel/member/member_service.h"
+
+// What is booked on a card. A card is meant by its id, or where it says so by its inner number; amounts travel as
+// texts.
+namespace CardFacadeService {
+inline constexpr Remote<std::optional<CardInfoDto>(QString cardNo)> findCardInfoDtoByCardNo{
+    destination, "findCardInfoDtoByCardNo", NoMask};
+inline constexpr Remote<std::optional<CardLevel>(Num group, QString code)> findCardLevelByCode{destination,
+                                                                                               "findCardLevelByCode"};
+inline constexpr Remote<QVariantList(QString member)> listCardByMemberId{destination, "listCardByMemberId"};
+
+// Accounts
+using FoundAccount = std::optional<CardAccountMaster>;
+inline constexpr Remote<FoundAccount(QString card)> findCardAccountMasterBaseByCardId{
+    destination, "findCardAccountMasterBaseByCardId"};
+inline constexpr Remote<FoundAccount(QString group, QString card, QString tag)> findCardAccountMasterByCardId{
+    destination, "findCardAccountMasterByCardId"};
+inline constexpr Remote<FoundAccount(QString id)> findCardAccountMasterById{destination, "findCardAccountMasterById"};
+inline constexpr Remote<void(CardAccountMaster)> updateCardAccountMaster{destination, "updateCardAccountMaster",
+                                                                         Writes};
+inline constexpr Remote<CardAccountMaster(QString innerCardNo, QString type, QString name, QString remark)>
+    addAccountByType{destination, "addAccountByType", Writes};
+inline constexpr Remote<void(QVariant id)> closeCardAccountMaster{destination, "closeCardAccountMaster", Writes};
+
+// Entries
+inline constexpr Remote<void(QString card, QString account, QString amount, QString payCode, QString, QString, QString,
+                             QString, QString remark)>
+    saveAccountPay{destination, "saveAccountPay", Writes};
+inline constexpr Remote<Num(QString card, QString account, QString amount, QString payCode, QString, QString, QString,
+                            QString remark)>
+    saveAccountPayTimes{destination, "saveAccountPayTimes", Writes};
+inline constexpr Remote<void(QString card, QString account, QString amount, QString code, Num hotel, QString, QString,
+                             QString reason)>
+    adjustAccount{destination, "adjustAccount", Writes};
+inline constexpr Remote<void(QString card, QString account, QString uses, QString code, QString, QString, QString,
+                             QString reason)>
+    adjustAccountTimes{destination, "adjustAccountTimes", Writes};
+inline constexpr Remote<void(QString card, QString account, QString toCard, QString toAccount, QString amount, QString,
+                             QString remark, QDateTime)>
+    transferAccount{destination, "transferAccount", Writes};
+inline constexpr Remote<CardAccount(QString innerCardNo, QString account, QString password, QString amount,
+                                    QString taCode, QVariant, QString, QVariant, QVariant, QDateTime, QString,
+                                    QString remark)>
+    saveAccountChargeOwn{destination, "saveAccountChargeOwn", Writes};
+inline constexpr Remote<Num(Num card, QString account, QString source, QString uses, QString, QString remark)>
+    saveAccountChargeTimes{destination, "saveAccountChargeTimes", Writes};
+inline constexpr Remote<void(QString card, QString account, QString, QString entry, QString, QString reason)>
+    strikeAccount{destination, "strikeAccount", Writes};
+inline constexpr Remote<void(QString, QString, QString cardNo, QString account, QString amount, QString billNo,
+                             QDateTime until, QString remark)>
+    saveAccountFreeze{destination, "saveAccountFreeze", Writes};
+inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, QString)> saveAccountUnfreeze{
+    destination, "saveAccountUnfreeze", Writes};
+
+// Paid by the code on a phone. It answers a status, a comma and a text.
+inline constexpr Remote<QString(CardAccount, QString channel, HotelIdTexts, QString phoneCode, QString what, QString,
+                                QString innerCardNo, QString amount)>
+    saveScanAccountForCard{destination, "saveScanAccountForCard", Writes};
+inline constexpr Remote<void(HotelIdTexts, QString innerCardNo)> getLastScan{destination, "getLastScan", Writes};
+inline constexpr Remote<Num(HotelIdTexts, QString taRemark)> getRemainFee{destination, "getRemainFee"};
+inline constexpr Remote<void(HotelIdTexts, QString entry, QString amount)> saveReturnScanPay{
+    destination, "saveReturnScanPay", Writes};
+
+// Points. Cards are meant by their inner numbers; the kind is "INPUT" or "ADJUST".
+inline constexpr Remote<void(QString card, QString points, QString kind, QString reason, QDateTime bizDate)>
+    adjustPoint{destination, "adjustPoint", Writes};
+inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>
+    transferPoint{destination, "transferPoint", Writes};
+inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination, "pointExchange",
+                                                                         Writes}; // "front"
+} // namespace CardFacadeService

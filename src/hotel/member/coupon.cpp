@@ -1,0 +1,47 @@
+#include "hotel/member/coupon.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+
+#include "moc_coupon.cpp"
+
+RECORDS(Coupon, CouponInfoDto, CouponPacks, CouponSalesDto)
+
+static QString text(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
+
+QString CouponRules::useFault(const QVariantList &coupons)
+{
+    if (coupons.isEmpty())
+        return Language::text("coupon_select");
+    const auto &first = coupons.first();
+    for (const auto &coupon : coupons) {
+        if (text(coupon, "sta") != u'I')
+            return Language::text("coupon_not_usable");
+        if (text(coupon, "isPayCard") == u'T') // its card and password have no place in the call
+            return Language::text("coupon_tops_up");
+        if (coupons.size() > 1 && text(coupon, "isDis") == u'T')
+            return Language::text("coupon_discount_alone");
+        if (text(coupon, "coupon_code") != text(first, "coupon_code"))
+            return Language::text("coupon_one_type");
+        if (text(coupon, "sale_card_no") != text(first, "sale_card_no"))
+            return Language::text("coupon_one_buyer");
+    }
+    return {};
+}
+
+QString CouponRules::takeBackFault(const QVariantList &coupons, const Desk &desk)
+{
+    if (coupons.isEmpty())
+        return Language::text("coupon_select_use");
+    for (const auto &coupon : coupons) {
+        if (text(coupon, "sta") != u'U')
+            return Language::text("coupon_not_used");
+        if (!desk.hotelCode.isEmpty() && text(coupon, "use_hotel_code") != desk.hotelCode)
+            return Language::text("coupon_other_hotel");
+        if (!desk.mayAnyDay && DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), desk.now) != 0)
+            return Language::text("coupon_used_earlier");
+        if (value(coupon, "use_master_id").toDouble() > 0)
+            return Language::text("coupon_on_stay");
+    }
+    return {};
+}

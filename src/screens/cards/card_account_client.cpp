@@ -1,0 +1,93 @@
+#include "screens/cards/card_account_client.h"
+
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/system/common_service.h"
+#include "screens/cards/card_forms.h"
+
+namespace {
+
+QVariant heldOn(const QVariant &row)
+{
+    const auto account = CardAccountMaster::of(row);
+    return account.countsUses() ? QVariant(account.usesLeft()) : QVariant::fromValue(account.balance());
+}
+
+QVariant usableOn(const QVariant &row)
+{
+    const auto account = CardAccountMaster::of(row);
+    return account.countsUses() ? QVariant(account.usesLeft()) : QVariant::fromValue(account.usable());
+}
+
+QVariant accountState(const QVariant &row)
+{
+    return CardAccountMaster::of(row).isClosed() ? Language::text("card_account_closed") : QString();
+}
+
+// Money, or uses where the entry counts them.
+GridColumn bookedColumn(const char *title, const char *money, const char *uses)
+{
+    return {.title = title, .width = 80, .text = [=](const QVariant &row) {
+                const int count = value(row, uses).toInt();
+                const Money amount = value(row, money).toDouble();
+                return count != 0 ? QVariant(count) : amount == Money(0) ? QVariant() : QVariant::fromValue(amount);
+            }};
+}
+
+} // namespace
+
+CardAccountClient::CardAccountClient()
+    : CardScreen({{"balance", [](const CardInfoDto &card) { return card.cardBase.balance().toString(); }},
+                  {"freeze_gridColumn", [](const CardInfoDto &card) { return card.cardBase.freeze.toString(); }},
+                  {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
+                  {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.usable().toString(); }}},
+                 cardMoneyActions())
+    , accounts(new ListView({.source =
+                                 [this](const ListQuery &, const ListAnswer &answer) {
+                                     if (!shown.isLoaded())
+                                         return answer(QVariantList());
+                                     FCommonFacadeService::listBySyslistMeta(
+                                         {}, "list_card_accountMaster_f",
+                                         sqlText(u" card_id = ?", {shown.card.cardBase.id.toId()}), answer);
+                                 },
+                             .columns = {{"name", "card_accnt_name", 130},
+                                         {.title = "balance", .width = 70, .text = heldOn},
+                                         {.title = "card_availBalance", .width = 70, .text = usableOn},
+                                         {.title = "status", .width = 60, .text = accountState}},
+                             .identity = "accnt"}))
+    , entries(makeEntries("a.hotel_id",
+                          [this](const ListQuery &query, const ListAnswer &answer) {
+                              if (shown.account.isNew())
+                                  return answer(QVariantList());
+                              const auto typed = query.condition.isEmpty() ? QString() : " and " + query.condition;
+                              FCommonFacadeService::listBySyslistMeta(
+                                  {}, "ListCardAccount_f", sqlText(u" accnt = ?", {shown.account.id.toId()}) + typed,
+                                  answer);
+                          },
+                          {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
+                           {"ta_descript|ta_descript_en", "descript", 120},
+                           bookedColumn("card_paid_in", "pay", "times_pay"),
+                           bookedColumn("card_paid_out", "charge", "times_charge"),
+                           {"ta_remark", "remark", 110},
+                           {"create_user", "user", 60}}))
+{
+    connect(accounts->grid, &Grid::rowsSelected, this, [this] {
+        const auto row = accounts->selected().value(0);
+        const auto before = shown.account.id;
+        shown.account = row.isValid() ? CardAccountMaster::of(row) : CardAccountMaster();
+        if (shown.account.id != before)
+            entries->clear();
+        actions->refresh();
+        entries->search();
+    });
+    Column{head, new ActionBar(actions, 7), {Row{noMargin, {accounts, 2}, {entries, 3}}, 1}}.attachTo(this);
+}
+
+void CardAccountClient::cardChanged()
+{
+    if (shown.isLoaded())
+        return accounts->reload();
+    shown.account = {};
+    accounts->clear();
+    entries->clear();
+}

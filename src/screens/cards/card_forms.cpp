@@ -1,0 +1,537 @@
+#include "screens/cards/card_forms.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "device/commands.h"
+#include "hotel/calls/underway.h"
+#include "hotel/member/card_service.h"
+#include "hotel/staff/session.h"
+#include "local/codes/transaction_codes.h"
+#include "local/options.h"
+#include "screens/bills/print_bills.h"
+#include "screens/cashier/member_card_input.h"
+#include "screens/reports/report_util.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+using Answer = Reply<>;
+using Failure = Reply<Fault>;
+
+QObject *login() { return UserManager::whileLoggedIn(); }
+QString idOf(const CardView &view) { return view.card.cardBase.id.toString(); }
+QString accountOf(const CardView &view) { return view.account.id.toString(); }
+
+CardChange changeOf(const CardView &view, const char *text, const QString &amount, const QDateTime &begun)
+{
+    return {.card = view.card.cardBase.innerCardNo,
+            .text = LanguageUtil::getMessage(Language::text(text), amount, view.card.cardBase.cardNo),
+            .begun = begun};
+}
+
+NumericTextinput *amountField(const AmountForm &form = {})
+{
+    auto *amount = new NumericTextinput(form);
+    TypedAhead::guard(amount);
+    return amount;
+}
+constexpr AmountForm uses{.floatFigure = 0, .isMoney = false};
+
+FieldRules aboveZero(const NumericTextinput *amount, const char *reason)
+{
+    return {.check = required(reason, [amount] { return amount->value() > 0; })};
+}
+FieldRules notZero(const NumericTextinput *amount, const char *reason)
+{
+    return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
+}
+
+void topUp(const CardView &view, const Done &done)
+{
+    auto *amount = amountField();
+    auto *code = cardPaymentField();
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &paid) {
+        const auto sum = Money(amount->value()).toString();
+        auto change = changeOf(view, "card_top_up_of", sum, begun);
+        change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}, {"ta_code", typed["code"]}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
+                                              {}, typed["remark"].toString(), done, failed);
+        };
+        book(change, paid);
+    };
+    (new FormDialog("recharge", QVariantMap{{"code", LocalDBUtil::getRMBWayItem("In")}},
+                    {view.field(),
+                     {"amount", "money_colon", amount, aboveZero(amount, "mem_entry_amount")},
+                     {"code", "payment_colon", code, cardPaymentRules(code)},
+                     {"remark", "remark", new QLineEdit}},
+                    send))
+        ->open(done);
+}
+
+// Charged with what the card itself brings along; its holder isn't asked here.
+void charge(const CardView &view, const Done &done)
+{
+    auto *amount = amountField();
+    auto *code =
+        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *note = new QLabel;
+    setLook(note, "muted");
+    note->setWordWrap(true);
+    const auto remind = [note](const QString &limit) {
+        note->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
+    };
+    const auto isRoomFee = [](const QVariant &code) {
+        const auto roomFees = option("audit", "ta_code_for_room_fee").split(u',');
+        return code.toString().isEmpty()                                 ? QStringLiteral("select_codeTransaction")
+               : roomFees.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
+                                                                         : QString();
+    };
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &charged) {
+        const auto sum = Money(amount->value()).toString();
+        auto change = changeOf(view, "card_charge_of", sum, begun);
+        change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
+                                                    view.card.cardBase.password, sum, typed["code"].toString(), {}, "",
+                                                    {}, {}, begun, "", typed["remark"].toString(),
+                                                    {login(), [done](const CardAccount &) { done(); }}, failed);
+        };
+        book(change, charged);
+    };
+    auto *dialog = new FormDialog(
+        "card_charge_tile", QVariantMap(),
+        {view.field(),
+         {"code", "charge_code_colon", code, FieldRules{.check = isRoomFee, .unknown = "select_codeTransaction"}},
+         {"amount", "money_colon", amount, aboveZero(amount, "amount_unavailable")},
+         {"remark", "remark", new QLineEdit},
+         {"", nullptr, note, FieldRules{.wide = true}}},
+        send);
+    MemberCardRules::whenBelowLimit(view.card, {note, remind});
+    dialog->open(done);
+}
+
+void takeUses(const CardView &view, const Done &done)
+{
+    auto *count = amountField(uses);
+    const auto isLeft = [count, left = view.account.usesLeft()](const QVariant &) {
+        return count->value() > 0 && count->value() <= left ? QString() : QStringLiteral("card_uses_wrong");
+    };
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &charged) {
+        const auto sum = QString::number(int(count->value()));
+        auto change = changeOf(view, "card_uses_of", sum, begun);
+        change.trace = CardTrace::entry(view.account, {{"times_charge", count->value()}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::saveAccountChargeTimes(view.account.cardId, accountOf(view), "OWN", sum, "",
+                                                      typed["remark"].toString(), {login(), [done](Num) { done(); }},
+                                                      failed);
+        };
+        book(change, charged);
+    };
+    (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
+                    {view.field(),
+                     {{}, "card_availBalance_times", new QLabel(QString::number(view.account.usesLeft()))},
+                     {"uses", "card_uses", count, FieldRules{.check = isLeft}},
+                     {"remark", "remark", new QLineEdit}},
+                    send))
+        ->open(done);
+}
+
+// Below zero it takes something away.
+void adjust(const CardView &view, const Done &done)
+{
+    const bool counts = view.account.countsUses();
+    auto *by = amountField(counts ? uses : AmountForm());
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &adjusted) {
+        const bool adds = by->value() > 0;
+        const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
+        const auto reason = typed["reason"].toString();
+        auto change = changeOf(view, "card_adjustment_of", sum, begun);
+        const char *field = counts ? (adds ? "times_pay" : "times_charge") : (adds ? "pay" : "charge");
+        change.trace = CardTrace::entry(view.account, {{field, std::abs(by->value())}, {"ta_remark", reason}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            if (counts)
+                CardFacadeService::adjustAccountTimes(idOf(view), accountOf(view), sum, "", "", "", "", reason, done,
+                                                      failed);
+            else
+                CardFacadeService::adjustAccount(idOf(view), accountOf(view), sum, "", UserManager::getHotelId(), "",
+                                                 "", reason, done, failed);
+        };
+        book(change, adjusted);
+    };
+    (new FormDialog("folio_adjust", QVariantMap(),
+                    {view.field(),
+                     {"by", counts ? "card_uses" : "money_colon", by,
+                      notZero(by, counts ? "card_entry_times_adgust" : "mem_entry_amount")},
+                     {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
+                    send))
+        ->open(done);
+}
+
+FormField targetField(MemberCardInput *target, const CardView &view)
+{
+    const auto isOther = [=, own = view.card.cardBase.innerCardNo](const QVariant &) {
+        const auto &picked = target->member().cardInfoDto.cardBase;
+        return picked.cardNo.isEmpty() || picked.cardNo != target->text().trimmed()
+                   ? QStringLiteral("card_target_missing")
+               : picked.innerCardNo == own ? QStringLiteral("card_target_same")
+                                           : QString();
+    };
+    return {"target", "card_target", target, FieldRules{.check = isOther}};
+}
+
+// To the main account of another card.
+void transfer(const CardView &view, const Done &done)
+{
+    auto *amount = amountField();
+    auto *target = new MemberCardInput;
+    target->use = "account";
+    const auto isThere = [=, usable = view.account.balance() - view.account.freeze](const QVariant &) {
+        return !(amount->value() > 0)            ? QStringLiteral("mem_entry_amount")
+               : Money(amount->value()) > usable ? QStringLiteral("card_account_not_enough")
+                                                 : QString();
+    };
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &moved) {
+        const auto sum = Money(amount->value()).toString();
+        const auto to = target->member().cardInfoDto.cardBase;
+        const auto found = [=](const std::optional<CardAccountMaster> &account) {
+            if (!account)
+                return void(refuseField(target, "card_target_missing"));
+            auto change = changeOf(view, "card_transfer_of", sum, begun);
+            change.trace = CardTrace::entry(view.account, {{"charge", Money(sum.toDouble()).toDouble()}});
+            change.send = [=](const Answer &done, const Failure &failed) {
+                CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
+                                                   account->id.toString(), sum, "", typed["remark"].toString(), begun,
+                                                   done, failed);
+            };
+            book(change, moved);
+        };
+        CardFacadeService::findCardAccountMasterBaseByCardId(to.innerCardNo, {target, found}, moved.failed());
+    };
+    (new FormDialog("trans_account_lable", QVariantMap(),
+                    {view.field(),
+                     targetField(target, view),
+                     {"amount", "money_colon", amount, FieldRules{.check = isThere}},
+                     {"remark", "remark", new QLineEdit}},
+                    send))
+        ->open(done);
+}
+
+QString notReversible(const CardView &view)
+{
+    if (!view.entry.isValid())
+        return Language::text("comm_select_one_recond");
+    const bool isOfToday = DateUtils::dateCompare(value(view.entry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
+    return isOfToday ? QString() : Language::text("comm_rush_day_account");
+}
+
+void reverse(const CardView &view, const Done &done)
+{
+    const auto of = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
+    const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
+    const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &reversed) {
+        auto change = changeOf(view, "card_reversal_of", sum, begun);
+        change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")},
+                                                       {"charge", -of("charge")},
+                                                       {"times_pay", -of("times_pay")},
+                                                       {"times_charge", -of("times_charge")},
+                                                       {"ta_code", value(view.entry, "ta_code").toString()}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", plainText(value(view.entry, "id")), "",
+                                             typed["remark"].toString(), done, failed);
+        };
+        book(change, reversed);
+    };
+    const auto what = localValue(view.entry, "ta_descript|ta_descript_en").toString();
+    (new FormDialog(
+         "card_reverse", QVariantMap(),
+         {view.field(), {{}, "money_colon", new QLabel(what + "  " + sum)}, {"remark", "folio_reason", new QLineEdit}},
+         send))
+        ->open(done);
+}
+
+// Beyond what was paid in.
+void changeLimit(const CardView &view, const Done &done)
+{
+    const auto field = view.account.limitOf(view.card.cardBase);
+    const auto edit = [=](const std::optional<CardAccountMaster> &account) {
+        if (!account)
+            return;
+        auto *limit = amountField();
+        const auto isRight = [limit](const QVariant &) {
+            return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
+        };
+        (new FormDialog("credit_label", QVariantMap{{"limit", ((*account).*field).toDouble()}},
+                        {view.field(), {"limit", "credit_label", limit, FieldRules{.check = isRight}}},
+                        [=](const QVariantMap &, const FormDialog::Done &saved) {
+                            auto changed = *account;
+                            changed.*field = limit->value();
+                            CardFacadeService::updateCardAccountMaster(changed, saved);
+                        }))
+            ->open(done);
+    };
+    CardFacadeService::findCardAccountMasterById(accountOf(view), {login(), edit});
+}
+
+void enterPoints(const CardView &view, const Done &done, bool adjusts)
+{
+    auto *points = amountField();
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &entered) {
+        const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
+        auto change = changeOf(view, "card_points_of", sum, begun);
+        change.trace = CardTrace::points(view.card.cardBase,
+                                         {{points->value() > 0 ? "produce" : "apply", std::abs(points->value())}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
+                                           DateUtils::bizDate, done, failed);
+        };
+        book(change, entered);
+    };
+    (new FormDialog(adjusts ? "card_points_adjust" : "card_points_enter", QVariantMap(),
+                    {view.field(),
+                     {"points", "mem_point_amount", points,
+                      adjusts ? notZero(points, "adjust_point_entry") : aboveZero(points, "mem_point_entry_amount")},
+                     {"reason", adjusts ? "folio_reason" : "remark", new QLineEdit,
+                      FieldRules{.check = adjusts ? required("folio_reason_missing") : nullptr}}},
+                    send))
+        ->open(done);
+}
+
+void transferPoints(const CardView &view, const Done &done)
+{
+    auto *points = amountField();
+    auto *target = new MemberCardInput;
+    target->use = "point";
+    const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
+        return !(points->value() > 0)          ? QStringLiteral("mem_point_entry_amount")
+               : Money(points->value()) > held ? QStringLiteral("trans_point_not_enough")
+                                               : QString();
+    };
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &moved) {
+        const auto sum = Money(points->value()).toString();
+        const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
+        auto change = changeOf(view, "card_points_of", sum, begun);
+        change.trace = CardTrace::points(view.card.cardBase, {{"apply", points->value()}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
+                                             DateUtils::bizDate, done, failed);
+        };
+        book(change, moved);
+    };
+    (new FormDialog("jifen_move", QVariantMap(),
+                    {view.field(),
+                     targetField(target, view),
+                     {"points", "trans_point_amount_label", points, FieldRules{.check = isThere}},
+                     {"remark", "remark", new QLineEdit}},
+                    send))
+        ->open(done);
+}
+
+constexpr CodeList exchangeItems{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
+
+void exchangePoints(const CardView &view, const Done &done)
+{
+    auto *article = new SuggestDataInput(exchangeItems, serverList("exchange_item_list_f"));
+    auto *count = amountField(uses);
+    auto *needed = new QLabel;
+    const auto cost = [=] { return Money(value(article->selectedItem(), "point").toDouble() * count->value()); };
+    const auto show = [=] { needed->setText(cost().toString()); };
+    QObject::connect(article, &SuggestDataInput::selectedItemChanged, needed, [=] {
+        count->setValue(1);
+        show();
+    });
+    QObject::connect(count, &NumericTextinput::valueChanged, needed, show);
+    const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
+        return !(count->value() > 0) ? QStringLiteral("exchange_entry_number")
+               : cost() > held       ? QStringLiteral("card_point_not_enough")
+                                     : QString();
+    };
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &exchanged) {
+        CardExchange wanted;
+        wanted.cardId = idOf(view);
+        wanted.itemCode = typed["article"].toString();
+        wanted.itemName = localValue(article->selectedItem(), "descript|descriptEn").toString();
+        wanted.amount = QString::number(int(count->value()));
+        wanted.channel = typed["channel"].toString();
+        wanted.addr = typed["addr"].toString();
+        wanted.remark = typed["remark"].toString();
+        wanted.disHotel = "";
+        auto change = changeOf(view, "card_points_of", cost().toString(), begun);
+        change.trace = CardTrace::points(view.card.cardBase, {{"apply", cost().toDouble()}});
+        change.send = [=](const Answer &done, const Failure &failed) {
+            CardFacadeService::pointExchange(wanted, "front", done, failed);
+        };
+        book(change, exchanged);
+    };
+    (new FormDialog(
+         "jifeng_exchange", QVariantMap{{"count", 1}},
+         {view.field(),
+          {"article", "exchange_article_label", article,
+           FieldRules{.check = required("exchange_select_article"), .unknown = "exchange_article_not_exist"}},
+          {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
+           FieldRules{.check = required("exchange_select_channel"), .unknown = "exchange_channel_not_exist"}},
+          {"count", "exchange_number_label", count, FieldRules{.check = isThere}},
+          {"", "exchange_use_point_label", needed},
+          {"addr", "exchange_address_label", new QLineEdit},
+          {"remark", "remark", new QLineEdit}},
+         send))
+        ->open(done);
+}
+
+bool isOpen(const CardView &view) { return !view.account.isNew() && !view.account.isClosed(); }
+bool holdsMoney(const CardView &view) { return isOpen(view) && view.account.takesMoney(); }
+
+QString notChargeable(const CardView &view)
+{
+    const bool isBarred = option("other", "allowedInvalidCardUse") == u'F' &&
+                          MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
+    return isBarred ? Language::text("card_expired") : QString();
+}
+
+Action<CardView> link(const char *caption, const char *icon, const QString &screen)
+{
+    return {.caption = caption,
+            .icon = icon,
+            .works = &CardView::isLoaded,
+            .call = [screen](const CardView &view, const Done &) { Views::openClient(screen, view.row); }};
+}
+
+Action<CardView> print(const CardPaper &paper)
+{
+    return {.caption = "print_label",
+            .icon = "print",
+            .works = &CardView::isLoaded,
+            .call = [paper](const CardView &view, const Done &) { printEntries(paper, view); }};
+}
+
+} // namespace
+
+SuggestDataInput *cardPaymentField()
+{
+    return new SuggestDataInput(SuggestCodeDescript,
+                                [] { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); });
+}
+
+// Neither from another card nor to an account that pays later.
+FieldRules cardPaymentRules(const SuggestDataInput *field)
+{
+    const auto isMoney = [field](const QVariant &code) {
+        const auto posting = value(field->selectedItem(), "catPosting").toString();
+        return code.toString().isEmpty()                           ? QStringLiteral("mem_select_pay_ment")
+               : QStringList{"RCP", "RCV", "TA"}.contains(posting) ? QStringLiteral("mem_cant_allow_pay_ment")
+                                                                   : QString();
+    };
+    return {.check = isMoney, .unknown = "mem_pay_code_not_exist"};
+}
+
+QList<Action<CardView>> cardMoneyActions()
+{
+    using enum CardOperation;
+    return {
+        onCard(TopUp, "member!allowPay", {.caption = "recharge", .icon = "add", .works = holdsMoney, .call = topUp}),
+        onCard(TopUp, "member!allowPay,member!scanPayCard",
+               {.caption = "card_account_scan",
+                .icon = "scan",
+                .works = [](const CardView &view) { return isOpen(view) && view.account.tag != u"TREAT"; },
+                .call = topUpByPhone}),
+        onCard(Charge, "member!allowCharge",
+               {.caption = "card_charge_tile",
+                .icon = "cash",
+                .works = isOpen,
+                .refusal = notChargeable,
+                .call = [](const CardView &view,
+                           const Done &done) { (view.account.countsUses() ? takeUses : charge)(view, done); }}),
+        onCard(Adjust, "member!accountadjust",
+               {.caption = "folio_adjust", .icon = "edit", .works = isOpen, .call = adjust}),
+        onCard(Transfer, "member!accountTrans",
+               {.caption = "trans_account_lable", .icon = "move", .works = holdsMoney, .call = transfer}),
+        onCard(Reverse, "member!accountstrike",
+               {.caption = "card_reverse", .icon = "undo", .works = isOpen, .refusal = notReversible, .call = reverse}),
+        onCard(Freeze, "", {.caption = "freeze", .icon = "lock", .works = holdsMoney, .call = showFrozen}),
+        onCard(Accounts, "member!accountNew", {.caption = "card_new_accnt", .icon = "add", .call = openAccount}),
+        onCard(Accounts, "member!accountClose",
+               {.caption = "card_accnt_close",
+                .icon = "delete",
+                .works = [](const CardView &view) { return isOpen(view) && view.account.tag != u"BASE"; },
+                .refusal =
+                    [](const CardView &view) {
+                        return view.account.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
+                    },
+                .question = "card_close_alert",
+                .call =
+                    [](const CardView &view, const Done &done) {
+                        CardFacadeService::closeCardAccountMaster(view.account.id.toId(), done);
+                    }}),
+        onCard(Adjust, "member!accountadjust",
+               {.caption = "credit_label", .icon = "wallet", .works = holdsMoney, .call = changeLimit}),
+        print({"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountOf}),
+        link("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
+        quitAction<CardView>(),
+    };
+}
+
+QList<Action<CardView>> cardPointActions()
+{
+    using enum CardOperation;
+    return {
+        onCard(EnterPoints, "member!pointinput",
+               {.caption = "card_points_enter",
+                .icon = "add",
+                .call = [](const CardView &view, const Done &done) { enterPoints(view, done, false); }}),
+        onCard(TransferPoints, "member!pointtrans", {.caption = "jifen_move", .icon = "move", .call = transferPoints}),
+        onCard(AdjustPoints, "member!pointAdjust",
+               {.caption = "card_points_adjust",
+                .icon = "edit",
+                .call = [](const CardView &view, const Done &done) { enterPoints(view, done, true); }}),
+        onCard(ExchangePoints, "member!pointchange",
+               {.caption = "jifeng_exchange", .icon = "gift", .call = exchangePoints}),
+        print({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
+               [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
+        link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
+        quitAction<CardView>(),
+    };
+}
+
+void printEntries(const CardPaper &paper, const CardView &view)
+{
+    const auto isRange = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
+    const auto print = [=](const QVariantMap &typed, const FormDialog::Done &printed) {
+        printed.unchanged();
+        if (typed["what"] == "selBill") {
+            const auto has = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
+            if (!has(paper.in) && !has(paper.out))
+                return void(TheAlert::show(Language::text("choise_a_exp_note")));
+            return BillUtil::print({.code = has(paper.in) ? paper.inBill : paper.outBill,
+                                    .dataId = "-1",
+                                    .parameters = {{"id", plainText(value(view.entry, "id"))}}});
+        }
+        const bool all = typed["what"] == "allBill";
+        ReportUtil::previewByReportCenterCode(
+            paper.report, {.paramMap = QVariantMap{{paper.cardParameter, paper.cardValue(view)},
+                                                   {"BEGIN_DATE", all ? QVariant() : typed["begin"]},
+                                                   {"END_DATE", all ? QVariant() : typed["end"]}}});
+    };
+    (new FormDialog("print_label", QVariantMap{{"what", "selBill"}},
+                    {view.field(),
+                     {"what", "print_label",
+                      new ChoiceBox({{"selBill", "card_print_cur_label"},
+                                     {"allBill", "card_print_all_label"},
+                                     {"dateBill", "card_print_days"}})},
+                     {"begin", "begin_date", new DateField,
+                      FieldRules{.check = required("card_select_dateBegin"), .shows = isRange}},
+                     {"end", "end_date", new DateField,
+                      FieldRules{.check = required("card_select_dateEnd"), .from = {"begin"}, .shows = isRange}}},
+                    print))
+        ->open();
+}

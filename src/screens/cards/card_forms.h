@@ -1,0 +1,29 @@
+#pragma once
+
+#include "screens/cards/card_screen.h"
+
+// What can be done with the money on a card, and with its points.
+QList<Action<CardView>> cardMoneyActions();
+QList<Action<CardView>> cardPointActions();
+
+// Accounts are opened with their first payment, and closed when they are empty.
+void openAccount(const CardView &view, const Done &done);
+// Amounts that are held back until a date.
+void showFrozen(const CardView &view, const Done &done);
+// Paid by the code on the guest's phone, and given back there.
+void topUpByPhone(const CardView &view, const Done &done);
+
+// What money for a card may be paid with.
+class SuggestDataInput;
+SuggestDataInput *cardPaymentField();
+FieldRules cardPaymentRules(const SuggestDataInput *field);
+
+// The bills and the list of a card's entries.
+struct CardPaper
+{
+    const char *in, *out;               // fields of an entry
+    const char *inBill, *outBill;       // their bills
+    const char *report, *cardParameter; // of all entries
+    QString (*cardValue)(const CardView &view);
+};
+void printEntries(const CardPaper &paper, const CardView &view);

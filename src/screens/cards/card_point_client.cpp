@@ -1,0 +1,61 @@
+#include "screens/cards/card_point_client.h"
+
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "screens/bills/print_bills.h"
+#include "screens/cards/card_forms.h"
+#include "ui/panels/the_alert.h"
+
+static ListFigure pointSum(const char *caption, const char *field, const char *source = nullptr)
+{
+    return sumOf(caption, [=](const QVariant &entry) {
+        const bool counts = !source || value(entry, "src").toString() == QLatin1String(source);
+        return Money(counts ? value(entry, field).toDouble() : 0);
+    });
+}
+
+CardPointClient::CardPointClient()
+    : CardScreen({{"card_point_balance_gridColumn",
+                   [](const CardInfoDto &card) { return card.cardBase.points().toString(); }}},
+                 cardPointActions())
+    , entries(makeEntries("cp.hotel_id",
+                          [this](const ListQuery &query, const ListAnswer &answer) {
+                              if (!shown.isLoaded())
+                                  return answer(QVariantList());
+                              const auto typed = query.condition.isEmpty() ? QString() : " and " + query.condition;
+                              FCommonFacadeService::listBySyslistMeta(
+                                  {}, "ListCardPoint_f",
+                                  sqlText(u" cp.card_no = ?", {shown.card.cardBase.innerCardNo.toLongLong()}) + typed,
+                                  answer);
+                          },
+                          {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
+                           {"descript|descript_en", "descript", 150},
+                           amountColumn("produce", "prod_jifen", 100),
+                           amountColumn("apply", "card_point_comsume", 100),
+                           {"exchange_no", "card_exchange_no", 100},
+                           {"remark", "remark", 200},
+                           {"create_user", "user", 80}},
+                          {pointSum("prod_jifen", "produce"), pointSum("card_point_comsume", "apply"),
+                           pointSum("card_points_invalid", "apply", "IN")}))
+{
+    connect(entries->grid, &Grid::picked, this, [](const QVariant &entry) {
+        const auto number = value(entry, "exchange_no").toString();
+        if (!number.isEmpty())
+            TheAlert::ask(
+                Language::text("card_exchange_print"),
+                {UserManager::whileLoggedIn(), [number] {
+                     BillUtil::print({.code = "MC_EXCHANGED_BILL", .dataId = "-1", .parameters = {{"id", number}}});
+                 }});
+    });
+    Column{head, new ActionBar(actions), {entries, 1}}.attachTo(this);
+}
+
+void CardPointClient::cardChanged()
+{
+    if (shown.isLoaded())
+        entries->search();
+    else
+        entries->clear();
+}

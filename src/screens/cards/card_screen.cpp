@@ -1,0 +1,163 @@
+#include "screens/cards/card_screen.h"
+
+#include "app/records/not_saved.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
+#include "hotel/member/card_service.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_field.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr CodeList hotels{.key = "id", .multiple = true};
+
+QString cardState(const CardInfoDto &card)
+{
+    const auto &sta = card.cardBase.sta;
+    for (const auto &state : Language::list("code_u_desc_res_2161_arr"))
+        if (value(state, "code") == sta)
+            return value(state, "descript").toString();
+    return sta;
+}
+
+QString named(const QString &code, const QVariant &record)
+{
+    return QStringList{code, localValue(record, "descript|descriptEn").toString()}.join(u' ').trimmed();
+}
+
+} // namespace
+
+QString CardView::name() const
+{
+    return QStringList{card.cardBase.cardNo, card.cardBase.cardName, account.name}.join("  ").trimmed();
+}
+
+FormField CardView::field() const { return {{}, "card_no", new QLabel(name())}; }
+
+Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action)
+{
+    action.right = right;
+    action.works = [works = action.works](const CardView &view) { return view.isLoaded() && (!works || works(view)); };
+    action.refusal = [=, refusal = action.refusal](const CardView &view) {
+        const auto ofGroup = MemberCardRules::refusal(view.card.cardType, operation);
+        return ofGroup.isEmpty() ? refusal(view) : ofGroup;
+    };
+    return action;
+}
+
+void book(const CardChange &change, const FormDialog::Done &booked)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto failed = [=](const Fault &fault) {
+        if (Underway::isOpen(fault))
+            tellNotSaved(fault, {login, [=] { book(change, booked); }});
+        else
+            booked.failed()(fault);
+    };
+    change(booked, {login, failed});
+}
+
+CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)
+    : actions(new Actions<CardView>(this, table, [this] { return shown; }))
+    , head(new QFrame)
+    , facts(
+          QList<Fact>{
+              {"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
+              {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
+              {"card_type_gridColumn",
+               [](const CardInfoDto &card) { return named(card.cardType.code, QVariant::fromValue(card.cardType)); }},
+              {"card_level_gridColumn",
+               [](const CardInfoDto &card) { return named(card.cardLevel.code, QVariant::fromValue(card.cardLevel)); }},
+              {"status", cardState}} +
+          own)
+{
+    setRefreshEnable(true);
+    setLook(head, "card");
+    auto *grid = new QGridLayout(head);
+    grid->setHorizontalSpacing(Theme::size(Theme::Gap));
+    constexpr int columns = 5;
+    for (int i = 0; i < facts.size(); ++i) {
+        auto *caption = new ElidedLabel;
+        setText(caption, facts[i].caption);
+        setLook(caption, "muted");
+        values << new ElidedLabel;
+        grid->addWidget(caption, i / columns, i % columns * 2);
+        grid->addWidget(values.last(), i / columns, i % columns * 2 + 1);
+        grid->setColumnStretch(i % columns * 2 + 1, 1);
+    }
+    connect(actions, &ActionList::done, this, &CardScreen::refresh);
+    connect(actions, &ActionList::doubted, this, &CardScreen::refresh);
+    followLanguage(this, [this] { showHead(); });
+}
+
+void CardScreen::dealWithData(const QVariant &row)
+{
+    if (row.isValid())
+        shown = {.row = row};
+}
+
+void CardScreen::opened() { refresh(); }
+
+void CardScreen::closed()
+{
+    latest.forget();
+    shown = {.row = shown.row};
+    showHead();
+    cardChanged();
+}
+
+void CardScreen::refresh()
+{
+    const auto inner = plainText(value(shown.row, "inner_card_no")), number = value(shown.row, "card_no").toString();
+    const auto take = latest([this](const std::optional<CardInfoDto> &card) {
+        shown.card = card && card->isWhole() ? *card : CardInfoDto();
+        showHead();
+        cardChanged();
+    });
+    if (!inner.isEmpty())
+        CardFacadeService::findCardInfoDtoByInnerCardNo(inner, {whileOpen(), take});
+    else if (!number.isEmpty())
+        CardFacadeService::findCardInfoDtoByCardNo(number, {whileOpen(), take});
+}
+
+void CardScreen::showHead()
+{
+    for (int i = 0; i < facts.size(); ++i)
+        values[i]->setText(shown.isLoaded() ? facts[i].text(shown.card) : QString());
+    actions->refresh();
+}
+
+ListView *CardScreen::makeEntries(const char *hotelField, const ListSource &source, const QList<GridColumn> &columns,
+                                  const QList<ListFigure> &figures)
+{
+    const auto ownHotel = [] {
+        const bool isOwn =
+            SysOptionUtil::getStringSysOptionByCatalogAndItem("member", "account_point_hotel_filtrate") == "1";
+        return isOwn ? QVariant(UserManager::getHotelId().toString()) : QVariant();
+    };
+    const auto isOfDay = [](const QVariant &row, const QVariant &day) {
+        return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
+    };
+    auto *entries = new ListView({.source = source,
+                                  .columns = columns,
+                                  .search = {{"hotel_gridColumn",
+                                              new SuggestDataInput(hotels, serverList("hotelGroupHelp")),
+                                              QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
+                                              {},
+                                              ownHotel,
+                                              {},
+                                              true},
+                                             {.caption = "biz_date", .field = new DateField, .keeps = isOfDay}},
+                                  .opensUnselected = true,
+                                  .figures = figures});
+    connect(entries->grid, &Grid::rowsSelected, this, [this, entries] {
+        shown.entry = entries->selected().value(0);
+        actions->refresh();
+    });
+    return entries;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "app/records/action_views.h"
+#include "app/window/module_area.h"
+#include "hotel/member/card_changes.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/lists/list_view.h"
+
+class ElidedLabel;
+
+// What is done on a card's screen is done with this.
+struct CardView
+{
+    CardInfoDto card;
+    CardAccountMaster account; // with money or uses; none for points
+    QVariant entry;            // that is selected
+    QVariant row;              // of the list that the card was chosen from
+
+    bool isLoaded() const { return card.isWhole(); }
+    // For a form that books on it.
+    QString name() const;
+    // Its first line.
+    FormField field() const;
+};
+
+// An action that the hotel's user needs a right for, and the card's group may keep for itself.
+Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action);
+// Sends what a form books, and tells why it didn't get there.
+void book(const CardChange &change, const FormDialog::Done &booked);
+
+// One member's card, what it holds, and what can be done with it. Another card drops the former one at once.
+class CardScreen : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    void dealWithData(const QVariant &row) override;
+    void opened() override;
+    void closed() override;
+    void refresh() override;
+
+protected:
+    struct Fact
+    {
+        const char *caption;
+        QString (*text)(const CardInfoDto &card);
+    };
+    CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table);
+    // The card is here, or nothing is.
+    virtual void cardChanged() = 0;
+    void showHead();
+    // Entries with a filter by hotel and by day.
+    ListView *makeEntries(const char *hotelField, const ListSource &source, const QList<GridColumn> &columns,
+                          const QList<ListFigure> &figures = {});
+
+    CardView shown;
+    ActionList *const actions;
+    QWidget *const head;
+
+private:
+    const QList<Fact> facts;
+    QList<ElidedLabel *> values;
+    Latest latest;
+};

@@ -1,0 +1,184 @@
+#include "screens/cards/card_forms.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/member/card_service.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "screens/member/card_holder_check.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/dialog.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+// What the type of an account costs at least.
+Money firstPayment(const QVariant &type)
+{
+    return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
+}
+
+CardChange paymentOf(const CardView &view, const CardAccountMaster &account, const QVariant &type,
+                     const QVariantMap &typed, const QDateTime &begun)
+{
+    const auto sum = firstPayment(type).toString(), code = typed["code"].toString(),
+               remark = typed["remark"].toString();
+    const auto card = account.cardId.toString(), id = account.id.toString();
+    const auto send = [=, counts = account.countsUses()](const Reply<> &done, const Reply<Fault> &failed) {
+        if (counts)
+            CardFacadeService::saveAccountPayTimes(card, id, sum, code, "", "", "", remark,
+                                                   {UserManager::whileLoggedIn(), [done](Num) { done(); }}, failed);
+        else
+            CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
+    };
+    return {.card = view.card.cardBase.innerCardNo,
+            .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, view.card.cardBase.cardNo),
+            .begun = begun,
+            .trace = CardTrace::entry(account, {{"ta_code", code}}),
+            .send = send};
+}
+
+const char *missingRight(const QVariant &frozen)
+{
+    if (value(frozen, "create_user").toString() == UserManager::getUserCode())
+        return nullptr;
+    const bool isHere = value(frozen, "hotel_id").toDouble() == UserManager::getHotelId().toDouble();
+    if (UserManager::checkAuth(isHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel") == "1")
+        return nullptr;
+    return isHere ? "card_auth_cur" : "card_auth_other";
+}
+
+// Where the hotel wants it, the holder shows first that the card is theirs.
+void checkHolder(const CardView &view, Money amount, const Reply<> &passed)
+{
+    if (!MemberCardRules::asksHolder(view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
+                                     isOn("member", "password_empty")))
+        return passed();
+    const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+        if (member)
+            (isOn("member", "use_pay_code_validate") ? EditVerifyCardPayCodeWnd::open
+                                                     : CheckCardPwdWnd::open)(*member, amount, passed);
+    };
+    CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F", {UserManager::whileLoggedIn(), ask});
+}
+
+void freeze(const CardView &view, const Done &done)
+{
+    auto *amount = new NumericTextinput;
+    TypedAhead::guard(amount);
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &frozen) {
+        const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
+        CardChange change{
+            .card = view.card.cardBase.innerCardNo,
+            .text = LanguageUtil::getMessage(Language::text("card_freeze_of"), sum, view.card.cardBase.cardNo),
+            .begun = begun};
+        change.trace = {
+            "ListCardAccountFreeze_f", sqlText(u" tag = 'R' and accnt = ? ", {account}), {{"amount", amount->value()}}};
+        change.send = [=, number = view.card.cardBase.cardNo](const Reply<> &done, const Reply<Fault> &failed) {
+            CardFacadeService::saveAccountFreeze("", "", number, account, sum, typed["billNo"].toString(),
+                                                 typed["until"].toDateTime(), typed["remark"].toString(), done, failed);
+        };
+        checkHolder(view, amount->value(), {amount, [=] { book(change, frozen); }});
+    };
+    (new FormDialog(
+         "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
+         {view.field(),
+          {"amount", "money_colon", amount,
+           FieldRules{.check = required("card_entry_amount", [amount] { return amount->value() > 0; })}},
+          {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
+          {"billNo", "ta_no_gridColumn", new QLineEdit},
+          {"remark", "remark", new QLineEdit}},
+         send))
+        ->open(done);
+}
+
+} // namespace
+
+void openAccount(const CardView &view, const Done &done)
+{
+    auto *type = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
+    auto *name = new QLineEdit;
+    auto *amount = new QLabel;
+    auto *code = cardPaymentField();
+    const auto isSold = [type](const QVariant &typed) {
+        return typed.toString().isEmpty()                       ? QStringLiteral("card_type_missing")
+               : value(type->selectedItem(), "tag") == "TREAT"  ? QStringLiteral("card_treat_new")
+               : firstPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
+                                                                : QString();
+    };
+    // Once it is there only its payment is sent again.
+    const auto made = std::make_shared<std::optional<CardAccountMaster>>();
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &opened) {
+        const auto pay = [=, chosen = type->selectedItem()](const CardAccountMaster &account) {
+            *made = account;
+            setLocked(type, "made");
+            setLocked(name, "made");
+            book(paymentOf(view, account, chosen, typed, begun), opened);
+        };
+        if (*made)
+            return pay(**made);
+        CardFacadeService::addAccountByType(view.card.cardBase.innerCardNo, typed["type"].toString(),
+                                            typed["name"].toString(), typed["remark"].toString(), {type, pay},
+                                            opened.failed());
+    };
+    auto *dialog =
+        new FormDialog("card_new_accnt", QVariantMap(),
+                       {{{}, "card_no", new QLabel(view.card.cardBase.cardNo + "  " + view.card.cardBase.cardName)},
+                        {"type", "card_accnt_type", type, FieldRules{.check = isSold, .unknown = "card_type_missing"}},
+                        {"name", "card_accnt_name", name, FieldRules{.check = required("card_entry_accnt_name")}},
+                        {"", "money_colon", amount},
+                        {"code", "payment_colon", code, cardPaymentRules(code)},
+                        {"remark", "remark", new QLineEdit}},
+                       send);
+    QObject::connect(type, &SuggestDataInput::selectedItemChanged, dialog, [=] {
+        const auto chosen = type->selectedItem();
+        dialog->fields->set("name", localValue(chosen, "descript|descriptEn"));
+        amount->setText(chosen.isValid() ? firstPayment(chosen).toString() : QString());
+    });
+    dialog->open({UserManager::whileLoggedIn(), [done] { done(); }});
+}
+
+void showFrozen(const CardView &view, const Done &done)
+{
+    auto *window = new AbstractWnd("freeze_gridColumn");
+    const auto condition = sqlText(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
+    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", condition},
+                               .columns = {amountColumn("amount", "amount", 90),
+                                           {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
+                                           {"bill_no", "ta_no_gridColumn", 100},
+                                           {"remark", "remark", 130},
+                                           {"create_user", "user", 70}},
+                               .opensLoaded = true});
+    list->setMinimumSize(Theme::size(540), Theme::size(240));
+    auto *actions = new ListActions<>(
+        list, {{.caption = "freeze",
+                .icon = "lock",
+                .call = [view](const QVariant &, const Done &frozen) { freeze(view, frozen); }},
+               {.caption = "card_unfreeze_label",
+                .icon = "unlock",
+                .works = &QVariant::isValid,
+                .refusal =
+                    [](const QVariant &row) {
+                        const auto *why = missingRight(row);
+                        return why ? Language::text(why) : QString();
+                    },
+                .call =
+                    [number = view.card.cardBase.cardNo](const QVariant &row, const Done &released) {
+                        CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0",
+                                                               released);
+                    },
+                .success = "card_account_unfreeze"},
+               {.caption = "close_label", .icon = "close", .call = [window](const QVariant &, const Done &) {
+                    window->close();
+                }}});
+    Column{new QLabel(view.name()), list, new ActionBar(actions)}.attachTo(window->content());
+    window->open({UserManager::whileLoggedIn(), [done] { done(); }});
+}

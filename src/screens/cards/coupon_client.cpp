@@ -1,0 +1,391 @@
+#include "screens/cards/coupon_client.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/member/card_changes.h"
+#include "hotel/member/member_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "local/options.h"
+#include "screens/cards/card_screen.h"
+#include "screens/cards/coupon_texts.h"
+#include "screens/cashier/member_card_input.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/lists/list_search.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLineEdit>
+
+namespace {
+
+QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+
+// A card only counts when it was picked, and then by the number that is shown.
+bool isPicked(const MemberCardInput *card)
+{
+    const auto &number = card->member().cardInfoDto.cardBase.cardNo;
+    return !number.isEmpty() && number == card->text().trimmed();
+}
+
+// Who buys: the holder of a card, or somebody who is known by a telephone or a mail address.
+struct Buyer
+{
+    ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
+    MemberCardInput *card = new MemberCardInput;
+    QLineEdit *mobile = new QLineEdit, *email = new QLineEdit;
+
+    bool isMember() const { return kind->value() == u"0"; }
+    QList<FormField> fields() const
+    {
+        const auto member = [*this] { return isMember(); };
+        const auto other = [*this] { return !isMember(); };
+        const auto cardFault = [*this](const QVariant &) {
+            return isPicked(card) ? QString() : QStringLiteral("coupon_no_card");
+        };
+        const auto mobileFault = [*this](const QVariant &) {
+            const auto number = mobile->text().trimmed();
+            return number.isEmpty()
+                       ? (email->text().trimmed().isEmpty() ? QStringLiteral("coupon_no_buyer") : QString())
+                   : RegStatic::MOBILE_PHONE_REG.match(number).hasMatch() ? QString()
+                                                                          : QStringLiteral("coupon_wrong_mobile");
+        };
+        const auto emailFault = [*this](const QVariant &) {
+            const auto address = email->text().trimmed();
+            return address.isEmpty() || RegStatic::MAIL_REG.match(address).hasMatch()
+                       ? QString()
+                       : QStringLiteral("coupon_wrong_email");
+        };
+        return {{"kind", "coupon_buyer", kind},
+                {"card", "card_no", card, FieldRules{.check = cardFault, .shows = member}},
+                {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileFault, .shows = other}},
+                {"email", "email", email, FieldRules{.check = emailFault, .shows = other}}};
+    }
+    CardBase base() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
+    QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
+    QString address() const { return isMember() ? QString("") : email->text().trimmed(); }
+
+    // New coupons of this buyer.
+    CardChange change(const QString &what, const QDateTime &begun, const QVariantMap &fields = {}) const
+    {
+        const auto who = isMember() ? base().cardNo : phone() + address();
+        const auto condition = isMember()          ? sqlText(u"a.sale_card_no = ?", {base().cardNo})
+                               : phone().isEmpty() ? sqlText(u"a.sale_card_email = ?", {address()})
+                                                   : sqlText(u"a.sale_card_mobile = ?", {phone()});
+        return {.card = "coupon " + who,
+                .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), what, who),
+                .begun = begun,
+                .trace = {"couponDetailList", condition, fields}};
+    }
+};
+
+void sellCoupon(const Coupon &coupon, const Done &done)
+{
+    const Buyer buyer;
+    auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
+    TypedAhead::guard(count);
+    const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &sold) {
+        CouponSalesDto sale;
+        sale.hotelGroupId = UserManager::getHotelGroupId();
+        sale.saleHotelId = UserManager::getHotelId();
+        sale.couponCode = coupon.code;
+        sale.num = QString::number(int(count->value()));
+        sale.cardNo = buyer.base().cardNo;
+        sale.mobile = buyer.phone();
+        sale.email = buyer.address();
+        auto change =
+            buyer.change(coupon.code + QStringLiteral(" × ") + sale.num, begun, {{"coupon_code", coupon.code}});
+        change.send = [sale](const Reply<> &done, const Reply<Fault> &failed) {
+            CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
+        };
+        book(change, sold);
+    };
+    const auto name = localValue(QVariant::fromValue(coupon), "descript|descriptEn").toString();
+    (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
+                    QList<FormField>{{{}, "coupon", new QLabel(coupon.code + "  " + name)}} + buyer.fields() +
+                        QList<FormField>{
+                            {"count", "exchange_number_label", count,
+                             FieldRules{.check = required("coupon_no_count", [count] { return count->value() > 0; })}}},
+                    send))
+        ->open(done);
+}
+
+void sellPackage(const CouponPacks &pack, const QVariantList &details, const Done &done)
+{
+    const Buyer buyer;
+    auto *base = new NumericTextinput;
+    const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
+        return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
+    });
+    const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &sold) {
+        auto change = buyer.change(pack.code, begun);
+        const auto card = buyer.isMember() ? QVariant::fromValue(buyer.base()) : QVariant();
+        const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(base->text());
+        change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+            CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.address(), {},
+                                                               {}, price, card.isValid(), "F", "CP_SALE",
+                                                               QStringLiteral("礼包销售"), "", "", done, failed);
+        };
+        book(change, sold);
+    };
+    const auto name = localValue(QVariant::fromValue(pack), "descript|descriptEn").toString();
+    (new FormDialog(
+         "coupon_sell", QVariantMap{{"kind", "0"}},
+         QList<FormField>{{{}, "coupon_package", new QLabel(pack.code + "  " + name)}} + buyer.fields() +
+             QList<FormField>{{"base", "coupon_base", base,
+                               FieldRules{.check = required("coupon_no_base", [base] { return base->value() > 0; }),
+                                          .shows = [isVariable] { return isVariable; }}}},
+         send))
+        ->open(done);
+}
+
+// Types of coupons, and below those of the selected type that this hotel sold.
+struct Sales : ListScreen<>
+{
+    Sales()
+        : ListScreen(
+              {.source = {"couponList", "1=1"},
+               .columns = {{"code", "code", 110},
+                           {"descript|descript_en", "descript", 260},
+                           {"coupon_type", "clazz", 120},
+                           {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
+              {{.caption = "coupon_sell", .icon = "gift", .works = &QVariant::isValid, .call = sell}, quitAction()},
+              "coupon_sell")
+    {
+        const auto emailFault = [](const QVariant &typed) {
+            return typed.toString().isEmpty() || RegStatic::MAIL_REG.match(typed.toString()).hasMatch()
+                       ? QString()
+                       : QStringLiteral("coupon_wrong_email");
+        };
+        auto *sold = new ListView(
+            {.source =
+                 [this](const ListQuery &query, const ListAnswer &answer) {
+                     const auto type = list->selected().value(0);
+                     if (!type.isValid())
+                         return answer(QVariantList());
+                     FCommonFacadeService::listBySyslistMeta(
+                         {}, "couponDetailList",
+                         sqlText(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
+                                 {text(type, "code"), UserManager::getHotelId().toId()}) +
+                             " and " + query.condition,
+                         answer);
+                 },
+             .columns = {{"no", "couponno", 110},
+                         {"coupon_name", "coupon", 150},
+                         chosenColumn("sta", "status", 80, couponStates),
+                         {"sale_card_no", "card_no", 110},
+                         {"sale_card_mobile", "mobile_gridColumn", 110},
+                         {"sale_card_email", "email", 140},
+                         {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
+             .search = {{"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?"},
+                        {"card_no", new QLineEdit, "a.sale_card_no = ?"},
+                        {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?"},
+                        {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = emailFault}},
+                        {"couponno", new QLineEdit, "a.no = ?"}},
+             .searchedOnly = true});
+        connect(list->grid, &Grid::rowsSelected, sold, [sold] { sold->clear(); });
+        static_cast<QBoxLayout *>(layout())->addWidget(sold, 1);
+    }
+
+    static void sell(const QVariant &type, const Done &done)
+    {
+        const auto found = [done](const std::optional<CouponInfoDto> &type) {
+            if (!type || type->coupon.isHalt == u'T')
+                return void(TheAlert::show(Language::text("coupon_halted")));
+            if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
+                sellCoupon(type->coupon, done);
+        };
+        CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"), {UserManager::whileLoggedIn(), found});
+    }
+};
+
+// With what is in the selected one.
+struct Packages : ListScreen<>
+{
+    Packages()
+        : ListScreen(
+              {.source =
+                   [](const ListQuery &, const ListAnswer &answer) {
+                       CheckUserAuth::check("coupon!seeCouponPack", {}, {UserManager::whileLoggedIn(), [answer] {
+                                                                             FCommonFacadeService::listBySyslistMeta(
+                                                                                 {}, "couponPacksList", {}, answer);
+                                                                         }});
+                   },
+               .columns = {{"code", "code", 110},
+                           {"descript|descript_en", "descript", 240},
+                           amountColumn("price", "price", 90),
+                           {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
+              {{.caption = "coupon_sell", .icon = "gift", .works = &QVariant::isValid, .call = sell}, quitAction()},
+              "coupon_sell")
+    {
+        list->addDetails(new ListView({.source = "couponPacksDetailList",
+                                       .columns = {{"coupon_code", "code", 80},
+                                                   {"descript|descript_en", "coupon", 150},
+                                                   {"quantity", "count_gridColumn", 60},
+                                                   {"is_halt", "cm_halt_label", 70, GridColumn::Tick}}}),
+                         "cpd.coupon_pack_code = ?", "code");
+    }
+
+    static void sell(const QVariant &row, const Done &done)
+    {
+        const auto found = [done](const std::optional<CouponPacks> &pack) {
+            if (!pack)
+                return;
+            const auto open = [=, pack = *pack](const QVariantList &details) {
+                if (pack.isHalt == u'T')
+                    return void(TheAlert::show(Language::text("coupon_package_halted")));
+                if (!UserManager::checkAuthAndAlert("coupon!saleCoupon"))
+                    return;
+                if (details.isEmpty())
+                    return void(TheAlert::show(Language::text("coupon_package_empty")));
+                sellPackage(pack, details, done);
+            };
+            FCommonFacadeService::listBySyslistMeta({}, "couponPacksDetailList",
+                                                    sqlText(u"cpd.coupon_pack_code = ?", {pack->code}),
+                                                    {UserManager::whileLoggedIn(), open});
+        };
+        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::whileLoggedIn(), found});
+    }
+};
+
+struct Uses : ListScreen<QVariantList>
+{
+    Uses()
+        : Uses(new MemberCardInput)
+    {}
+
+    explicit Uses(MemberCardInput *card)
+        : ListScreen({.source =
+                          [card](const ListQuery &query, const ListAnswer &answer) {
+                              QStringList conditions{"1=1", query.condition};
+                              if (!card->text().isEmpty())
+                                  conditions << sqlText(u"a.sale_card_id = ?",
+                                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
+                              // All coupons of the hotel are too many.
+                              const auto asked = conditions.join(u' ');
+                              if (!asked.contains("a.no =") && !asked.contains("a.sale_card_"))
+                                  return answer(QVariantList());
+                              conditions.removeAll(QString());
+                              FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
+                                                                      conditions.join(" and "), answer);
+                          },
+                      .columns = {{"", "", 34, GridColumn::Select},
+                                  {"no", "couponno", 110},
+                                  {"coupon_code", "code", 70},
+                                  {"coupon_name", "coupon", 150},
+                                  chosenColumn("sta", "status", 80, couponStates),
+                                  {"sale_card_no", "card_no", 110},
+                                  {"sale_card_mobile", "mobile_gridColumn", 110},
+                                  {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                  {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
+                      .search = searchWith(card),
+                      .severalSelected = true,
+                      .opensUnselected = true,
+                      .nothingFound = "coupon_none_found"},
+                     {{.caption = "coupon_use",
+                       .icon = "done",
+                       .works = [](const QVariantList &) { return !isOn("coupon", "only_group_Use"); },
+                       .right = "coupon!useCoupon",
+                       .refusal = CouponRules::useFault,
+                       .call = use},
+                      {.caption = "coupon_take_back",
+                       .icon = "undo",
+                       .right = "coupon!cancelCouponUse",
+                       .refusal = notTakenBack,
+                       .question = "coupon_sure_take_back",
+                       .call = takeBack},
+                      {.caption = "coupon_all_fields",
+                       .icon = "search",
+                       .shows = [this](const QVariantList &) { return isNumberOnly; },
+                       .right = "member!couponFuzzy",
+                       .grantable = true,
+                       .call = [this](const QVariantList &, const Done &) { setNumberOnly(false); }},
+                      quitAction<QVariantList>()})
+    {}
+
+    void opened() override
+    {
+        setNumberOnly(UserManager::checkAuth("member!couponFuzzy") != "1");
+        ListScreen::opened();
+        list->bar->fields->focusFirst();
+    }
+    void closed() override
+    {
+        list->bar->reset();
+        list->clear();
+    }
+
+    static QList<SearchField> searchWith(MemberCardInput *card)
+    {
+        const auto cardFault = [card](const QVariant &) {
+            return card->text().isEmpty() || isPicked(card) ? QString() : QStringLiteral("coupon_no_card");
+        };
+        const auto mobileFault = [](const QVariant &typed) {
+            return typed.toString().isEmpty() || RegStatic::MOBILE_PHONE_REG.match(typed.toString()).hasMatch()
+                       ? QString()
+                       : QStringLiteral("coupon_wrong_mobile");
+        };
+        return {{"couponno", new QLineEdit, "a.no = ?"},
+                {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
+                {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?",
+                 FieldRules{.check = mobileFault, .locks = {"number"}}},
+                {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
+                 FieldRules{.locks = {"number"}}},
+                {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
+                     return QVariant("I");
+                 }}};
+    }
+
+    void setNumberOnly(bool only)
+    {
+        isNumberOnly = only;
+        list->bar->fields->lock("number", only);
+        actions->refresh();
+    }
+
+    static void use(const QVariantList &coupons, const Done &done)
+    {
+        QStringList numbers;
+        for (const auto &coupon : coupons)
+            numbers << text(coupon, "no");
+        const auto &first = coupons.first();
+        CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"), "", "",
+                                           {}, "", "", "", "BACKUSE", done);
+    }
+
+    static QString notTakenBack(const QVariantList &coupons)
+    {
+        const bool isHotel = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
+        return CouponRules::takeBackFault(coupons,
+                                          {isHotel ? UserManager::getHotelCode() : QString(), DateUtils::serverTime(),
+                                           UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
+    }
+
+    static void takeBack(const QVariantList &coupons, const Done &done)
+    {
+        QVariantList ids;
+        for (const auto &coupon : coupons)
+            ids << value(coupon, "id");
+        CouponFacadeService::saveCancelCouponUse({}, ids, "", "", done);
+    }
+
+    bool isNumberOnly = false;
+};
+
+template <class Page>
+QWidget *page()
+{
+    return new Page;
+}
+
+} // namespace
+
+CouponClient::CouponClient()
+    : TabScreen({{"coupon", page<Sales>}, {"coupon_uses", page<Uses>}, {"coupon_package", page<Packages>}})
+{}
+
+void CouponClient::opened() { tabs->open(0); }

@@ -1,0 +1,81 @@
+#include "screens/cards/coupon_member_detail_client.h"
+
+#include "hotel/member/card_service.h"
+#include "hotel/staff/session.h"
+#include "screens/cards/coupon_texts.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_search.h"
+#include "ui/lists/list_view.h"
+#include "ui/lists/tabs.h"
+#include "ui/theme/label.h"
+
+static constexpr CodeList ownCards{
+    .key = "innerCardNo",
+    .descript = "cardNo",
+    .match = {"cardNo"},
+    .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90}}},
+    .hidesCode = true};
+
+CouponMemberDetailClient::CouponMemberDetailClient()
+    : tabs(new Tabs(
+          {{"coupon_current", [this] { return makeList(0); }}, {"history_lable", [this] { return makeList(1); }}}))
+{
+    setRefreshEnable(true);
+    Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
+}
+
+ListView *CouponMemberDetailClient::makeList(int history)
+{
+    auto *card = new SuggestDataInput(ownCards, [this](const SuggestAnswer &cards) {
+        CardFacadeService::listCardByMemberId(plainText(value(member, "memberId")), cards);
+    });
+    const auto find = [=, this](const ListQuery &query, const ListAnswer &answer) {
+        const auto owner = plainText(value(member, "memberId")), ofCard = query.fields["card"].toString();
+        if (owner.isEmpty())
+            return answer(QVariantList());
+        CouponFacadeService::findCouponDetailByMerMemberId(
+            UserManager::getHotelGroupId(), ofCard.isEmpty() ? owner : ofCard, ofCard.isEmpty() ? 1 : 2, history,
+            query.fields["sta"].toString() + "", query.fields["code"].toString() + "",
+            QString::number(std::max(1, query.page)), QString::number(query.size), answer);
+    };
+    return new ListView(
+        {.source = find,
+         .columns = {{"couponNo", "couponno", 130},
+                     {"couponCode", "code", 90},
+                     {"couponName", "coupon", 220},
+                     chosenColumn("sta", "status", 90, couponStates),
+                     {"saleCardNo", "card_no", 130},
+                     {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, dayFormat}},
+         .search = {{"card_no", card, "card"},
+                    {"code", new SuggestDataInput(CodeList{}, serverList("couponCodeHotelList")), "code"},
+                    {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
+         .opensLoaded = true,
+         .pageSize = 50});
+}
+
+void CouponMemberDetailClient::dealWithData(const QVariant &row)
+{
+    if (row.isValid())
+        member = row;
+}
+
+// Nothing that was asked about another member counts on.
+void CouponMemberDetailClient::opened()
+{
+    for (int tab = 0; tab < 2; ++tab)
+        if (auto *list = tabs->page<ListView>(tab)) {
+            list->bar->reset();
+            list->clear();
+        }
+    tabs->open(0);
+    if (auto *list = tabs->page<ListView>(0))
+        list->search();
+}
+
+void CouponMemberDetailClient::refresh()
+{
+    if (auto *list = tabs->page<ListView>())
+        list->reload();
+}

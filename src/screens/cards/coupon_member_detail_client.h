@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/window/module_area.h"
+
+class ListView;
+class Tabs;
+
+// The coupons of a member, those that count still and the others. It opens with a card of the member.
+class CouponMemberDetailClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    CouponMemberDetailClient();
+    void dealWithData(const QVariant &row) override;
+    void opened() override;
+    void refresh() override;
+
+private:
+    ListView *makeList(int history);
+
+    QVariant member;
+    Tabs *tabs;
+};

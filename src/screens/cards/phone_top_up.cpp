@@ -1,0 +1,200 @@
+#include "app/records/list_actions.h"
+#include "app/records/not_saved.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/scan_pay_service.h"
+#include "hotel/member/card_service.h"
+#include "hotel/staff/session.h"
+#include "local/codes/transaction_codes.h"
+#include "local/options.h"
+#include "screens/cards/card_forms.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/dialog.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+struct Channel
+{
+    const char *name, *caption;
+    const char *payCode, *platformCode; // options of the hotel
+};
+constexpr Channel channels[] = {{"ALIPAY", "card_by_alipay", "alipay_pay_code", "alipay_pay_platForm"},
+                                {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
+                                {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
+
+QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
+
+QString payCodeOf(const QString &channel)
+{
+    for (const auto &one : channels)
+        if (channel == QLatin1String(one.name))
+            return setting(one.payCode);
+    return {};
+}
+
+QString paidByPhone(const CardView &view)
+{
+    QVariantList codes;
+    for (const auto &channel : channels)
+        for (const auto *item : {channel.payCode, channel.platformCode})
+            if (const auto code = setting(item); !code.isEmpty())
+                codes << code;
+    return sqlText(u" ca.card_id = ? and ca.ta_code in (?)",
+                   {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
+}
+
+// What the hotel says of the payment. While the guest is still asked on the phone nobody knows how it ends.
+void judge(const QString &answer, const Reply<> &paid, const Reply<Fault> &failed)
+{
+    const auto status = answer.section(u',', 0, 0);
+    if (status == u"SUCCESS")
+        return paid();
+    const bool isRefused = status == u"FAIL";
+    Fault fault;
+    fault.kind = isRefused ? Fault::Business : Fault::TimedOut;
+    fault.faultString = answer.section(u',', 1);
+    if (fault.faultString.isEmpty())
+        fault.faultString = Language::text(isRefused ? "card_phone_failed" : "card_phone_waits");
+    failed(fault);
+}
+
+void refund(const CardView &view, const QVariant &payment, const Done &done)
+{
+    const auto ask = [=](Num left) {
+        auto *amount = new NumericTextinput;
+        TypedAhead::guard(amount);
+        const auto isLeft = [=, most = Money(left.orZero())](const QVariant &) {
+            return !(amount->value() > 0)          ? QStringLiteral("mem_entry_amount")
+                   : Money(amount->value()) > most ? QStringLiteral("card_refund_too_much")
+                                                   : QString();
+        };
+        const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &refunded) {
+            const auto sum = Money(amount->value()).toString();
+            CardChange change{
+                .card = view.card.cardBase.innerCardNo,
+                .text = LanguageUtil::getMessage(Language::text("card_refund_of"), sum, view.card.cardBase.cardNo),
+                .begun = begun,
+                .trace = {"listScanPayForCard", paidByPhone(view), {{"pay", -amount->value()}}}};
+            change.send = [=, id = plainText(value(payment, "id"))](const Reply<> &done, const Reply<Fault> &failed) {
+                CardFacadeService::saveReturnScanPay({}, id, sum, done, failed);
+            };
+            book(change, refunded);
+        };
+        (new FormDialog("card_refund", QVariantMap(),
+                        {view.field(),
+                         {{}, "card_refund_left", new QLabel(Money(left.orZero()).toString())},
+                         {"amount", "money_colon", amount, FieldRules{.check = isLeft}}},
+                        send))
+            ->open(done);
+    };
+    CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(), {UserManager::whileLoggedIn(), ask});
+}
+
+void showPayments(const CardView &view, const Done &done)
+{
+    auto *window = new AbstractWnd("card_phone_payments");
+    auto *list =
+        new ListView({.source = {"listScanPayForCard", paidByPhone(view)},
+                      .columns = {{"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                  {"ta_descript|ta_descript_en", "descript", 150},
+                                  amountColumn("pay", "pay_label", 90)},
+                      .opensLoaded = true});
+    list->setMinimumSize(Theme::size(420), Theme::size(240));
+    auto *actions = new ListActions<>(
+        list, {{.caption = "card_refund",
+                .icon = "undo",
+                .works = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
+                .right = "act!scanPay!refund",
+                .call = [view](const QVariant &payment, const Done &done) { refund(view, payment, done); }},
+               {.caption = "close_label", .icon = "close", .call = [window](const QVariant &, const Done &) {
+                    window->close();
+                }}});
+    Column{new QLabel(view.name()), list, new ActionBar(actions)}.attachTo(window->content());
+    window->open({UserManager::whileLoggedIn(), [done] { done(); }});
+}
+
+void pay(const CardView &view, const Done &done)
+{
+    ChoiceBox::Choices choices;
+    for (const auto &channel : channels)
+        choices << std::pair(QString(channel.name), QString(channel.caption));
+    auto *way = new ChoiceBox(choices);
+    auto *amount = new NumericTextinput;
+    TypedAhead::guard(amount);
+    auto *phone = new QLineEdit;
+    phone->setEchoMode(QLineEdit::Password); // it pays
+    phone->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
+    const auto isSet = [](const QVariant &channel) {
+        const auto code = payCodeOf(channel.toString());
+        return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
+               : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
+                                                                     : QString();
+    };
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &paid) {
+        const auto channel = typed["way"].toString(), sum = Money(amount->value()).toString();
+        const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOf(channel));
+        const auto &card = view.card.cardBase;
+        CardAccount entry;
+        entry.cardNo = card.cardNo;
+        entry.cardId = card.innerCardNo;
+        entry.taCode = code.code;
+        entry.taRemark = QStringLiteral("扫码支付");
+        entry.taNo = "";
+        entry.taDescript = code.descript;
+        entry.taDescriptEn = code.descriptEn;
+        entry.genDate = begun;
+        entry.pay = amount->value();
+        CardChange change{
+            .card = card.innerCardNo,
+            .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, card.cardNo),
+            .begun = begun,
+            .trace = {"listScanPayForCard", paidByPhone(view), {{"pay", amount->value()}, {"ta_code", code.code}}},
+            .byPhone = true};
+        const auto what =
+            QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
+        change.send = [=, code = phone->text().trimmed()](const Reply<> &done, const Reply<Fault> &failed) {
+            CardFacadeService::saveScanAccountForCard(
+                entry, channel, {}, code, what, "", entry.cardId, sum,
+                {UserManager::whileLoggedIn(), [=](const QString &answer) { judge(answer, done, failed); }}, failed);
+        };
+        phone->clear(); // it is good for once
+        book(change, paid);
+    };
+    auto *dialog = new FormDialog(
+        "card_account_scan", QVariantMap{{"way", channels[0].name}},
+        {view.field(),
+         {"way", "payment_colon", way, FieldRules{.check = isSet}},
+         {"amount", "money_colon", amount,
+          FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
+         {"", "card_phone_code", phone,
+          FieldRules{.check = required("card_phone_scan", [phone] { return !phone->text().trimmed().isEmpty(); })}}},
+        send);
+    dialog->addLink("card_phone_payments", [=] { showPayments(view, done); });
+    dialog->open(done);
+    ScanPayFacadeService::isConfigured({}, {dialog, [](bool isSetUp) {
+                                                if (!isSetUp)
+                                                    TheAlert::show(Language::text("card_phone_unset"));
+                                            }});
+}
+
+} // namespace
+
+void topUpByPhone(const CardView &view, const Done &done)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto arrived = [done] {
+        TheAlert::show(Language::text("card_phone_arrived"));
+        done();
+    };
+    const auto isOpen = [=](const Fault &fault) { tellNotSaved(fault, {login, [=] { topUpByPhone(view, done); }}); };
+    CardChange::settlePhone(view.card.cardBase.innerCardNo,
+                            {{login, [=] { pay(view, done); }}, {login, arrived}, {login, isOpen}});
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/records/actions.h"
+#include "app/window/module_area.h"
+#include "ui/lists/list_view.h"
+
+// Members' cards as they are looked for, by a number of the card, of its holder or by name.
+ListView::Table memberCards(QWidget *searchInput);
+// From a card to what stands on it. `leave` is called on the way.
+QList<Action<QVariant>> cardLinks(const std::function<void()> &leave = [] {});
+
+HistroyClient *makeCardListClient();

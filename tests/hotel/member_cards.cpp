@@ -1,0 +1,157 @@
+#include "hotel/member/card_changes.h"
+#include "hotel/member/coupon.h"
+
+#include <QtTest>
+
+class MemberCardsTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void eachAccountHasItsOwnLimit_data()
+    {
+        QTest::addColumn<QString>("tag");
+        QTest::addColumn<QString>("cardMaster");
+        QTest::addColumn<QString>("changed");
+        QTest::addRow("main card") << "BASE"
+                                   << ""
+                                   << "credit";
+        QTest::addRow("secondary card") << "BASE"
+                                        << "7"
+                                        << "share";
+        QTest::addRow("further money") << "MONEY"
+                                       << "7"
+                                       << "credit";
+        QTest::addRow("uses") << "TIMES"
+                              << ""
+                              << "";
+        QTest::addRow("given back") << "TREAT"
+                                    << ""
+                                    << "";
+    }
+    void eachAccountHasItsOwnLimit()
+    {
+        QFETCH(QString, tag);
+        QFETCH(QString, cardMaster);
+        QFETCH(QString, changed);
+        CardAccountMaster account;
+        account.tag = tag;
+        CardBase card;
+        card.cardMaster = cardMaster;
+        if (const auto limit = account.limitOf(card))
+            account.*limit = 500;
+        QCOMPARE(account.credit == Money(500), changed == "credit");
+        QCOMPARE(account.chargeLimit == Money(500), changed == "share");
+    }
+
+    void aGroupKeepsOperationsForItself()
+    {
+        CardType type;
+        type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F');
+        QVERIFY(MemberCardRules::refusal(type, CardOperation::Charge).isEmpty());
+        type.isGroupCard = "T";
+        QVERIFY(!MemberCardRules::refusal(type, CardOperation::Charge).isEmpty());
+        QVERIFY(MemberCardRules::refusal(type, CardOperation::TopUp).isEmpty());
+    }
+
+    void theHolderIsAsked_data()
+    {
+        QTest::addColumn<QString>("control");
+        QTest::addColumn<QString>("level");
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("password");
+        QTest::addColumn<bool>("asks");
+        QTest::addRow("by the level") << "FFFFFFTT"
+                                      << "T"
+                                      << "F"
+                                      << "x" << true;
+        QTest::addRow("the level says no") << "FFFFFFTT"
+                                           << "F"
+                                           << "T"
+                                           << "x" << false;
+        QTest::addRow("by the type") << "FFFFFFTT"
+                                     << ""
+                                     << "T"
+                                     << "x" << true;
+        QTest::addRow("no password") << "FFFFFFTT"
+                                     << "T"
+                                     << "T"
+                                     << "" << false;
+        QTest::addRow("not in this hotel") << "TTTTTTTF"
+                                           << "T"
+                                           << "T"
+                                           << "x" << false;
+        QTest::addRow("short setting") << "TT"
+                                       << "T"
+                                       << "T"
+                                       << "x" << false;
+    }
+    void theHolderIsAsked()
+    {
+        QFETCH(QString, control);
+        QFETCH(QString, level);
+        QFETCH(QString, type);
+        QFETCH(QString, password);
+        CardInfoDto card;
+        card.cardLevel.passwordValidate = level;
+        card.cardType.passwordValidate = type;
+        card.cardBase.password = password;
+        QTEST(MemberCardRules::asksHolder(card, control, true), "asks");
+    }
+
+    void aCardIsGoodOnItsLastDay()
+    {
+        CardBase card;
+        const QDateTime evening({2026, 5, 3}, {22, 0});
+        QVERIFY(!MemberCardRules::isExpired(card, evening));
+        card.dateEnd = QDateTime({2026, 5, 3}, {0, 0});
+        QVERIFY(!MemberCardRules::isExpired(card, evening));
+        QVERIFY(MemberCardRules::isExpired(card, evening.addDays(1)));
+    }
+
+    // An entry like it that stood there before says nothing.
+    void aChangeLeavesItsTrace()
+    {
+        const CardTrace trace{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
+        const auto row = [](double id, const QVariant &charge, const char *code) {
+            return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
+        };
+        QVERIFY(!trace.isIn({row(4, 12.5, "2010")}, 4));
+        QVERIFY(!trace.isIn({row(5, 12.5, "2000"), row(6, 12.49, "2010")}, 4));
+        QVERIFY(trace.isIn({row(4, 12.5, "2010"), row(5, "12.50", "2010")}, 4));
+    }
+
+    void couponsAreUsedTogether()
+    {
+        const auto coupon = [](const char *code, const char *sta = "I", const char *buyer = "V1", bool cuts = false) {
+            return QVariant(
+                QVariantMap{{"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", cuts ? "T" : "F"}});
+        };
+        using CouponRules::useFault;
+        QVERIFY(!useFault({}).isEmpty());
+        QVERIFY(useFault({coupon("A"), coupon("A")}).isEmpty());
+        QVERIFY(useFault({coupon("A", "I", "V1", true)}).isEmpty());
+        for (const auto &other : {coupon("B"), coupon("A", "U"), coupon("A", "I", "V2"), coupon("A", "I", "V1", true)})
+            QVERIFY(!useFault({coupon("A"), other}).isEmpty());
+    }
+
+    void aUseIsTakenBack()
+    {
+        const QDateTime now({2026, 5, 3}, {22, 0});
+        const auto use = [](const QDateTime &at, const char *hotel = "LAKE", int stay = 0) {
+            return QVariantList{
+                QVariantMap{{"sta", "U"}, {"use_date", at}, {"use_hotel_code", hotel}, {"use_master_id", stay}}};
+        };
+        const CouponRules::Desk desk{"LAKE", now}, chief{"LAKE", now, true}, group{{}, now};
+        using CouponRules::takeBackFault;
+        QVERIFY(takeBackFault(use(now.addSecs(-3600)), desk).isEmpty());
+        QVERIFY(!takeBackFault(use(now.addDays(-1)), desk).isEmpty());
+        QVERIFY(takeBackFault(use(now.addDays(-1)), chief).isEmpty());
+        QVERIFY(!takeBackFault(use(now, "HILL"), desk).isEmpty());
+        QVERIFY(takeBackFault(use(now, "HILL"), group).isEmpty());
+        QVERIFY(!takeBackFault(use(now, "LAKE", 803), desk).isEmpty());
+    }
+};
+
+QTEST_GUILESS_MAIN(MemberCardsTest)
+#include "member_cards.moc"

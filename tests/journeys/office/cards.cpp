@@ -1,0 +1,103 @@
+#include "journeys/journey.h"
+
+// Guests carry money, points and coupons on the hotel's card.
+class CardsJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool openCard(Journey &journey, const char *cardNo = "V80001")
+    {
+        return journey.click(journey.text("more")) && journey.click(journey.text("card_list")) &&
+               journey.click(cardNo) && journey.click(journey.text("list_mem_account_label")) &&
+               journey.shows("800.00");
+    }
+    static bool confirm(Journey &journey)
+    {
+        const auto ok = journey.text("okLabel");
+        return journey.click(ok) && journey.hides(ok);
+    }
+
+private Q_SLOTS:
+    void moneyComesAndGoes()
+    {
+        Journey journey("cards");
+        QVERIFY(journey.logIn("zhou") && openCard(journey));
+        journey.picture("card");
+        QVERIFY(journey.click(journey.text("recharge")));
+        journey.type("200");
+        journey.picture("topUp");
+        QVERIFY(confirm(journey) && journey.shows("1000.00"));
+
+        // A dinner, charged twice by mistake.
+        for (const auto *left : {"879.50", "759.00"}) {
+            QVERIFY(journey.click(journey.text("card_charge_tile")));
+            journey.type("2010\t120.5\tDinner");
+            QVERIFY(confirm(journey) && journey.shows(left));
+        }
+        QVERIFY(journey.click("Dinner") && journey.click(journey.text("card_reverse")));
+        journey.type("twice");
+        journey.picture("reversal");
+        QVERIFY(confirm(journey) && journey.shows("879.50"));
+
+        QVERIFY(journey.click(journey.text("freeze")) && journey.shows(journey.text("card_unfreeze_label")));
+        QVERIFY(journey.click(journey.text("freeze")));
+        journey.type("100");
+        QVERIFY(confirm(journey) && journey.shows("100.00"));
+        journey.picture("frozen");
+        QVERIFY(journey.click("100.00") && journey.click(journey.text("card_unfreeze_label")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("100.00"));
+        QVERIFY(journey.click(journey.text("close_label")) && journey.hides("779.50"));
+
+        // Points for a night
+        QVERIFY(journey.click(journey.text("list_mem_point_label")) && journey.shows("9000.00"));
+        QVERIFY(journey.click(journey.text("jifeng_exchange")));
+        journey.type("NIGHT\tDESK\t");
+        QVERIFY(journey.shows("6000.00"));
+        journey.picture("exchange");
+        QVERIFY(confirm(journey) && journey.shows("3000.00") && journey.shows("EX1001"));
+        journey.picture("points");
+    }
+
+    void aPackageOfCoupons()
+    {
+        Journey journey("coupons");
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("coupon")));
+        QVERIFY(journey.click(journey.text("coupon_package")) && journey.click("WEEKEND"));
+        QVERIFY(journey.click(journey.text("coupon_sell")));
+        QVERIFY(journey.goTo(journey.text("card_no")));
+        journey.type("V80001\t");
+        QVERIFY(journey.shows(journey.text("list_mem_title")) && journey.click("13900020001"));
+        QVERIFY(journey.click(journey.text("list_mem_charge_self_label")));
+        journey.picture("sale");
+        QVERIFY(confirm(journey));
+        QCOMPARE(Store(journey.folder.filePath("hotel.db"))
+                     .cell("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "
+                           "(select max(id) - 3 from coupon)")
+                     .toString(),
+                 QString("BRK,BRK,SWIM"));
+    }
+
+    // The guest confirms on the phone while the workstation loses its power: the money arrives once.
+    void aPaymentThatNobodySawArrive()
+    {
+        Journey journey("card-phone");
+        QVERIFY(journey.logIn("zhou") && openCard(journey));
+        const auto pay = [&] { return journey.click(journey.text("card_account_scan")); };
+        QVERIFY(pay() && journey.goTo(journey.text("money_colon")));
+        journey.type("50\t1234567");
+        journey.picture("payment");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("underway_look")));
+        journey.picture("waits");
+        journey.restart();
+        QVERIFY(journey.logIn("zhou") && openCard(journey));
+        QTest::qWait(5000);
+        QVERIFY(pay() && journey.shows(journey.text("card_phone_arrived")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("850.00"));
+        journey.picture("arrived");
+        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from card_scan").toInt(), 1);
+    }
+};
+
+QTEST_GUILESS_MAIN(CardsJourney)
+#include "cards.moc"
