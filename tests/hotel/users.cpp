@@ -69,14 +69,17 @@ private Q_SLOTS:
         auto tree = rightsTree(rights, categories);
         QCOMPARE(tree.size(), 2);
         QCOMPARE(value(tree[0], "mark"), QVariant("indeterminate"));
-        QCOMPARE(rightString(rights, tree), QString("act!post,hidden!a"));
+        QCOMPARE(rightString(rights, tree, rights), QString("act!post,hidden!a"));
 
         auto reports = tree[1].toMap();
         auto right = reports["children"].toList()[0].toMap();
         right["mark"] = "checked";
         reports["children"] = QVariantList{right};
         tree[1] = reports;
-        QCOMPARE(rightString(rights, tree), QString("act!post,hidden!a,rep!a"));
+        QCOMPARE(rightString(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
+        auto now = rights;
+        now[0].isAllow = false; // by a colleague
+        QCOMPARE(rightString(rights, tree, now), QString("hidden!a,rep!a"));
     }
 
     // A heading brings what stands below it, and letters are found in any language, small or capital.

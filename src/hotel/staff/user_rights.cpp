@@ -35,15 +35,18 @@ QVariantList rightsTree(const QList<UserAuthAllowDto> &rights, const QVariantLis
     return tree;
 }
 
-QString rightString(const QList<UserAuthAllowDto> &rights, const QVariantList &tree)
+QString rightString(const QList<UserAuthAllowDto> &rights, const QVariantList &tree, const QList<UserAuthAllowDto> &now)
 {
-    QHash<QString, bool> ticked;
+    QHash<QString, bool> ticked, changed;
     for (const auto &category : tree)
         for (const auto &right : value(category, "children").toList())
             ticked[value(right, "id").toString()] = value(right, "mark") == QVariant("checked");
-    QStringList codes;
     for (const auto &right : rights)
-        if (right.userAuth && ticked.value(right.userAuth->code, right.isAllow))
+        if (right.userAuth && ticked.value(right.userAuth->code, right.isAllow) != right.isAllow)
+            changed[right.userAuth->code] = !right.isAllow;
+    QStringList codes;
+    for (const auto &right : now)
+        if (right.userAuth && changed.value(right.userAuth->code, right.isAllow))
             codes << right.userAuth->code;
     return codes.join(u',');
 }

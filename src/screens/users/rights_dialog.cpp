@@ -20,17 +20,21 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
     tree->setTree(true);
     tree->setRows(rightsTree(rights, categories));
     tree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto ticked = [=] { return rightString(rights, tree->rows()); };
+    const auto ticked = [=] { return rightString(rights, tree->rows(), rights); };
     new Draft(tree, {.isTyped = [ticked, before = ticked()] { return ticked() != before; }, .giveUp = [] {}});
 
+    // What a colleague took from the user meanwhile doesn't come back.
     const auto save = [=](const QVariantMap &, const FormDialog::Done &saved) {
-        auto stored = ofThisHotel<UserAuthCacheCustom>();
-        stored.userId = user.id;
-        stored.authCacheStr = ticked();
-        saveOrUpdateUserAuthCacheCustomByUserId(stored, {qApp, [saved] {
-                                                             sayInPassing(Language::text("users_rights_saved"));
-                                                             saved();
-                                                         }});
+        const auto store = [=](const QList<UserAuthAllowDto> &now) {
+            auto stored = ofThisHotel<UserAuthCacheCustom>();
+            stored.userId = user.id;
+            stored.authCacheStr = rightString(rights, tree->rows(), now);
+            saveOrUpdateUserAuthCacheCustomByUserId(stored, {qApp, [saved] {
+                                                                 sayInPassing(Language::text("users_rights_saved"));
+                                                                 saved();
+                                                             }});
+        };
+        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {tree, store});
     };
     auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, tree, FieldRules{.wide = true}}}, save);
     dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
