@@ -25,12 +25,15 @@ void editOption(const QVariant &row, const Done &done)
     auto option = toRecord<SysOption>(row);
     option.setValue = value(row, "setValue").toString();
     option.remark = value(row, "remark").toString();
+    FieldRules set{.wide = true};
+    if (option.item == u"business_accnt") // articles are sold on it
+        set.check = required("settings_no_account");
     const FieldRules line{.text = [](const QVariant &text) { return text.toString(); }, .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, line},
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
                                    {"remark", "remark", wrapped(), line},
-                                   {"setValue", "setting_value", new TextAreaCanEnter, FieldRules{.wide = true}}},
+                                   {"setValue", "setting_value", new TextAreaCanEnter, set}},
                                   [](const SysOption &option, const FormDialog::Done &saved) {
                                       SysOptionFacadeService::updateSysOptionByitem(
                                           {}, option.catalog, option.item, option.setValue,

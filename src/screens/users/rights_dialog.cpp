@@ -21,7 +21,8 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
     tree->setRows(rightsTree(rights, categories));
     tree->setMinimumSize(Theme::size(480), Theme::size(440));
     const auto ticked = [=] { return rightString(rights, tree->rows(), rights); };
-    new Draft(tree, {.isTyped = [ticked, before = ticked()] { return ticked() != before; }, .giveUp = [] {}});
+    new Draft(tree, {.isTyped = [ticked, before = ticked()] { return ticked() != before; },
+                     .giveUp = [=] { tree->setRows(rightsTree(rights, categories)); }});
 
     // What a colleague took from the user meanwhile doesn't come back.
     const auto save = [=](const QVariantMap &, const FormDialog::Done &saved) {

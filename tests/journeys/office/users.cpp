@@ -41,6 +41,11 @@ private Q_SLOTS:
         desk.picture("refused");
         QVERIFY(desk.click(desk.text("okLabel")));
         QVERIFY(journey.click("HAN") && journey.click(journey.text("users_rights")));
+        QVERIFY(journey.shows(journey.text("users_rights_reset")));
+        for (const auto *key : {"Space", "Escape"})
+            journey.key(key);
+        QVERIFY(journey.click(journey.text("tray_give_up")) && journey.hides(journey.text("users_rights_reset")));
+        QVERIFY(journey.click(journey.text("users_rights")));
         QVERIFY(journey.click(language == "en_US" ? "System" : "系统"));
         journey.key("Right");
         QVERIFY(journey.click(language == "en_US" ? "System Settings" : "系统设置"));
