@@ -54,8 +54,12 @@ const GridColumn balance{.title = "balance", .width = 80, .text = [](const QVari
                              return QVariant::fromValue(FrontDesk::balance(row));
                          }};
 
-const QList<GridColumn> inHouse{{"rmno", "room_no", 70},  {"username", "guest_name", 130}, moment("arr", "arriving"),
-                                moment("dep", "leaving"), {"realRate", "price", 80},       balance};
+const QList<GridColumn> inHouse{{"rmno", "rmno_gridColumn_vy_now_arrive", 60},
+                                {"username", "guest_name", 130},
+                                moment("arr", "arriving"),
+                                moment("dep", "leaving"),
+                                {"realRate", "price", 80},
+                                balance};
 
 Action<Rows> open()
 {
@@ -81,13 +85,13 @@ QList<StepWindow> stepWindows()
 {
     return {
         {"arrivals",
-         guests(findNightAuditMasterNoArrAudit, {{"rsvNo", "res_mark_vy_today_no_arrive", 80},
+         guests(findNightAuditMasterNoArrAudit, {{"rsvNo", "res_no_vy_now_arrive", 80},
                                                  {"username", "guest_name", 130},
                                                  {.field = "rmtype",
                                                   .title = "room_type",
                                                   .width = 100,
                                                   .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
-                                                 {"rmno", "room_no", 70},
+                                                 {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
                                                  moment("arr", "arriving"),
                                                  {"mobile", "phone_no", 110},
                                                  balance}),
