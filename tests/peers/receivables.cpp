@@ -193,6 +193,12 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(), 1);
         QCOMPARE(ask(findArByArid, id, "0").value(0).name, account.name);
         QTRY_VERIFY(!ask(findAraccountSubByAccntId, id).isEmpty()); // and takes every charge
+
+        ask(addParty, id, "803");
+        QCOMPARE(ask(findArByArid, "0", "803").size(), 3);
+        ask(removeParty, id);
+        ask(addParty, id, "802");
+        QCOMPARE(ask(findArByArid, "0", id).size(), 2);
     }
 
     // A charge that was taken back covers a part of another, whatever is worked out anew.

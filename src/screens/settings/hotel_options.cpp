@@ -1,4 +1,5 @@
 #include "app/records/list_screen.h"
+#include "base/text/language.h"
 #include "local/options.h"
 #include "screens/settings/settings_tabs.h"
 #include "ui/forms/form_dialog.h"
