@@ -242,6 +242,30 @@ void receipt(Paper &paper, const Wanted &wanted, const char *chinese, const char
     paper.text("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 
+// One entry of a member's card, in money or in points.
+void cardSlip(Paper &paper, const Wanted &wanted, const QString &bill)
+{
+    const bool isMoney = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
+    const auto entry = wanted.call.store
+                           .objects(isMoney ? "select e.*, e.ta_descript || ' ' || e.ta_descript_en as what, e.pay - "
+                                              "e.charge as amount from card_account e where e.id = ?"
+                                            : "select p.*, c.card_no, p.descript || ' ' || p.descript_en as what, "
+                                              "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
+                                              "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
+                                              "p.exchange_no)",
+                                    {wanted.text("id")})
+                           .value(0)
+                           .toMap();
+    paper.title(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
+                wanted.text("id"));
+    paper.fields({{"卡号 Card", entry["cardNo"].toString()},
+                  {"日期 Date", day(entry["bizDate"])},
+                  {"项目 Item", entry["what"].toString()},
+                  {isMoney ? "金额 Amount" : "积分 Points", amount(entry["amount"])},
+                  {"备注 Remark", entry["taRemark"].toString()},
+                  {"收银员 Cashier", entry["createUser"].toString()}});
+}
+
 ReportPages lay(const Wanted &wanted, const QString &bill)
 {
     Paper paper("湖畔练习酒店", "Lakeside Practice Hotel", "湖滨路 1 号  1 Lakeside Road  ·  0571-5550100");
@@ -249,6 +273,8 @@ ReportPages lay(const Wanted &wanted, const QString &bill)
         registrationForm(paper, wanted);
     else if (bill == "202")
         reservation(paper, wanted);
+    else if (bill.startsWith("MC_"))
+        cardSlip(paper, wanted, bill);
     else if (wanted.dataId == wanted.text("VARO_FO_BILL_KEY"))
         saleBill(paper, wanted);
     else if (bill == "205" || bill == "206")

@@ -48,6 +48,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("100.00"));
         QVERIFY(journey.click(journey.text("close_label")) && journey.hides("779.50"));
 
+        QVERIFY(journey.click("Dinner") && journey.click(journey.text("print_label")));
+        QVERIFY(confirm(journey) && journey.waitsFor([&] { return !journey.prints().isEmpty(); }));
+
         // Points for a night
         QVERIFY(journey.click(journey.text("list_mem_point_label")) && journey.shows("9000.00"));
         QVERIFY(journey.click(journey.text("jifeng_exchange")));
@@ -76,6 +79,29 @@ private Q_SLOTS:
                            "(select max(id) - 3 from coupon)")
                      .toString(),
                  QString("BRK,BRK,SWIM"));
+
+        // One is used, and wasn't meant.
+        QVERIFY(journey.click(journey.text("coupon_uses")) && journey.click(journey.text("couponno")));
+        const auto number = Store(journey.folder.filePath("hotel.db"))
+                                .cell("select coupon_no from coupon where coupon_code = 'SWIM'")
+                                .toString();
+        journey.type(number + "\n");
+        QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_use")));
+        const auto sta = [&] {
+            return Store(journey.folder.filePath("hotel.db"))
+                .cell("select sta from coupon where coupon_code = 'SWIM'")
+                .toString();
+        };
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QCOMPARE(sta(), QString("U"));
+        journey.picture("used");
+        QVERIFY(journey.goTo(journey.text("status")));
+        journey.type("U");
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_take_back")));
+        QVERIFY(journey.click(journey.text("yesLabel")) && journey.click(journey.text("okLabel")));
+        QCOMPARE(sta(), QString("I"));
+        journey.picture("takenBack");
     }
 
     // The guest confirms on the phone while the workstation loses its power: the money arrives once.
