@@ -103,7 +103,9 @@ void PageBar::showPage(int page, const Container &answer)
 
 void PageBar::showButtons()
 {
-    const auto window = pageWindow(currentPage, totalPage, int(numbers.size()));
+    // Beside a form the pages next to this one take the place of the arrows.
+    const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
+    const auto window = pageWindow(currentPage, totalPage, isNarrow ? 3 : int(numbers.size()));
     for (int i = 0; i < numbers.size(); ++i) {
         const int page = window.first + i;
         numbers[i]->setText(QString::number(page));
@@ -112,8 +114,8 @@ void PageBar::showButtons()
     }
     endButton->setText(QString::number(totalPage));
     beginButton->setVisible(window.begin);
-    previousButton->setVisible(window.previous);
-    nextButton->setVisible(window.next);
+    previousButton->setVisible(window.previous && !isNarrow);
+    nextButton->setVisible(window.next && !isNarrow);
     endButton->setVisible(window.end);
     inputPage->setVisible(totalPage > numbers.size());
 }
