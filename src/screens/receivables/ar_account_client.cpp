@@ -48,7 +48,7 @@ const QList<GridColumn> entryColumns{{"", "", 34, GridColumn::Select},
                                      sumColumn("charge_label", &ArAccount::charged),
                                      sumColumn("pay_label", &ArAccount::paid),
                                      sumColumn("balance", &ArAccount::owed),
-                                     {.title = "sta_gridColumn", .width = 80, .text = isAudited},
+                                     {.title = "sta_gridColumn", .width = 95, .text = isAudited},
                                      {.field = "taRemark", .title = "remark", .width = 130, .text = shownRemark}};
 const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
                                       {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
