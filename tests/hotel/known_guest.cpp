@@ -1,7 +1,11 @@
 #include "hotel/guest/known_guest.h"
 
+#include "base/date_utils.h"
+#include "hotel/company/company_file.h"
 #include "hotel/guest/guest.h"
+#include "hotel/guest/guest_file.h"
 #include "hotel/member/card_record.h"
+#include "remote/service.h"
 
 #include <QTest>
 
@@ -203,6 +207,40 @@ private Q_SLOTS:
         QVERIFY(!MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", ""}})));
         QVERIFY(MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", "1"}})));
         QVERIFY(MasterUtil::isBlackListed(profile("B", {})));
+    }
+
+    void aFileKeepsWhatItsFormDoesntShow()
+    {
+        GuestFile before;
+        before.guestBase.id = 7;
+        before.guestBase.birth = {{1980, 5, 1}, {8, 0}};
+        before.guestType.sysCat = "N";
+        before.guestType.vip = "2";
+        auto typed = before;
+        typed.guestBase.birth = QDate(1981, 2, 3).startOfDay();
+        QCOMPARE(typed.stored(before).guestBase.birth, QDateTime({1981, 2, 3}, {8, 0}));
+        QCOMPARE(typed.stored(before).guestType.vip, "2");
+        QVERIFY(typed.stored(before).guestLinkAddrs.isEmpty());
+
+        typed.street = "3 Lake Road";
+        typed.guestType.sysCat = "B";
+        typed.guestBlack.emplace().blackType = "1";
+        const auto unwanted = typed.stored(before);
+        QCOMPARE(unwanted.street(), "3 Lake Road");
+        QCOMPARE(unwanted.guestType.vip, "");
+        QCOMPARE(unwanted.guestBlack->guestId, Num(7));
+        auto again = typed;
+        again.guestType.sysCat = "N";
+        QCOMPARE(again.stored(typed).guestBlack->blackType, "");
+    }
+
+    void aCompanysTermsHoldForAYear()
+    {
+        Service::hotelIds = [] { return HotelIds(2, 9); };
+        DateUtils::bizDate = QDate(2024, 2, 29).startOfDay();
+        QCOMPARE(CompanyFile::fresh().companyType.validEnd.date(), QDate(2025, 3, 1));
+        DateUtils::bizDate = QDate(2024, 12, 31).startOfDay();
+        QCOMPARE(CompanyFile::fresh().companyType.validEnd.date(), QDate(2025, 12, 31));
     }
 };
 

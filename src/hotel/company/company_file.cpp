@@ -33,7 +33,8 @@ CompanyProfileDto CompanyFile::fresh()
     company.companyBase.strict = u'.' + HotelIds().hotel.toString();
     const auto today = DateUtils::bizDate.value().date();
     company.companyType.validBegin = today.startOfDay();
-    company.companyType.validEnd = today.addYears(1).startOfDay();
+    // A year from 29 February ends on 1 March.
+    company.companyType.validEnd = QDate(today.year() + 1, today.month(), 1).addDays(today.day() - 1).startOfDay();
     return company;
 }
 

@@ -5,6 +5,8 @@
 #include "hotel/calls/sql.h"
 #include "hotel/company/company_file.h"
 #include "hotel/company/company_service.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
@@ -160,8 +162,10 @@ ProfileFields companyFields(const std::function<QString()> &category)
     });
 }
 
-void storeCompany(const CompanyProfileDto &company, const auto &saved)
+void storeCompany(CompanyProfileDto company, const auto &saved)
 {
+    if (company.companyPrefer)
+        company.companyPrefer->companyId = company.companyBase.id;
     if (company.isNew())
         CompanyProfileFacadeService::saveCompanyProfile(company, saved);
     else
@@ -299,11 +303,19 @@ CompanyClient::Form::Table CompanyClient::table()
                     CompanyProfileFacadeService::findCompanyProfileDtoById({}, Num(value(row, "id").toDouble()), found);
                 },
             .save =
-                [](const CompanyProfileDto &typed, const CompanyProfileDto &, const Form::Answer &saved) {
-                    const bool isNew = typed.isNew();
-                    if (isNew && typed.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
-                        return;
-                    storeCompany(typed, saved);
+                [this](const CompanyProfileDto &typed, const CompanyProfileDto &, const Form::Answer &saved) {
+                    const auto store = [saved](const CompanyProfileDto &company, const CompanyProfileDto &) {
+                        storeCompany(company, Reply<>(qApp, [saved, company] {
+                                         saved(company);
+                                         if (company.isNew() && isOn("profile", "success_alerted"))
+                                             TheAlert::show(Language::text("save_success_later_query"));
+                                     }));
+                    };
+                    if (!typed.isNew())
+                        CompanyProfileFacadeService::findCompanyProfileDtoById({}, typed.companyBase.id,
+                                                                               change(saved, store));
+                    else if (typed.companyType.sysCat != u"S" || UserManager::checkAuthAndAlert("company!addS"))
+                        store(typed, {});
                 },
             .identity = "companyBase.id",
             .historyPart = "companyBase",
@@ -355,12 +367,30 @@ void CompanyClient::lookFor(const QString &name)
                }});
 }
 
+// What the company owes, where it has an account for that.
+void openReceivable(const CompanyProfileDto &company, const Done &)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto open = [login](const QVariantList &accounts) {
+        if (accounts.isEmpty())
+            return void(TheAlert::show(Language::text("scan_log_no_receivable")));
+        ArAccountFacade::findArAccountInfo(plainText(value(accounts[0], "id")), {},
+                                           {login, [](const QList<ArAccountDto> &found) {
+                                                if (!found.isEmpty())
+                                                    Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
+                                            }});
+    };
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "findMasterAr_f",
+        sqlText(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}), {login, open});
+}
+
 class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
 {
 public:
     CompanyDetailClient()
         : ProfileScreen(
-              {.fields = companyFields([this] { return shown().companyType.sysCat; }),
+              {.fields = companyFields([] { return QString(); }), // any of the hotel's
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
                           {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
@@ -399,20 +429,22 @@ public:
                                 [](const CompanyProfileDto &company, const Done &) {
                                     ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
                                 }},
+                           {.caption = "ar_account", .icon = "bill", .right = "ar!list", .call = openReceivable},
                            {.caption = "attachment", .icon = "copy", .call = [this](const auto &company, const Done &) {
                                 openFiles(company);
                             }}}})
     {
         followName(formWith("companyBase.name"), "company");
-        followMemberCard(formWith("companyType.membershipNo"), "company");
+        followMemberCard(formWith("companyType.membershipNo"), "company",
+                         [this] { return shown().companyType.membershipNo; });
     }
 
 private:
     void openFiles(const CompanyProfileDto &company)
     {
-        const auto count = [this, type = company.companyType.id](int files) {
+        const auto count = [type = company.companyType.id](int files) {
             CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(files), HotelIds().group,
-                                                         HotelIds().hotel, {this, [this] { read({}); }});
+                                                         HotelIds().hotel, {});
         };
         AttachedFiles::open("COMPANY", company.companyBase.id, {this, count});
     }

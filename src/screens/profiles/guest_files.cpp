@@ -8,6 +8,7 @@
 #include "hotel/system/constants.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
+#include "screens/member/list_member_query_wnd.h"
 #include "screens/profiles/merge_profiles.h"
 #include "screens/profiles/profile_list.h"
 #include "screens/profiles/profile_screen.h"
@@ -132,13 +133,15 @@ void readGuest(Num id, const Reply<std::optional<GuestFile>> &found)
                                                  }});
 }
 
-// What a national number says of its holder. Nothing that somebody typed is replaced.
-void takeHolder(FieldTable *fields, const QVariantMap &holder, FieldTable *address)
+// What a national number says of its holder. Nothing that somebody typed since it was asked is replaced.
+void takeHolder(FieldTable *fields, const QVariantMap &holder, FieldTable *address, const QVariantMap &asked)
 {
     if (holder.isEmpty())
         return;
-    fields->set("guestBase.birth", holder["birth"]);
-    fields->set("guestBase.sex", holder["sex"]);
+    for (const auto *field : {"birth", "sex"})
+        if (const auto name = QByteArray("guestBase.") + field;
+            !holder[field].toString().isEmpty() && fields->value(name) == asked[field])
+            fields->set(name, holder[field]);
     const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
     if (address && address->text("street").isEmpty() && !street.toString().isEmpty())
         address->set("street", street);
@@ -148,10 +151,11 @@ void checkIdNo(FieldTable *fields, FieldTable *address)
 {
     const Unheard background;
     const auto typed = fields->text("guestBase.idNo");
+    const QVariantMap asked{{"birth", fields->value("guestBase.birth")}, {"sex", fields->value("guestBase.sex")}};
     if (!typed.isEmpty())
         GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
                                                              if (fields->text("guestBase.idNo") == typed)
-                                                                 takeHolder(fields, holder, address);
+                                                                 takeHolder(fields, holder, address, asked);
                                                          }});
 }
 
@@ -175,7 +179,7 @@ public:
 
 private:
     static ListView::Table rows();
-    static Form::Table table();
+    Form::Table table();
     void lookFor(const QString &idNo);
     void copyFromGroup(Num guest);
 };
@@ -184,7 +188,7 @@ GuestClient::GuestClient()
 {
     begin(rows(), table());
     followName(form->fields, "guest", [this] { return form->shown().isNew(); });
-    followMemberCard(form->fields, "guest");
+    followMemberCard(form->fields, "guest", [this] { return form->shown().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
@@ -279,13 +283,13 @@ GuestClient::Form::Table GuestClient::table()
         .load = [](const QVariant &row,
                    const Form::Answer &found) { readGuest(Num(value(row, "id").toDouble()), found); },
         .save =
-            [](const GuestFile &typed, const GuestFile &before, const Form::Answer &saved) {
-                const auto profile = typed.stored(before);
-                if (profile.isNew())
-                    GuestInfoFacadeService::save(profile, saved);
-                else
-                    GuestInfoFacadeService::updateGuestInfo(profile,
-                                                            {qApp, [saved](const GuestInfoDto &now) { saved(now); }});
+            [this](const GuestFile &typed, const GuestFile &before, const Form::Answer &saved) {
+                if (typed.isNew())
+                    return GuestInfoFacadeService::save(typed.stored(before), saved);
+                readGuest(typed.guestBase.id, change(saved, [saved](const GuestFile &typed, const GuestFile &now) {
+                              GuestInfoFacadeService::updateGuestInfo(
+                                  typed.stored(now), {qApp, [saved](const GuestInfoDto &now) { saved(now); }});
+                          }));
             },
         .identity = "guestBase.id",
         .historyPart = "guestBase",
@@ -375,11 +379,20 @@ public:
                             .icon = "link",
                             .works = isInUse,
                             .right = "profile!edit",
-                            .call = mergeProfiles}}})
+                            .first =
+                                [this](const GuestFile &, const Done &goOn) {
+                                    Draft::leave(this, {this, [goOn] { goOn(); }});
+                                },
+                            .call = [this](const GuestFile &, const Done &done) { mergeProfiles(shown(), done); }},
+                           {.caption = "guest_info1_see_mem",
+                            .icon = "member",
+                            .works = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
+                            .call = [](const GuestFile &file,
+                                       const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}); }}}})
     {
         auto *base = formWith("guestBase.name"), *contact = formWith("street");
         followName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });
-        followMemberCard(base, "guest");
+        followMemberCard(base, "guest", [this] { return shown().guestType.membershipNo; });
         connect(base, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
                 checkIdNo(base, contact);

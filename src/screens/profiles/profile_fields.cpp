@@ -59,8 +59,11 @@ void followName(FieldTable *fields, const QByteArray &part, const std::function<
         if (typed.isEmpty())
             return fields->set(latin, QString());
         const Unheard background;
-        NameSplitUtil::splitName(
-            typed, {fields, latest([=](const TextInputEvent &split) { fields->set(latin, split.name2().left(60)); })});
+        NameSplitUtil::splitName(typed, {fields, latest([=, before = fields->text(latin)](const TextInputEvent &split) {
+                                             if (fields->text(name) == typed &&
+                                                 fields->text(latin) == before) // and nobody was quicker
+                                                 fields->set(latin, split.name2().left(60));
+                                         })});
         if (numbers && numbers())
             CodePinYinFacadeService::splitName(typed, true,
                                                {fields, [=](const QVariantMap &split) {
@@ -70,14 +73,14 @@ void followName(FieldTable *fields, const QByteArray &part, const std::function<
     });
 }
 
-void followMemberCard(FieldTable *fields, const QByteArray &part)
+void followMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)
 {
     const auto number = part + "Type.membershipNo";
     QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &edited) {
         const auto typed = fields->text(number);
         if (edited != number || typed.isEmpty())
             return;
-        fields->set(number, QString()); // until it is found
+        fields->set(number, stored()); // until it is found
         ListMemberQueryWnd::open(typed, {fields, [=](const QString &action, const QVariant &card) {
                                              if (action == u"close")
                                                  return;

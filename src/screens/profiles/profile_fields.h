@@ -36,5 +36,5 @@ std::function<QString(const QVariant &codes)> meaningIn(const QString &catalogue
 // A new name gets its Latin form, and its short code becomes the number of a file that has none, where these are
 // wanted. The part is "guest" or "company".
 void followName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
-// A typed card number is looked for: only a member's card that may be used stays.
-void followMemberCard(FieldTable *fields, const QByteArray &part);
+// A typed card number is looked for: only a member's card that may be used takes the place of the stored one.
+void followMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);

@@ -149,17 +149,26 @@ private:
                 TheAlert::show(Language::text("not_find_modify"));
                 return;
             }
-            auto typed = profile;
-            for (auto *form : forms)
-                form->take(typed);
             const OnBehalf sent(done.failed());
-            const auto saved = [this, done, then] {
-                done();
-                read(then);
+            const auto send = [this, done, then](const std::optional<T> &now) {
+                if (!now)
+                    return void(TheAlert::show(Language::text("find_fault_data_exists")));
+                auto typed = *now;
+                for (auto *form : forms)
+                    form->take(typed);
+                const auto saved = [this, done, then] {
+                    done();
+                    read(then);
+                };
+                table.save(typed, *now, Done(this, saved, [done](const Fault &fault, const Reply<> &again) {
+                               done.failed(again)(fault);
+                           }));
             };
-            table.save(typed, profile, Done(this, saved, [done](const Fault &fault, const Reply<> &again) {
-                           done.failed(again)(fault);
-                       }));
+            // Only what was typed changes: the rest is as the hotel has it by now.
+            if (profile.isNew())
+                send(profile);
+            else
+                table.read(profile, {this, send});
         });
     }
 

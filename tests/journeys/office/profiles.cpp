@@ -67,11 +67,15 @@ private Q_SLOTS:
         // Nobody leaves it behind unsaved without knowing.
         journey.key("Esc");
         QVERIFY(journey.click(journey.text("cancelLabel")));
-        journey.key("Alt+S");
+        // What a colleague changes meanwhile stays.
         Store hotel(journey.folder.filePath("hotel.db"));
+        const QString theirs = " where id = (select id from guest_base where id_no = 'P5010005')";
+        hotel.run("update guest_link_base set mobile = '13900009999'" + theirs);
+        journey.key("Alt+S");
         QTRY_COMPARE(hotel.cell("select prefer_front from guest_prefer p join guest_base b on b.id = p.guest_id where "
                                 "b.id_no = 'P5010005'"),
                      "No nuts");
+        QCOMPARE(hotel.cell("select mobile from guest_link_base" + theirs), "13900009999");
         journey.picture("wishes");
 
         journey.key("Ctrl+W");
