@@ -55,6 +55,18 @@ FieldRules notZero(const NumericTextinput *amount, const char *reason)
     return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
 }
 
+QList<CodeTransaction> cardPayments() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
+
+// What a payment begins with, as a code: elsewhere cash is a whole category.
+QString cashCode()
+{
+    const auto cash = LocalDBUtil::getRMBWayItem("In");
+    for (const auto &code : cardPayments())
+        if (code.code == cash || code.categoryCode == cash)
+            return code.code;
+    return {};
+}
+
 void topUp(const CardView &view, const Done &done)
 {
     auto *amount = amountField();
@@ -69,10 +81,10 @@ void topUp(const CardView &view, const Done &done)
         };
         book(change, paid);
     };
-    (new FormDialog("recharge", QVariantMap{{"code", LocalDBUtil::getRMBWayItem("In")}},
+    (new FormDialog("recharge", QVariantMap{{"code", cashCode()}},
                     {view.field(),
                      {"amount", "money_colon", amount, aboveZero(amount, "mem_entry_amount")},
-                     {"code", "payment_colon", code, cardPaymentRules(code)},
+                     {"code", "payment_colon", code, cardPaymentRules()},
                      {"remark", "remark", new QLineEdit}},
                     send))
         ->open(done);
@@ -417,20 +429,20 @@ Action<CardView> print(const CardPaper &paper)
 
 } // namespace
 
-SuggestDataInput *cardPaymentField()
-{
-    return new SuggestDataInput(SuggestCodeDescript,
-                                [] { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); });
-}
+SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestCodeDescript, cardPayments); }
 
 // Neither from another card nor to an account that pays later.
-FieldRules cardPaymentRules(const SuggestDataInput *field)
+FieldRules cardPaymentRules()
 {
-    const auto isMoney = [field](const QVariant &code) {
-        const auto posting = value(field->selectedItem(), "catPosting").toString();
-        return code.toString().isEmpty()                           ? QStringLiteral("mem_select_pay_ment")
-               : QStringList{"RCP", "RCV", "TA"}.contains(posting) ? QStringLiteral("mem_cant_allow_pay_ment")
-                                                                   : QString();
+    const auto isMoney = [](const QVariant &typed) {
+        if (typed.toString().isEmpty())
+            return QStringLiteral("mem_select_pay_ment");
+        for (const auto &code : cardPayments())
+            if (code.code == typed.toString())
+                return QStringList{"RCP", "RCV", "TA"}.contains(code.catPosting)
+                           ? QStringLiteral("mem_cant_allow_pay_ment")
+                           : QString();
+        return QStringLiteral("mem_pay_code_not_exist");
     };
     return {.check = isMoney, .unknown = "mem_pay_code_not_exist"};
 }

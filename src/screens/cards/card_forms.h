@@ -16,7 +16,7 @@ void topUpByPhone(const CardView &view, const Done &done);
 // What money for a card may be paid with.
 class SuggestDataInput;
 SuggestDataInput *cardPaymentField();
-FieldRules cardPaymentRules(const SuggestDataInput *field);
+FieldRules cardPaymentRules();
 
 // The bills and the list of a card's entries.
 struct CardPaper

@@ -135,13 +135,17 @@ void openAccount(const CardView &view, const Done &done)
                         {"type", "card_accnt_type", type, FieldRules{.check = isSold, .unknown = "card_type_missing"}},
                         {"name", "card_accnt_name", name, FieldRules{.check = required("card_entry_accnt_name")}},
                         {"", "money_colon", amount},
-                        {"code", "payment_colon", code, cardPaymentRules(code)},
+                        {"code", "payment_colon", code, cardPaymentRules()},
                         {"remark", "remark", new QLineEdit}},
                        send);
     QObject::connect(type, &SuggestDataInput::selectedItemChanged, dialog, [=] {
         const auto chosen = type->selectedItem();
         dialog->fields->set("name", localValue(chosen, "descript|descriptEn"));
         amount->setText(chosen.isValid() ? firstPayment(chosen).toString() : QString());
+    });
+    QObject::connect(dialog, &FormDialog::givenUp, dialog, [made, done] {
+        if (*made)
+            done();
     });
     dialog->open({UserManager::whileLoggedIn(), [done] { done(); }});
 }

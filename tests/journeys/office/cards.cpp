@@ -27,6 +27,9 @@ private Q_SLOTS:
         journey.type("200");
         journey.picture("topUp");
         QVERIFY(confirm(journey) && journey.shows("1000.00"));
+        const auto code =
+            Store(journey.folder.filePath("hotel.db")).cell("select ta_code from card_account where pay = 200");
+        QCOMPARE(code.toString(), QString("9000"));
 
         // A dinner, charged twice by mistake.
         for (const auto *left : {"879.50", "759.00"}) {
