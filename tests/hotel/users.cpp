@@ -105,7 +105,7 @@ private Q_SLOTS:
         const auto row = [](const char *key, const char *right, const char *wrong, bool travels) {
             QTest::newRow(key) << key << right << wrong << travels;
         };
-        row("fserver_print", "10.0.0.9 desk-2:20189 config F", "10.0.0.9:0 a|b http://a/ a:70000", true);
+        row("fserver_print", "10.0.0.9 desk-2:20189 config F", "10.0.0.9:0 a|b http://a/ a:70000 10.0.0.9\n", true);
         row("fserver_fuzhu_screenWH", "1024,768", "1024 0,768 1024x768", true);
         row("log_max_time_to_live", "1 10", "0 11 x", true);
         const auto archive =

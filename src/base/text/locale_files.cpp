@@ -115,6 +115,8 @@ QList<Locale> LocaleFiles::locales()
 QList<LocaleText> LocaleFiles::texts(const QString &name)
 {
     auto texts = readTexts(shippedPath(name));
+    for (LocaleText &text : texts)
+        text.editable &= !fixedKeys.contains(text.key);
     auto place = places(texts);
     const auto ownTexts = readTexts(ownPath(name));
     for (const LocaleText &own : ownTexts) {
