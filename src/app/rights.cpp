@@ -18,9 +18,8 @@ QString described(const UserAuth &right) { return LanguageUtil::localName(right.
 QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
 {
     const auto find = [&](const QString &key) {
-        return std::find_if(known.begin(), known.end(), [&](const UserAuth &right) {
-            return right.code.compare(key, Qt::CaseInsensitive) == 0;
-        });
+        return std::find_if(known.begin(), known.end(),
+                            [&](const UserAuth &right) { return right.code.compare(key, Qt::CaseInsensitive) == 0; });
     };
     QStringList parts, unknown;
     for (const auto &key : keys.split(u',')) {

@@ -14,6 +14,15 @@ QLabel *wrapped()
     return label;
 }
 
+// What members' cards get, and who sets up the hotel needn't read.
+bool isSecret(const QString &item) { return item == u"default_reset_password"; }
+
+QString valueOf(const QVariant &option)
+{
+    const auto set = value(option, "setValue").toString();
+    return isSecret(value(option, "item").toString()) && !set.isEmpty() ? QStringLiteral("••••••") : set;
+}
+
 bool isMeant(const QVariant &option, const QVariant &typed)
 {
     const auto text = typed.toString();
@@ -29,12 +38,16 @@ void editOption(const QVariant &row, const Done &done)
     FieldRules set{.wide = true};
     if (option.item == u"business_accnt") // articles are sold on it
         set.check = required("settings_no_account");
+    auto *hidden = isSecret(option.item) ? new QLineEdit : nullptr;
+    if (hidden)
+        hidden->setEchoMode(QLineEdit::Password);
+    QWidget *field = hidden ? static_cast<QWidget *>(hidden) : new TextAreaCanEnter;
     const FieldRules line{.text = [](const QVariant &text) { return text.toString(); }, .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, line},
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
                                    {"remark", "remark", wrapped(), line},
-                                   {"setValue", "setting_value", new TextAreaCanEnter, set}},
+                                   {"setValue", "setting_value", field, set}},
                                   [](const SysOption &option, const FormDialog::Done &saved) {
                                       SysOptionFacadeService::updateSysOptionByitem(
                                           {}, option.catalog, option.item, option.setValue,
@@ -51,16 +64,17 @@ void editOption(const QVariant &row, const Done &done)
 QWidget *optionsTab()
 {
     // Devices have their addresses by workstation.
-    return new ListScreen<>({.source = {"list_sysOption_f", " 1=1 AND item NOT LIKE 'fserver_%' "},
-                             .columns = {{"catalog", "settings_catalog", 100},
-                                         {"item", "settings_item", 200},
-                                         {"descript|descriptEn", "descript", 300},
-                                         {"setValue", "setting_value", 200}},
-                             .search = {{"settings_find", new QLineEdit, {}, {}, {}, isMeant}}},
-                            {{.caption = "modify_label",
-                              .icon = "edit",
-                              .works = &QVariant::isValid,
-                              .right = "interface!para",
-                              .call = editOption}},
-                            "modify_label");
+    return new ListScreen<>(
+        {.source = {"list_sysOption_f", " 1=1 AND item NOT LIKE 'fserver_%' "},
+         .columns = {{"catalog", "settings_catalog", 100},
+                     {"item", "settings_item", 200},
+                     {"descript|descriptEn", "descript", 300},
+                     {.field = "setValue", .title = "setting_value", .width = 200, .text = valueOf}},
+         .search = {{"settings_find", new QLineEdit, {}, {}, {}, isMeant}}},
+        {{.caption = "modify_label",
+          .icon = "edit",
+          .works = &QVariant::isValid,
+          .right = "interface!para",
+          .call = editOption}},
+        "modify_label");
 }

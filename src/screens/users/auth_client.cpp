@@ -43,25 +43,21 @@ void findUser(const QVariant &row, const Saved &found)
     }
     const auto ratio = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
-            {}, entry.id,
-            {qApp,
-             [=](const std::optional<UserRatePrivilege> &privilege) {
-                 auto whole = entry;
-                 if (privilege)
-                     whole.ratio = privilege->ratio.toString();
-                 found(whole);
-             }});
+            {}, entry.id, {qApp, [=](const std::optional<UserRatePrivilege> &privilege) {
+                               auto whole = entry;
+                               if (privilege)
+                                   whole.ratio = privilege->ratio.toString();
+                               found(whole);
+                           }});
     };
-    listUserRoleByUserId({}, user.id,
-                         {qApp,
-                          [=](const QList<UserRole> &roles) {
-                              QStringList ids;
-                              for (const auto &role : roles)
-                                  ids << role.id.toString();
-                              auto entry = user;
-                              entry.roles = ids.join(u',');
-                              ratio(entry);
-                          }});
+    listUserRoleByUserId({}, user.id, {qApp, [=](const QList<UserRole> &roles) {
+                                           QStringList ids;
+                                           for (const auto &role : roles)
+                                               ids << role.id.toString();
+                                           auto entry = user;
+                                           entry.roles = ids.join(u',');
+                                           ratio(entry);
+                                       }});
 }
 
 User recordOf(const UserEntry &entry)
