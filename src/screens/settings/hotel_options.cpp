@@ -42,7 +42,9 @@ void editOption(const QVariant &row, const Done &done)
     if (hidden)
         hidden->setEchoMode(QLineEdit::Password);
     QWidget *field = hidden ? static_cast<QWidget *>(hidden) : new TextAreaCanEnter;
-    const FieldRules line{.text = [](const QVariant &text) { return text.toString(); }, .wide = true};
+    // Where nobody wrote anything, two quotes stand.
+    const FieldRules line{.text = [](const QVariant &text) { return text == u"''" ? QString() : text.toString(); },
+                          .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, line},
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
