@@ -43,8 +43,9 @@ void editOption(const QVariant &row, const Done &done)
         hidden->setEchoMode(QLineEdit::Password);
     QWidget *field = hidden ? static_cast<QWidget *>(hidden) : new TextAreaCanEnter;
     // Where nobody wrote anything, two quotes stand.
-    const FieldRules line{.text = [](const QVariant &text) { return text == u"''" ? QString() : text.toString(); },
-                          .wide = true};
+    const FieldRules line{
+        .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
+        .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, line},
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
