@@ -82,10 +82,17 @@ int nextSettlement(Call &call);
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);
 
+// From the first night to the morning after the last.
+struct Nights
+{
+    QDate from, to;
+    bool has(const QDate &night) const { return from <= night && night < to; }
+};
 // Refuses rooms that the hotel doesn't sell on these nights: beyond the limit that was set for a day, beyond what the
-// sales channel or the activity gets, or on a day that is closed for them. They are in the books already.
+// sales channel or the activity gets, or on a day that is closed for them. They are in the books already. Nights that
+// were sold before stay sold.
 void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
-                const QDateTime &arr, const QDateTime &dep);
+                const QDateTime &arr, const QDateTime &dep, const Nights &sold = {});
 
 // Who will come into room %1 while a stay from ?2 to ?3 has it. Between nights the room changes hands at noon, whoever
 // stays for hours has it in these.

@@ -8,4 +8,4 @@ int soldRooms(Call &call, const QDate &night, const QString &rmtype, const QStri
 
 // Why so many rooms more can't be sold under an activity; nothing when they can.
 QString activityRefusal(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                        const QDateTime &dep, int rooms);
+                        const QDateTime &dep, int rooms, const Nights &known = {});

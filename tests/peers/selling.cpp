@@ -19,9 +19,10 @@ class SellingTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
 
     // What the hotel says to a night in a standard king from the tenth day on.
+    FMasterDto stay;
     QString reserve(const QString &channel, const QString &activity = "", int nights = 2)
     {
-        FMasterDto stay;
+        stay = {};
         auto &base = stay.masterBase;
         base.sta = "R";
         base.rsvClass = "F";
@@ -35,8 +36,32 @@ class SellingTest : public QObject
         base.arr = block.rsvArrDate = hotel->businessDate().addDays(10);
         base.dep = block.rsvDepDate = base.arr.addDays(nights);
         stay.rsvSrcList = {block};
-        ask(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
+        stay = ask(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
         return refusal;
+    }
+    QString leaveOn(int night)
+    {
+        auto changed = stay;
+        changed.masterBase.dep = changed.rsvSrcList[0].rsvDepDate = stay.masterBase.arr.addDays(night);
+        ask(FMasterFacadeService::updateReserve, HotelIds(), changed, QString("F"));
+        return refusal;
+    }
+    // Each product of the standard king, on all days or on those after some.
+    void setOnline(const QString &isClosed, const QString &rooms = {}, int from = 0)
+    {
+        QList<RoomDailyDto> rules;
+        for (const auto *product : {"SKA", "SKB", "SKC", "SKD"})
+            for (int day = 1; day <= 7; ++day) {
+                RoomDailyDto rule;
+                rule.productCode = product;
+                rule.weekDay = QString::number(day);
+                rule.isCloseFlag = isClosed;
+                rule.saleNum = rooms;
+                rule.beginDate = hotel->businessDate().addDays(from);
+                rule.endDate = hotel->businessDate().addDays(30);
+                rules << rule;
+            }
+        ask(WechatRmsumFacade::updateRmsta, QString("OTA"), QString("ROOM"), rules);
     }
 
 private Q_SLOTS:
@@ -44,26 +69,32 @@ private Q_SLOTS:
 
     void anOnlineChannelIsClosed()
     {
-        const auto set = [&](const QString &isClosed) {
-            QList<RoomDailyDto> rules;
-            for (const auto *product : {"SKA", "SKB", "SKC", "SKD"})
-                for (int day = 1; day <= 7; ++day) {
-                    RoomDailyDto rule;
-                    rule.productCode = product;
-                    rule.weekDay = QString::number(day);
-                    rule.isCloseFlag = isClosed;
-                    rule.beginDate = hotel->businessDate();
-                    rule.endDate = rule.beginDate.addDays(30);
-                    rules << rule;
-                }
-            ask(WechatRmsumFacade::updateRmsta, QString("OTA"), QString("ROOM"), rules);
-        };
         QCOMPARE(reserve("OTA"), "");
-        set("T");
+        setOnline("T");
         QVERIFY(reserve("OTA").contains("SK"));
         QCOMPARE(reserve("PHO"), "");
-        set("F");
+        setOnline("F");
         QCOMPARE(reserve("OTA"), "");
+        setOnline({}, "2");
+        QVERIFY(reserve("OTA").contains("SK")); // two are sold
+        setOnline({}, "9");
+    }
+
+    void aStayGrowsOnlyIntoOpenNights()
+    {
+        QCOMPARE(reserve("OTA"), "");
+        setOnline("T", {}, 12);
+        QVERIFY(leaveOn(3).contains("SK"));
+        setOnline("T");
+        setOnline("F", {}, 12);
+        QCOMPARE(leaveOn(3), ""); // the nights before are sold already
+        const auto id = stay.masterBase.id;
+        ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        QVERIFY(refusal.contains("SK"));
+        setOnline("F");
+        ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        QCOMPARE(refusal, "");
     }
 
     void anActivityHasItsRooms()

@@ -133,9 +133,13 @@ int soldRooms(Call &call, const QDate &night, const QString &rmtype, const QStri
 }
 
 void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
-                const QDateTime &arr, const QDateTime &dep)
+                const QDateTime &arr, const QDateTime &dep, const Nights &sold)
 {
+    if (sold.from <= arr.date() && dep.date() <= sold.to)
+        return;
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
+        if (sold.has(night))
+            continue;
         const auto day = night.toString(Qt::ISODate);
         const auto sellable = call.store.cell(
             "select t.quantity - (select count(*) from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) "
@@ -151,18 +155,18 @@ void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const
                 rooms && soldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
                 throw Refusal{call.say("渠道配额已售完：", "The allotment of the channel is sold: ") + stay.channel +
                               ' ' + line.caption + ' ' + day};
-        // Each product of the room type is closed.
+        // Each product of the room type is closed or sold.
         if (call.store
-                .cell(
-                    "select count(*) > 0 and min(coalesce(d.is_closed, 'F')) = 'T' from online_product p left join "
-                    "online_day d on d.product_code = p.product_code and d.day = ? where p.room_type = ? and p.ota = ?",
-                    {day, rmtype, stay.channel})
+                .cell("select count(*) > 0 and total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= "
+                      "?4) = 0 from online_product p left join online_day d on d.product_code = p.product_code and "
+                      "d.day = ?1 where p.room_type = ?2 and p.ota = ?3",
+                      {day, rmtype, stay.channel, soldRooms(call, night, rmtype, stay.channel)})
                 .toBool())
-            throw Refusal{call.say("渠道已关房：", "Closed for the channel: ") + stay.channel + ' ' + rmtype + ' ' +
-                          day};
+            throw Refusal{call.say("渠道已关房或售完：", "Closed or sold out for the channel: ") + stay.channel + ' ' +
+                          rmtype + ' ' + day};
     }
     if (!stay.mktactCode.isEmpty())
-        if (const auto refusal = activityRefusal(call, stay.mktactCode, rmtype, arr, dep, 0); !refusal.isEmpty())
+        if (const auto refusal = activityRefusal(call, stay.mktactCode, rmtype, arr, dep, 0, sold); !refusal.isEmpty())
             throw Refusal{refusal};
 }
 

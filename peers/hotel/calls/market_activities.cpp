@@ -108,7 +108,7 @@ constexpr auto isSignedUp =
 } // namespace
 
 QString activityRefusal(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
-                        const QDateTime &dep, int rooms)
+                        const QDateTime &dep, int rooms, const Nights &known)
 {
     const auto activity = call.store.first<MarketActivity>(
         QStringLiteral(
@@ -122,6 +122,8 @@ QString activityRefusal(Call &call, const QString &code, const QString &rmtype, 
     const auto rules = rulesOf(call, *activity);
     const auto groupRules = groupRulesOf(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
+        if (known.has(night))
+            continue;
         const auto own = quotaOn(rules, night, rmtype), shared = quotaOn(groupRules, night, rmtype);
         const int sold = soldRooms(call, night, rmtype, {}, {}, code) + rooms;
         for (const auto &quota : {own, activity->codeGroup.isEmpty() ? std::nullopt : shared})

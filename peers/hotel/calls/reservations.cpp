@@ -30,10 +30,10 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
             before->realRate != block.realRate || before->rsvArrDate.date() != block.rsvArrDate.date() ||
             before->rsvDepDate.date() != block.rsvDepDate.date())
             priceBlock(call, block);
-        if (isSoldAnew || !before || before->rmtype != block.rmtype || before->ratecode != block.ratecode ||
-            before->rmnum < block.rmnum || before->rsvArrDate.date() > block.rsvArrDate.date() ||
-            before->rsvDepDate.date() < block.rsvDepDate.date())
-            demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
+        const bool isSold = !isSoldAnew && before && before->rmtype == block.rmtype &&
+                            before->ratecode == block.ratecode && before->rmnum >= block.rmnum;
+        demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
+                   isSold ? Nights{before->rsvArrDate.date(), before->rsvDepDate.date()} : Nights());
     }
     call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id, (rmtype, ratecode, real_rate) = (select "
                    "rmtype, ratecode, real_rate from rsv_src where accnt = ?1 order by id limit 1) where id = ?1",
@@ -197,11 +197,18 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 
 Methods reservationMethods()
 {
+    // What was given back is sold anew.
     const auto recover = [](Call &call, double id) {
         const auto stay = call.store.first<MasterBase>("id = ? and sta = 'X'", {id});
-        if (stay && !stay->rmno.isEmpty())
+        if (!stay)
+            return;
+        if (!stay->rmno.isEmpty())
             demandRoom(call, *stay);
-        call.store.run("update master_base set sta = 'R' where id = ? and sta = 'X'", {id});
+        call.store.run("update master_base set sta = 'R' where id = ?", {id});
+        if (stay->rsvId != stay->id)
+            return demandSale(call, *stay, stay->rmtype, stay->ratecode, stay->arr, stay->dep);
+        for (const auto &block : call.store.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
+            demandSale(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
     };
     return {
         {"fMasterFacadeService.saveReserve", saveReserve},
@@ -235,7 +242,10 @@ Methods reservationMethods()
         {"fMasterFacadeService.cancelResrv",
          change("update master_base set sta = 'X' where (id = ?3 or rsv_id = ?3) and sta = 'R'")},
         {"fMasterFacadeService.recoverResrv",
-         change("update master_base set sta = 'R' where (id = ?3 or rsv_id = ?3) and sta = 'X'")},
+         [recover](Call &call, const QVariant &, const QVariant &, double id) {
+             for (const auto &row : call.store.rows("select id from master_base where id = ?1 or rsv_id = ?1", {id}))
+                 recover(call, value(row, "id").toDouble());
+         }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.store.run("update master_base set sta = 'X' where id = ? and sta = 'R'", {id});

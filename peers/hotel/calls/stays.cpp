@@ -339,6 +339,10 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
                 before->ratecode != base.ratecode || before->realRate != base.realRate ||
                     before->rmtype != base.rmtype || before->upRmtype != base.upRmtype,
                 stay.stayRsvRate);
+    const bool isSold = before->rmtype == base.rmtype && before->ratecode == base.ratecode &&
+                        before->channel == base.channel && before->mktactCode == base.mktactCode;
+    demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep,
+               isSold ? Nights{before->arr.date(), before->dep.date()} : Nights());
     auto saved = stayOf(call.store, id);
     saved->valueMap["rmnoChanged"] = moved;
     return saved;
