@@ -34,9 +34,13 @@ WechatRmsumClient::WechatRmsumClient()
            .columns = {{"productCode", "code", 70},
                        {"productName", "online_product", 110},
                        {"roomDescript", "room_type", 110},
+                       {.field = "ota",
+                        .title = "online_channel_codes",
+                        .width = 95,
+                        .text = [](const QVariant &product) { return channelNames(product, {}); }},
                        {.field = "otasText",
                         .title = "saleschannel",
-                        .width = 140,
+                        .width = 130,
                         .text = [this](const QVariant &product) { return channelNames(product, channels); }},
                        {.field = "payMethod",
                         .title = "online_pay",
@@ -77,7 +81,7 @@ WechatRmsumClient::WechatRmsumClient()
         "online_rooms");
     connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
-    Column{new ActionBar(actions), {Row{noMargin, {products, 3}, {Column{noMargin, title, days, stretch}, 2}}, 1}}
+    Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {Column{noMargin, title, days, stretch}, 1}}, 1}}
         .attachTo(this);
 }
 

@@ -258,6 +258,15 @@ void ListView::refill()
     Q_EMIT filled();
 }
 
+// Those that stand below others, not the heads above them.
+static int countOf(const QVariantList &rows)
+{
+    int count = 0;
+    for (const auto &row : rows)
+        count += std::max(1, int(value(row, "children").toList().size()));
+    return count;
+}
+
 void ListView::showFigures()
 {
     const auto rows = grid->rows(), chosen = selected();
@@ -266,7 +275,7 @@ void ListView::showFigures()
     QStringList texts;
     if (table.counted || pages->isVisibleTo(this))
         texts << LanguageUtil::getMessage(Language::text(table.counted ? table.counted : "list_counted"),
-                                          pages->getTotalPage() > 1 ? pages->getTotalRecords() : int(rows.size()));
+                                          pages->getTotalPage() > 1 ? pages->getTotalRecords() : countOf(rows));
     const bool isChosen = chosen.size() > (table.opensUnselected ? 0 : 1);
     if (isChosen)
         texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
