@@ -123,7 +123,11 @@ Action<UserEntry> haltAction(bool halts)
             .shows = [halts](const UserEntry &user) { return isHalted(user) != halts; },
             .works = isHere,
             .right = "AUTH!USER!DEL",
-            .question = halts ? "yest_want_stop" : "yes_want_renew",
+            .question =
+                [halts](const UserEntry &user) {
+                    return user.code + ' ' + user.name + '\n' +
+                           Language::text(halts ? "yest_want_stop" : "yes_want_renew");
+                },
             .call =
                 [halts](const UserEntry &shown, const Done &done) {
                     readAgain(shown, [=](const UserEntry &now) {
