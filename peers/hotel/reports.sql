@@ -162,8 +162,8 @@ where date(biz_date) between date(:BEGIN) and date(:END) and :TA_CODE in ('', ta
 -- GREP!ACCOUNT_LIST|CASHIER|会员储值明细表|Entries of a Card Account
 REPORT(){
 parameter(name=ACCNT_ID, class=java.lang.String, description=储值账户 Account, isForPrompting=true);
-column(营业日期 Date, 75); column(卡号 Card, 75); column(账项 Item, 140); column(备注 Remark, 100); column(用户 User, 55);
-column(存入 Paid in, 75, money); column(支出 Taken out, 75, money);
+column(日期 Date, 62); column(卡号 Card, 58); column(账项 Item, 105); column(备注 Remark, 82); column(用户 User, 48);
+column(存入 Paid in, 70, money); column(支出 Taken out, 80, money);
 select date(biz_date), card_no, ta_descript || ' ' || ta_descript_en, ta_remark, create_user, pay, charge from card_account
 where accnt = cast(:ACCNT_ID as integer) and (:BEGIN_DATE = '' or date(biz_date) >= date(:BEGIN_DATE))
 and (:END_DATE = '' or date(biz_date) <= date(:END_DATE)) order by id
@@ -172,8 +172,8 @@ and (:END_DATE = '' or date(biz_date) <= date(:END_DATE)) order by id
 -- GREP!POINT_LIST|CASHIER|会员积分明细表|Points of a Card
 REPORT(){
 parameter(name=CARD_NO, class=java.lang.String, description=内卡号 Inner card no., isForPrompting=true);
-column(营业日期 Date, 75); column(来源 Source, 130); column(备注 Remark, 170); column(用户 User, 55);
-column(产生 Earned, 75, money); column(使用 Used, 75, money);
+column(日期 Date, 65); column(来源 Source, 115); column(备注 Remark, 130); column(用户 User, 50);
+column(产生 Earned, 75, money); column(使用 Used, 70, money);
 select date(biz_date), descript || ' ' || descript_en, remark, create_user, produce, apply from card_point
 where card_no = cast(:CARD_NO as integer) and (:BEGIN_DATE = '' or date(biz_date) >= date(:BEGIN_DATE))
 and (:END_DATE = '' or date(biz_date) <= date(:END_DATE)) order by id

@@ -127,7 +127,15 @@ private Q_SLOTS:
             return QVariant(
                 QVariantMap{{"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", cuts ? "T" : "F"}});
         };
-        using CouponRules::useFault;
+        const QDateTime now({2026, 5, 3}, {22, 0});
+        const auto useFault = [now](const QVariantList &coupons) { return CouponRules::useFault(coupons, now); };
+        const auto until = [&](const QDateTime &end) {
+            auto ending = coupon("A").toMap();
+            ending["e_date"] = end;
+            return QVariantList{ending};
+        };
+        QVERIFY(useFault(until(now.addSecs(-3600))).isEmpty());
+        QVERIFY(!useFault(until(now.addDays(-1))).isEmpty());
         QVERIFY(!useFault({}).isEmpty());
         QVERIFY(useFault({coupon("A"), coupon("A")}).isEmpty());
         QVERIFY(useFault({coupon("A", "I", "V1", true)}).isEmpty());

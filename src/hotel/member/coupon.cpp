@@ -9,7 +9,7 @@ RECORDS(Coupon, CouponInfoDto, CouponPacks, CouponSalesDto)
 
 static QString text(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
 
-QString CouponRules::useFault(const QVariantList &coupons)
+QString CouponRules::useFault(const QVariantList &coupons, const QDateTime &now)
 {
     if (coupons.isEmpty())
         return Language::text("coupon_select");
@@ -17,6 +17,9 @@ QString CouponRules::useFault(const QVariantList &coupons)
     for (const auto &coupon : coupons) {
         if (text(coupon, "sta") != u'I')
             return Language::text("coupon_not_usable");
+        const auto end = value(coupon, "e_date").toDateTime();
+        if (end.isValid() && DateUtils::dateCompare(now, end) > 0)
+            return Language::text("coupon_expired");
         if (text(coupon, "isPayCard") == u'T') // its card and password have no place in the call
             return Language::text("coupon_tops_up");
         if (coupons.size() > 1 && text(coupon, "isDis") == u'T')

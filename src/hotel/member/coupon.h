@@ -44,7 +44,7 @@ struct Desk
 };
 
 // Why these can't be used together, or at all; nothing when they can.
-QString useFault(const QVariantList &coupons);
+QString useFault(const QVariantList &coupons, const QDateTime &now);
 QString takeBackFault(const QVariantList &coupons, const Desk &desk);
 
 } // namespace CouponRules

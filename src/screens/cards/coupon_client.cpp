@@ -259,54 +259,56 @@ struct Uses : ListScreen<QVariantList>
     {}
 
     explicit Uses(MemberCardInput *card)
-        : ListScreen({.source =
-                          [card](const ListQuery &query, const ListAnswer &answer) {
-                              QStringList conditions{"1=1", query.condition};
-                              if (!card->text().isEmpty())
-                                  conditions << sqlText(u"a.sale_card_id = ?",
-                                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
-                              // All coupons of the hotel are too many.
-                              const auto asked = conditions.join(u' ');
-                              if (!asked.contains("a.no =") && !asked.contains("a.sale_card_"))
-                                  return answer(QVariantList());
-                              conditions.removeAll(QString());
-                              FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
-                                                                      conditions.join(" and "), answer);
-                          },
-                      .columns = {{"", "", 34, GridColumn::Select},
-                                  {"no", "couponno", 110},
-                                  {"coupon_code", "code", 70},
-                                  {"coupon_name", "coupon", 150},
-                                  chosenColumn("sta", "status", 80, couponStates),
-                                  {"sale_card_no", "card_no", 110},
-                                  {"sale_card_mobile", "mobile_gridColumn", 110},
-                                  {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                  {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
-                      .search = searchWith(card),
-                      .severalSelected = true,
-                      .opensUnselected = true,
-                      .nothingFound = "coupon_none_found"},
-                     {{.caption = "coupon_use",
-                       .icon = "done",
-                       .works = [](const QVariantList &) { return !isOn("coupon", "only_group_Use"); },
-                       .right = "coupon!useCoupon",
-                       .refusal = CouponRules::useFault,
-                       .call = use,
-                       .success = "coupon_use_done"},
-                      {.caption = "coupon_take_back",
-                       .icon = "undo",
-                       .right = "coupon!cancelCouponUse",
-                       .refusal = notTakenBack,
-                       .question = "coupon_sure_take_back",
-                       .call = takeBack,
-                       .success = "coupon_back_done"},
-                      {.caption = "coupon_all_fields",
-                       .icon = "search",
-                       .shows = [this](const QVariantList &) { return isNumberOnly; },
-                       .right = "member!couponFuzzy",
-                       .grantable = true,
-                       .call = [this](const QVariantList &, const Done &) { setNumberOnly(false); }},
-                      quitAction<QVariantList>()})
+        : ListScreen(
+              {.source =
+                   [card](const ListQuery &query, const ListAnswer &answer) {
+                       QStringList conditions{"1=1", query.condition};
+                       if (!card->text().isEmpty())
+                           conditions << sqlText(u"a.sale_card_id = ?",
+                                                 {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
+                       // All coupons of the hotel are too many.
+                       const auto asked = conditions.join(u' ');
+                       if (!asked.contains("a.no =") && !asked.contains("a.sale_card_"))
+                           return answer(QVariantList());
+                       conditions.removeAll(QString());
+                       FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon", conditions.join(" and "),
+                                                               answer);
+                   },
+               .columns = {{"", "", 34, GridColumn::Select},
+                           {"no", "couponno", 110},
+                           {"coupon_code", "code", 70},
+                           {"coupon_name", "coupon", 150},
+                           chosenColumn("sta", "status", 80, couponStates),
+                           {"sale_card_no", "card_no", 110},
+                           {"sale_card_mobile", "mobile_gridColumn", 110},
+                           {"use_date", "coupon_used_on", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                           {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
+               .search = searchWith(card),
+               .severalSelected = true,
+               .opensUnselected = true,
+               .nothingFound = "coupon_none_found"},
+              {{.caption = "coupon_use",
+                .icon = "done",
+                .works = [](const QVariantList &) { return !isOn("coupon", "only_group_Use"); },
+                .right = "coupon!useCoupon",
+                .refusal =
+                    [](const QVariantList &coupons) { return CouponRules::useFault(coupons, DateUtils::serverTime()); },
+                .call = use,
+                .success = "coupon_use_done"},
+               {.caption = "coupon_take_back",
+                .icon = "undo",
+                .right = "coupon!cancelCouponUse",
+                .refusal = notTakenBack,
+                .question = "coupon_sure_take_back",
+                .call = takeBack,
+                .success = "coupon_back_done"},
+               {.caption = "coupon_all_fields",
+                .icon = "search",
+                .shows = [this](const QVariantList &) { return isNumberOnly; },
+                .right = "member!couponFuzzy",
+                .grantable = true,
+                .call = [this](const QVariantList &, const Done &) { setNumberOnly(false); }},
+               quitAction<QVariantList>()})
     {}
 
     void opened() override
