@@ -99,7 +99,7 @@ ProfileFields companyFields(const std::function<QString()> &category)
          [] { return new ChoiceBox(companyKinds); },
          {.locks = {"saved"}},
          kindOfCompany},
-        {"companyBase.name", "name_colon", text, {.check = wrongName}},
+        {"companyBase.name", "cmp_name_colon", text, {.check = wrongName}},
         {"companyBase.name2", "name2_colon", text},
         {"companyType.manualNo", "hand_no_colon", text, {.locks = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", day},
@@ -116,7 +116,7 @@ ProfileFields companyFields(const std::function<QString()> &category)
               [](const FieldTable &form) {
                   return !isOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
               }}},
-        {"companyBase.linkman1", "contact_info_colon", text, {.check = needed}},
+        {"companyBase.linkman1", "link_man", text, {.check = needed}},
         {"companyBase.mobile", "cellphone_colon", text, {.check = wrongMobile}},
         {"companyBase.street", "address_colon", text, {.check = needed}},
         {"companyType.saleman",
@@ -211,17 +211,17 @@ ListView::Table CompanyClient::rows()
     const auto own = isOn("profile", "search_limited") ? sqlText(u" AND b.strict = ?", {u'.' + hotel}) : QString();
     return {
         .source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
-        .columns = {{"name", "name", 200},
+        .columns = {{"name", "cmp_name", 200},
                     chosenColumn("sys_cat", "guest_info1_type", 105, companyKinds),
                     {"code1", "room_rate_code", 75},
                     codeColumn("market", "market", 100, MARKET),
                     {"saleman", "sales_man", 85},
-                    {"linkman1", "profile_contact", 90},
+                    {"linkman1", "link_man", 90},
                     {"mobile", "cellphone", 110},
                     {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
                     {"manual_no", "manual_no", 80},
                     chosenColumn("sta", "status", 65, companyStates)},
-        .search = {{"name_colon", new QLineEdit, "b.name like %?%"},
+        .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
                    {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds), "a.sys_cat = ?"},
                    {"salesman_colon", salesMen(), "a.saleman = ?"},
                    {.caption = "room_rate_code_colon",
@@ -382,7 +382,8 @@ void openReceivable(const CompanyProfileDto &company, const Done &)
     };
     FCommonFacadeService::listBySyslistMeta(
         {}, "findMasterAr_f",
-        sqlText(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}), {login, open});
+        sqlText(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
+        {login, open});
 }
 
 class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>

@@ -387,8 +387,10 @@ public:
                            {.caption = "guest_info1_see_mem",
                             .icon = "member",
                             .works = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
-                            .call = [](const GuestFile &file,
-                                       const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}); }}}})
+                            .call =
+                                [](const GuestFile &file, const Done &) {
+                                    ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
+                                }}}})
     {
         auto *base = formWith("guestBase.name"), *contact = formWith("street");
         followName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });

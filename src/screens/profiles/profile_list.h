@@ -9,12 +9,7 @@ class ProfileList : public HistroyClient
 {
 public:
     using Form = RecordForm<T>;
-    void opened() override
-    {
-        if (list->isLoaded() && !form->isEdited())
-            form->read(); // the whole file may have been changed
-        list->bar->fields->focusFirst();
-    }
+    void opened() override { list->bar->fields->focusFirst(); }
     void refresh() override
     {
         if (form->isEdited()) // and nothing typed, or the user was asked
