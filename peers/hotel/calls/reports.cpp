@@ -225,7 +225,7 @@ QByteArray reportDefinitions()
             "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
             "list_order, rep_define) values (" +
             QStringList{literal(head[0]),
-                        literal(head[0].left(3)),
+                        literal(head[0].section(u'!', -1).left(3)),
                         literal(head[1]),
                         literal(head[2]),
                         literal(head[3]),

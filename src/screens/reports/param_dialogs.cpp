@@ -182,7 +182,7 @@ Param roomFilter(const char *key, const char *caption, const char *list)
 {
     return {.key = key,
             .caption = caption,
-            .control = [=] { return new SuggestDataInput(SuggestMultCodeDescript.orOthers(), serverList(list)); },
+            .control = [=] { return new SuggestDataInput(SuggestMultCodeDescript.orOthers(), listOf(list, OfAll)); },
             .begin = [] { return "*"; },
             .give = [](const QVariant &typed) -> QVariant {
                 auto codes = typed.toString().split(u',');
@@ -273,7 +273,7 @@ const QHash<QString, ParamSpec> &specs()
          {{day("BIZ_DATE", "biz_date_colon"), user("USER_CODE", "user", nullptr, OfAll, true),
            shift("CASHIER", "classes_colon", "all_classes", AsNothing, true), fixed("selUserName", userName)}}},
         {"EditUserBizDateRangeForm",
-         {{day("START_BIZ_DATE", "begin_date", -1), day("END_BIZ_DATE", "end_date"),
+         {{day("START_BIZ_DATE", "biz_date_colon", -1), with(day("END_BIZ_DATE", ""), {.beside = true}),
            user("USER_CODE", "user", nullptr, OfAll, true), shift("CASHIER", "classes_colon", "all_classes", AsZero)}}},
 
         // Postings
@@ -365,16 +365,15 @@ const QHash<QString, ParamSpec> &specs()
             .control = [] { return new SuggestDataInput(SuggestCodeDescript, serverList("list_ar_f")); },
             .rules = {.check = required("zup_pleaselect_aruse"), .unknown = "zup_pleaselect_aruse"}}}}},
         {"EditCmsListInputDialog",
-         {{onlyFilled(profile("ACCNT", "accnt_gridColumn")), onlyFilled(day("DATE_BEGIN", "time_begin_colon", -1)),
-           onlyFilled(day("DATE_END", "time_end_colon")),
-           onlyFilled(orAll(choice("STA", "record_sta_colon", "sta_ary"))),
+         {{onlyFilled(profile("ACCNT", "accnt_gridColumn")), wholeDay(day("DATE_BEGIN", "time_begin_colon", -1)),
+           wholeDay(day("DATE_END", "time_end_colon")), onlyFilled(orAll(choice("STA", "record_sta_colon", "sta_ary"))),
            onlyFilled(choice("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
            onlyFilled(text("PAY_USER", "pay_user_colon")), onlyFilled(text("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
          {{onlyFilled(profile("BELONG_ID", "rake_back_company_colon")),
-           onlyFilled(day("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           with(onlyFilled(day("PAY_DATE_END", "")), {.beside = true}),
-           onlyFilled(text("PAY_USER", "pay_people_colon")), onlyFilled(text("PAY_NO", "ta_code_colon"))}}},
+           wholeDay(day("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
+           with(wholeDay(day("PAY_DATE_END", "")), {.beside = true}), onlyFilled(text("PAY_USER", "pay_people_colon")),
+           onlyFilled(text("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
          {.params =
               ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth), day("M_END_DATE", "time_end_colon")}),

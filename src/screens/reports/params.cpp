@@ -68,7 +68,7 @@ Param number(const char *key, const char *caption, int begin)
 
 Param fixed(const char *key, std::function<QVariant()> value) { return {.key = key, .begin = std::move(value)}; }
 
-static SuggestSource listOf(const QString &list, ListOf of, const QString &condition = {})
+SuggestSource listOf(const QString &list, ListOf of, const QString &condition)
 {
     if (of == OfHotel)
         return serverList(list, condition);
@@ -213,6 +213,12 @@ Param onlyFilled(Param param)
     return param;
 }
 
+Param wholeDay(Param param)
+{
+    param.give = [](const QVariant &date) -> QVariant { return DateUtils::cutDateTime(date.toDateTime()); };
+    return onlyFilled(param);
+}
+
 Param orAll(Param param)
 {
     param.give = [](const QVariant &code) {
@@ -251,8 +257,6 @@ FieldRules limitedFrom(const char *begin)
 }
 
 QVariant momentText(const QVariant &moment) { return DateUtils::format(moment, "YYYY-MM-DD JJ:NN:SS"); }
-
-QVariant startOfDay(const QVariant &date) { return DateUtils::cutDateTime(date.toDateTime()); }
 
 std::pair<QDateTime, QDateTime> monthOf(const QDateTime &day)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "screens/reports/param_dialog.h"
+#include "ui/codes/suggest_data_input.h"
 
 // The kinds of values that the dialogs of reports are made of.
 namespace Params {
@@ -17,6 +18,7 @@ Param fixed(const char *key, std::function<QVariant()> value);
 
 // Codes of a list that the server keeps. Some lists are asked without naming the hotel.
 enum ListOf { OfHotel, OfAll };
+SuggestSource listOf(const QString &list, ListOf of, const QString &condition = {});
 Param code(const char *key, const char *caption, const char *list, const char *nameKey = nullptr, ListOf of = OfHotel,
            const char *condition = "");
 // A company, travel agent or booking centre by its number.
@@ -36,6 +38,8 @@ Param hotel(const char *key, const char *caption, const char *list, const char *
 
 Param with(Param param, const FieldRules &rules);
 Param onlyFilled(Param param);
+// The same for a day, which travels without a time.
+Param wholeDay(Param param);
 // "ALL" travels as an empty text.
 Param orAll(Param param);
 // An empty one travels as this.
@@ -47,7 +51,6 @@ FieldRules limitedFrom(const char *begin);
 
 // "2024-03-05 08:30:00"
 QVariant momentText(const QVariant &moment);
-QVariant startOfDay(const QVariant &date);
 // From the first to the last day.
 std::pair<QDateTime, QDateTime> monthOf(const QDateTime &day);
 

@@ -311,7 +311,9 @@ void ReportClient::edit(ReportCenter report, const Done &done)
                          {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
         [=](ReportCenter typed, const FormDialog::Done &saved) {
-            (typed.isNew() ? typed.createDatetime : typed.modifyDatetime) = DateUtils::serverTime();
+            typed.modifyDatetime = DateUtils::serverTime();
+            if (typed.isNew())
+                typed.createDatetime = typed.modifyDatetime;
             const auto store = [=] {
                 if (!typed.isNew())
                     return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);

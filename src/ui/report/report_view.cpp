@@ -255,6 +255,9 @@ bool ReportView::turnByKey(int key)
 // Enter on the pages and in the boxes for zoom and page means nothing to the screen around them.
 bool ReportView::eventFilter(QObject *object, QEvent *event)
 {
+    // A number that wasn't confirmed isn't taken for the page that is shown, and printed.
+    if (event->type() == QEvent::FocusOut && object == pageBox)
+        pageBox->setValue(shown + 1);
     if (event->type() != QEvent::KeyPress)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();
