@@ -164,7 +164,7 @@ REPORT(){
 parameter(name=ACCNT_ID, class=java.lang.String, description=储值账户 Account, isForPrompting=true);
 column(日期 Date, 62); column(卡号 Card, 58); column(账项 Item, 105); column(备注 Remark, 82); column(用户 User, 48);
 column(存入 Paid in, 70, money); column(支出 Taken out, 80, money);
-select date(biz_date), card_no, ta_descript || ' ' || ta_descript_en, ta_remark, create_user, pay, charge from card_account
+select date(biz_date), card_no, ta_descript || ' ' || ta_descript_en, ta_remark, create_user, pay + times_pay, charge + times_charge from card_account
 where accnt = cast(:ACCNT_ID as integer) and (:BEGIN_DATE = '' or date(biz_date) >= date(:BEGIN_DATE))
 and (:END_DATE = '' or date(biz_date) <= date(:END_DATE)) order by id
 }

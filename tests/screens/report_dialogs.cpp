@@ -243,7 +243,7 @@ private Q_SLOTS:
     void whatADefinitionAsksFor()
     {
         const ReportParams data{
-            {.paramName = "NUM", .className = "java.lang.Integer"},
+            {.paramName = "_num", .className = "java.lang.Integer"},
             {.paramName = "DAY", .className = "java.util.Date", .defaultValue = "2024-02-29"},
             {.paramName = "WHO",
              .className = "none",
@@ -252,7 +252,7 @@ private Q_SLOTS:
             {.paramName = "CODE",
              .className = "CodeInputEx",
              .properties = {{"text", "LIN"}, {"suggestDatas", "select code, name descript from user"}, {"x", "y"}}}};
-        QCOMPARE(answerOf("com.hotel.EditParamDialog", data), "CODE='LIN' DAY=2024-02-29 HOTEL='9' NUM=0 WHO='林晓'");
+        QCOMPARE(answerOf("com.hotel.EditParamDialog", data), "CODE='LIN' DAY=2024-02-29 HOTEL='9' WHO='林晓' _num=0");
 
         const ReportParams remote{{.paramName = "remoteUrl",
                                    .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},

@@ -91,8 +91,9 @@ void apply(FormDialog *dialog, const QByteArray &name, Kind kind, const QString 
 ParamSpec promptSpec(const ReportParams &data)
 {
     ParamSpec spec;
+    // A definition may use any name, and one twice: fields go by their place.
     for (const auto &prompt : data) {
-        const auto key = prompt.paramName.toUtf8();
+        const auto key = QByteArray::number(spec.params.size());
         if (!prompt.isPrompt) {
             spec.params << Param{.key = key, .begin = [value = prompt.defaultValue] { return value; }};
             continue;
@@ -102,8 +103,9 @@ ParamSpec promptSpec(const ReportParams &data)
         spec.params << Param{.key = key, .control = [kind] { return fieldOf(kind); }, .rules = {.header = caption}};
     }
     spec.opened = [data](FormDialog *dialog) {
+        int place = 0;
         for (const auto &prompt : data) {
-            const auto key = prompt.paramName.toUtf8();
+            const auto key = QByteArray::number(place++);
             const auto kind = kindOf(prompt.className);
             if (!prompt.isPrompt)
                 continue;
@@ -111,6 +113,13 @@ ParamSpec promptSpec(const ReportParams &data)
             for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
                 apply(dialog, key, kind, i.key(), i.value());
         }
+    };
+    spec.finish = [data](const FieldTable &, const QVariantMap &values, const Reply<QVariantMap> &ready) {
+        QVariantMap named;
+        int place = 0;
+        for (const auto &prompt : data)
+            named[prompt.paramName] = values[QString::number(place++)];
+        ready(named);
     };
     return spec;
 }
