@@ -1,7 +1,6 @@
 #include "ui/report/page_zoom.h"
 
 #include <algorithm>
-#include <cmath>
 
 static double limited(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
 

@@ -4,6 +4,8 @@
 #include <QSizeF>
 #include <QString>
 
+#include <cmath>
+
 // How large a page is shown: 1 is its actual size.
 struct PageZoom
 {
@@ -20,5 +22,8 @@ struct PageZoom
     void type(QString text);
     // Follows the room that there is, where it is to fit.
     void fitTo(const QSizeF &page, const QSizeF &room);
-    QString text() const { return QString::number(factor * 100, 'f', QLocale::FloatingPointShortest) + u'%'; }
+    QString text() const
+    {
+        return QString::number(std::round(factor * 1000) / 10, 'f', QLocale::FloatingPointShortest) + u'%';
+    }
 };
