@@ -48,7 +48,7 @@ QString wrongName(const QVariant &value)
 QString wrongMobile(const QVariant &value)
 {
     const auto mobile = value.toString();
-    return !mobile.isEmpty() && !StringUtils::isMobileNO(mobile) ? "edit_vip_mobile_error" : needed(value);
+    return !mobile.isEmpty() && !StringUtils::isMobileNO(mobile) ? "edit_vip_mobile_error" : "";
 }
 
 QString wrongSalesMan(const QVariant &value)
@@ -72,9 +72,16 @@ ProfileField coded(const char *name, const char *caption, const QString &catalog
 
 QWidget *salesMen() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
 
-// What can be chosen goes by the category of the company.
-ProfileFields companyFields(const std::function<QString()> &category)
+// What can be chosen goes by the category of the company. The quick form asks for all that the hotel wants of a
+// company; a remark can be noted in the file of one that lacks some of it.
+ProfileFields companyFields(const std::function<QString()> &category, bool isQuick)
 {
+    using Check = std::function<QString(const QVariant &)>;
+    const auto wanted = isQuick ? Check(needed) : Check();
+    const auto mobile = [isQuick](const QVariant &value) {
+        const auto wrong = wrongMobile(value);
+        return wrong.isEmpty() && isQuick ? needed(value) : wrong;
+    };
     const auto rates = [category]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, [category](const SuggestAnswer &answer) {
             FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f", {},
@@ -99,7 +106,7 @@ ProfileFields companyFields(const std::function<QString()> &category)
          [] { return new ChoiceBox(companyKinds); },
          {.locks = {"saved"}},
          kindOfCompany},
-        {"companyBase.name", "cmp_name_colon", text, {.check = wrongName}},
+        {"companyBase.name", "cmp_name_colon", text, {.check = isQuick ? Check(wrongName) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", text},
         {"companyType.manualNo", "hand_no_colon", text, {.locks = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", day},
@@ -107,7 +114,7 @@ ProfileFields companyFields(const std::function<QString()> &category)
         {"companyType.code1",
          "room_rate_code_colon",
          rates,
-         {.check = needed, .unknown = "choise_correct_houseprice_code"}},
+         {.check = wanted, .unknown = "choise_correct_houseprice_code"}},
         {"companyType.code3",
          "brokerage_money",
          commissions,
@@ -116,19 +123,19 @@ ProfileFields companyFields(const std::function<QString()> &category)
               [](const FieldTable &form) {
                   return !isOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
               }}},
-        {"companyBase.linkman1", "link_man", text, {.check = needed}},
-        {"companyBase.mobile", "cellphone_colon", text, {.check = wrongMobile}},
-        {"companyBase.street", "address_colon", text, {.check = needed}},
+        {"companyBase.linkman1", "link_man", text, {.check = wanted}},
+        {"companyBase.mobile", "cellphone_colon", text, {.check = mobile}},
+        {"companyBase.street", "address_colon", text, {.check = wanted}},
         {"companyType.saleman",
          "salesman_colon",
          salesMen,
-         {.check = wrongSalesMan, .unknown = "choise_correct_salesman"}},
+         {.check = isQuick ? Check(wrongSalesMan) : Check(), .unknown = "choise_correct_salesman"}},
         {"companyType.market",
          "market_colon",
          markets,
-         {.check = needed, .unknown = "input_illage"},
+         {.check = wanted, .unknown = "input_illage"},
          meaningIn(MARKET)},
-        coded("companyType.channel", "ditch_colon", "crpChannel", {.check = needed}),
+        coded("companyType.channel", "ditch_colon", "crpChannel", {.check = wanted}),
         {"companyBase.bankAccount", "invoice_bank_account", text},
         {"companyBase.registerNo", "reg_no_colon", text},
         {"companyBase.bankName", "khh_colon", text},
@@ -253,7 +260,7 @@ CompanyClient::Form::Table CompanyClient::table()
 {
     const auto isKnown = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
-    return {.fields = companyFields([this] { return category(); })
+    return {.fields = companyFields([this] { return category(); }, true)
                           .form({"companyBase.name", "companyBase.name2", "companyType.sysCat", "companyType.manualNo",
                                  "companyType.validBegin", "companyType.validEnd", "companyType.code1",
                                  "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
@@ -391,7 +398,7 @@ class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
 public:
     CompanyDetailClient()
         : ProfileScreen(
-              {.fields = companyFields([] { return QString(); }), // any of the hotel's
+              {.fields = companyFields([] { return QString(); }, false), // any of the hotel's
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
                           {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
