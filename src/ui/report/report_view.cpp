@@ -112,6 +112,9 @@ void ReportView::open(const Ask &source, const PageZoom &start)
     report = {};
     latest.clear();
     page->hide();
+    pageBox->hide();
+    for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
+        button->setEnabled(false);
     shown = 0;
     reload();
 }
