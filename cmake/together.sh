@@ -1,8 +1,6 @@
 #!/usr/bin/env bash
 # together.sh COMPILER ... -o OBJECT -c SOURCE: where SOURCE joins the files of a folder and names of two of them meet,
 # they are compiled one by one, so that a new file never breaks a build that compiles each file for itself.
-# Named from the build folder, what precompiled headers hold is the same in every checkout.
-set -- "${@//"$PWD/"/}"
 [[ ${!#} == */Unity/* ]] || exec "$@"
 # Named by their paths from here, the files are known to the compiler cache in another folder, too.
 joined=${!#}
