@@ -224,12 +224,14 @@ public:
     {
         // Keys that still wait for the hotel would lead on from there.
         const auto isReady = [this] { return order("ready").toBool(); };
-        for (int i = 0; i < 30 && waitsFor(isReady); ++i) {
-            if (order("field").toString() == caption)
+        QStringList passed;
+        for (int i = 0; i < 60 && waitsFor(isReady); ++i) { // around the screen, where a late key passed it
+            passed << order("field").toString();
+            if (passed.last() == caption)
                 return true;
             key(tab);
         }
-        return fails("no field " + caption);
+        return fails("no field " + caption + " among " + passed.join(", "));
     }
     // What the search finds for half a name or a room stands below it, and may stand elsewhere on the screen, too.
     bool finds(const QString &typed)
