@@ -25,12 +25,7 @@ namespace {
 
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-// A card only counts when it was picked, and then by the number that is shown.
-bool isPicked(const MemberCardInput *card)
-{
-    const auto &number = card->member().cardInfoDto.cardBase.cardNo;
-    return !number.isEmpty() && number == card->text().trimmed();
-}
+bool isPicked(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
 // Who buys: the holder of a card, or somebody who is known by a telephone or a mail address.
 struct Buyer
