@@ -114,16 +114,15 @@ private Q_SLOTS:
 
         // One is used, and wasn't meant.
         QVERIFY(journey.click(journey.text("coupon_uses")) && journey.click(journey.text("couponno")));
-        const auto number = Store(journey.folder.filePath("hotel.db"))
-                                .cell("select coupon_no from coupon where coupon_code = 'SWIM'")
-                                .toString();
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // with a day room
+        const auto number = books.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
         journey.type(number + "\n");
         QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_use")));
-        const auto sta = [&] {
-            return Store(journey.folder.filePath("hotel.db"))
-                .cell("select sta from coupon where coupon_code = 'SWIM'")
-                .toString();
-        };
+        const auto sta = [&] { return books.cell("select sta from coupon where coupon_code = 'SWIM'").toString(); };
+        journey.type("ST\tMEMB\t");
+        journey.picture("use");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_use_done")));
         QVERIFY(journey.click(journey.text("okLabel")));
         QCOMPARE(sta(), QString("U"));
         journey.picture("used");
