@@ -294,7 +294,6 @@ struct Uses : ListScreen<QVariantList>
                 .icon = "undo",
                 .right = "coupon!cancelCouponUse",
                 .refusal = notTakenBack,
-                .question = "coupon_sure_take_back",
                 .call = takeBack,
                 .success = "coupon_back_done"},
                {.caption = "coupon_all_fields",
@@ -389,7 +388,11 @@ struct Uses : ListScreen<QVariantList>
         QVariantList ids;
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
-        CouponFacadeService::saveCancelCouponUse({}, ids, "", "", done);
+        const auto send = [ids](const QVariantMap &typed, const FormDialog::Done &isBack) {
+            CouponFacadeService::saveCancelCouponUse({}, ids, typed["remark"].toString() + "", "", isBack);
+        };
+        (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
+            ->open(done);
     }
 
     bool isNumberOnly = false;

@@ -130,7 +130,8 @@ private Q_SLOTS:
         journey.type("U");
         QVERIFY(journey.click(journey.text("search_label")));
         QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_take_back")));
-        QVERIFY(journey.click(journey.text("yesLabel")) && journey.click(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_back_done")));
+        QVERIFY(journey.click(journey.text("okLabel")));
         QCOMPARE(sta(), QString("I"));
         journey.picture("takenBack");
     }
