@@ -165,6 +165,7 @@ void pay(const CardView &view, const Done &done)
                 {UserManager::whileLoggedIn(), [=](const QString &answer) { judge(answer, done, failed); }}, failed);
         };
         phone->clear(); // it is good for once
+        phone->setFocus();
         book(change, paid);
     };
     auto *dialog = new FormDialog(
