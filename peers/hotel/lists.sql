@@ -231,6 +231,12 @@ select code, descript, descript_en descriptEn from hotel where #CONDITION#
 -- selUser
 select code, name descript, name_en descriptEn from user where is_halt = 'F' and #CONDITION#
 
+-- roomType
+select code, descript, descript_en descriptEn from room_type where is_halt = 'F' and #CONDITION#
+
+-- rateCode
+select code, descript, descript_en descriptEn from code_ratecode where is_halt = 'F' and #CONDITION#
+
 -- ratecodeGroupHelp
 select code, descript, descript_en descriptEn from code_ratecode where is_halt = 'F' and #CONDITION#
 

@@ -71,6 +71,8 @@ QByteArray secret();
 double post(Call &call, QVariantMap line);
 // A member's card with its type, its level and what stands on it.
 std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value);
+// Takes what a payment by a member's card comes to from that card; the opposite payment brings it back.
+void payFromCard(Call &call, const QVariantMap &payment);
 // Whether something can be posted to a receivable account; refuses otherwise.
 void demandReceivable(Call &call, const QString &account, const QString &taCode = {});
 // What a line of a folio leaves for a receivable account to pay.

@@ -122,6 +122,9 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("sale_pay")));
         QVERIFY(journey.shows("15.00"));
         journey.picture("sold");
+        const auto left = Store(journey.folder.filePath("hotel.db"))
+                              .cell("select pay - charge from card_sum where card_no = 'V80002'");
+        QCOMPARE(left.toInt(), 785);
     }
 };
 

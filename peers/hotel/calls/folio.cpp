@@ -48,6 +48,7 @@ double saveAccount(Call &call, const QVariantMap &line)
         call.store.cell("select 1 from master_base where id = ? and sta in ('I', 'R', 'S')", {line["accnt"]});
     if (!open.toBool())
         throw Refusal{call.say("该账户不能入账", "Nothing can be posted to this account")};
+    payFromCard(call, line);
     return post(call, line);
 }
 

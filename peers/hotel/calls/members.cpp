@@ -31,9 +31,8 @@ Methods memberMethods()
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
         {"cardFacadeService.findCardBaseById",
          [](Call &call, Num innerCardNo) -> std::optional<CardBase> {
-             const auto rows =
-                 call.store.objects("select * from member_card where inner_card_no = ?", {innerCardNo.toDouble()});
-             return rows.isEmpty() ? std::nullopt : std::optional(toRecord<CardBase>(rows.first()));
+             const auto card = cardWhere(call, "id = ?", innerCardNo.toDouble());
+             return card ? std::optional(card->cardBase) : std::nullopt;
          }},
         {"cardFacadeService.findAndCheckCardPayCodeByMemberId",
          [](Call &call, const QVariant &member, const QString &payCode) {

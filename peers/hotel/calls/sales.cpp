@@ -21,6 +21,7 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
     for (auto line : payments + QVariantList{charge}) {
         auto row = toMap(line);
         row.insert({{"closeFlag", "B"}, {"closeId", number}});
+        payFromCard(call, row);
         post(call, row);
     }
     for (const auto &article : articles) {
@@ -43,6 +44,7 @@ void undo(Call &call, const AccountDto &asked)
         line.charge = -line.charge;
         line.pay = -line.pay;
         line.closeFlag = "C";
+        payFromCard(call, toMap(QVariant::fromValue(line)));
         post(call, toMap(QVariant::fromValue(line)));
     }
     call.store.run("update account set close_flag = 'C' where close_id = ?", {asked.accnt.toDouble()});

@@ -209,6 +209,7 @@ void reverse(Call &call, const QStringList &lines, const QString &, const QStrin
         back.closeFlag = "C";
         back.closeId = number;
         back.reason = reason;
+        payFromCard(call, toMap(QVariant::fromValue(back)));
         add(call, back);
         call.store.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
                        {number, line.id.toDouble()});

@@ -78,7 +78,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('system', 'hide_syserror_detail', 'F', 'MIVO', '隐藏错误详情', 'Hide error details'),
 ('system', 'cashierTime', '0|6;6|14;14|22;22|24', 'MIVO', '班次时间', 'Times of the shifts'),
 ('system', 'sys_deposit_type', '209', 'MIVO', '押金单样式', 'Deposit receipt'),
-('system', 'vip_system_isAvailable', 'F', 'MIVO', '会员系统可用', 'Member system'),
+('system', 'vip_system_isAvailable', 'T', 'MIVO', '会员系统可用', 'Member system'),
 ('interface', 'use_hsmis', 'T', 'MIVO', '银行卡终端', 'Card terminal'),
 ('interface', 'hsmis_tacode', '9100', 'MIVO', '终端付款码', 'Payment code of the terminal'),
 ('interface', 'send_to_police', 'F', 'MIVO', '上传公安', 'Police reports'),

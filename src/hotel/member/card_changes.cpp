@@ -78,8 +78,15 @@ void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) con
                                  {"fields", trace.fields},
                                  {"phone", byPhone ? card : QString()},
                                  {"after", lastId(rows)}};
-        const auto sendIt = [send = send](const Reply<bool> &sent, const Reply<Fault> &fault) {
-            send({UserManager::whileLoggedIn(), [sent] { sent(true); }}, fault);
+        const auto sendIt = [send = send, byPhone = byPhone](const Reply<bool> &sent, const Reply<Fault> &failed) {
+            // Before it failed the hotel may have charged the phone.
+            const auto judge = [=](Fault fault) {
+                if (byPhone && fault.kind == Fault::Server)
+                    fault.kind = Fault::TimedOut;
+                failed(fault);
+            };
+            auto *login = UserManager::whileLoggedIn();
+            send({login, [sent] { sent(true); }}, {login, judge});
         };
         SendOnce<bool>{.request = order, .send = sendIt, .find = find}(
             {UserManager::whileLoggedIn(), [done](bool) { done(); }}, failed);

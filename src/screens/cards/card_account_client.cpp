@@ -75,8 +75,10 @@ CardAccountClient::CardAccountClient()
         const auto row = accounts->selected().value(0);
         const auto before = shown.account.id;
         shown.account = row.isValid() ? CardAccountMaster::of(row) : CardAccountMaster();
-        if (shown.account.id != before)
+        if (shown.account.id != before) {
+            shown.entry = {};
             entries->clear();
+        }
         actions->refresh();
         entries->search();
     });

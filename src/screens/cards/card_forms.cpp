@@ -193,8 +193,7 @@ FormField targetField(MemberCardInput *target, const CardView &view)
 {
     const auto isOther = [=, own = view.card.cardBase.innerCardNo](const QVariant &) {
         const auto &picked = target->member().cardInfoDto.cardBase;
-        return picked.cardNo.isEmpty() || picked.cardNo != target->text().trimmed()
-                   ? QStringLiteral("card_target_missing")
+        return picked.cardNo.isEmpty()     ? QStringLiteral("card_target_missing")
                : picked.innerCardNo == own ? QStringLiteral("card_target_same")
                                            : QString();
     };

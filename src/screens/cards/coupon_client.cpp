@@ -25,12 +25,7 @@ namespace {
 
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-// A card only counts when it was picked, and then by the number that is shown.
-bool isPicked(const MemberCardInput *card)
-{
-    const auto &number = card->member().cardInfoDto.cardBase.cardNo;
-    return !number.isEmpty() && number == card->text().trimmed();
-}
+bool isPicked(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
 // Who buys: the holder of a card, or somebody who is known by a telephone or a mail address.
 struct Buyer
@@ -268,7 +263,7 @@ struct Uses : ListScreen<QVariantList>
                                                  {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
                        // All coupons of the hotel are too many.
                        const auto asked = conditions.join(u' ');
-                       if (!asked.contains("a.no =") && !asked.contains("a.sale_card_"))
+                       if (!asked.contains("a.no =") && !asked.contains("a.sno =") && !asked.contains("a.sale_card_"))
                            return answer(QVariantList());
                        conditions.removeAll(QString());
                        FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon", conditions.join(" and "),
@@ -299,7 +294,6 @@ struct Uses : ListScreen<QVariantList>
                 .icon = "undo",
                 .right = "coupon!cancelCouponUse",
                 .refusal = notTakenBack,
-                .question = "coupon_sure_take_back",
                 .call = takeBack,
                 .success = "coupon_back_done"},
                {.caption = "coupon_all_fields",
@@ -333,15 +327,19 @@ struct Uses : ListScreen<QVariantList>
                        ? QString()
                        : QStringLiteral("coupon_wrong_mobile");
         };
-        return {{"couponno", new QLineEdit, "a.no = ?"},
-                {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
-                {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?",
-                 FieldRules{.check = mobileFault, .locks = {"number"}}},
-                {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
-                 FieldRules{.locks = {"number"}}},
-                {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
-                     return QVariant("I");
-                 }}};
+        QList<SearchField> fields{
+            {"couponno", new QLineEdit, "a.no = ?"},
+            {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
+            {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?",
+             FieldRules{.check = mobileFault, .locks = {"number"}}},
+            {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
+             FieldRules{.locks = {"number"}}},
+            {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
+                 return QVariant("I");
+             }}};
+        if (isOn("coupon", "open_paper_coupon"))
+            fields.insert(1, {"coupon_paper_no", new QLineEdit, "a.sno = ?"});
+        return fields;
     }
 
     void setNumberOnly(bool only)
@@ -351,14 +349,30 @@ struct Uses : ListScreen<QVariantList>
         actions->refresh();
     }
 
+    // One for a room says which room is had for it.
     static void use(const QVariantList &coupons, const Done &done)
     {
         QStringList numbers;
         for (const auto &coupon : coupons)
             numbers << text(coupon, "no");
         const auto &first = coupons.first();
-        CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"), "", "",
-                                           {}, "", "", "", "BACKUSE", done);
+        const auto isForRoom = [isIt = text(first, "suit_cashier_point") == u"RM"] { return isIt; };
+        const auto send = [=](const QVariantMap &typed, const FormDialog::Done &used) {
+            CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
+                                               typed["rmtype"].toString() + "", typed["ratecode"].toString() + "", {},
+                                               typed["remark"].toString() + "", "", "", "BACKUSE", used);
+        };
+        (new FormDialog(
+             "coupon_use", QVariantMap(),
+             {{{}, "coupon", new QLabel(text(first, "coupon_name") + "  " + numbers.join(", "))},
+              {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
+               FieldRules{.check = required("coupon_no_rmtype"), .unknown = "coupon_no_rmtype", .shows = isForRoom}},
+              {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
+               FieldRules{
+                   .check = required("coupon_no_ratecode"), .unknown = "coupon_no_ratecode", .shows = isForRoom}},
+              {"remark", "remark", new QLineEdit}},
+             send))
+            ->open(done);
     }
 
     static QString notTakenBack(const QVariantList &coupons)
@@ -374,7 +388,11 @@ struct Uses : ListScreen<QVariantList>
         QVariantList ids;
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
-        CouponFacadeService::saveCancelCouponUse({}, ids, "", "", done);
+        const auto send = [ids](const QVariantMap &typed, const FormDialog::Done &isBack) {
+            CouponFacadeService::saveCancelCouponUse({}, ids, typed["remark"].toString() + "", "", isBack);
+        };
+        (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
+            ->open(done);
     }
 
     bool isNumberOnly = false;

@@ -11,6 +11,12 @@ MemberCardInput::MemberCardInput(QWidget *parent)
     connect(this, &CardNumberInput::entered, this, &MemberCardInput::find, Qt::QueuedConnection);
 }
 
+const MemberWithCardDto &MemberCardInput::member() const
+{
+    static const MemberWithCardDto nobody;
+    return text().trimmed() == payer.cardInfoDto.cardBase.cardNo ? payer : nobody;
+}
+
 void MemberCardInput::clear()
 {
     latest.forget();

@@ -12,8 +12,8 @@ class MemberCardInput : public CardNumberInput
 public:
     explicit MemberCardInput(QWidget *parent = nullptr);
 
-    // Empty until a card was picked.
-    const MemberWithCardDto &member() const { return payer; }
+    // Empty until a card was picked, and once another number is typed over it.
+    const MemberWithCardDto &member() const;
     void clear();
     QString use; // "account" or "point": what the card pays with
     // A card of the member search, with its `card_no` and `sta`.

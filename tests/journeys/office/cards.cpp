@@ -64,6 +64,35 @@ private Q_SLOTS:
         journey.picture("points");
     }
 
+    // The guest's deposit doesn't cover the dinner, and the card pays the rest once its holder has shown the password.
+    void aDinnerAtTheDesk()
+    {
+        Journey journey("cards-dinner");
+        QVERIFY(journey.openFolio());
+        journey.key("Alt+E");
+        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.type("2010\t1120.50\n\n");
+        QVERIFY(journey.shows("1120.50 (1)"));
+        journey.key("Alt+O");
+        QVERIFY(journey.click(journey.text("yesLabel")) && journey.shows("120.50"));
+        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.type("9400\t");
+        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        journey.type("V80002\t");
+        QVERIFY(journey.shows("****0336"));
+        journey.key("Return");
+        QVERIFY(journey.hides("****0336") && journey.click(journey.text("settle_take")));
+        QVERIFY(journey.shows(journey.text("supervisor_title")));
+        journey.picture("holder");
+        journey.type("1\n");
+        QVERIFY(journey.shows(journey.text("password_error")));
+        journey.type("2468\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        const auto left = Store(journey.folder.filePath("hotel.db"))
+                              .cell("select pay - charge from card_sum where card_no = 'V80002'");
+        QCOMPARE(left.toDouble(), 679.5);
+    }
+
     void aPackageOfCoupons()
     {
         Journey journey("coupons");
@@ -85,16 +114,15 @@ private Q_SLOTS:
 
         // One is used, and wasn't meant.
         QVERIFY(journey.click(journey.text("coupon_uses")) && journey.click(journey.text("couponno")));
-        const auto number = Store(journey.folder.filePath("hotel.db"))
-                                .cell("select coupon_no from coupon where coupon_code = 'SWIM'")
-                                .toString();
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // with a day room
+        const auto number = books.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
         journey.type(number + "\n");
         QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_use")));
-        const auto sta = [&] {
-            return Store(journey.folder.filePath("hotel.db"))
-                .cell("select sta from coupon where coupon_code = 'SWIM'")
-                .toString();
-        };
+        const auto sta = [&] { return books.cell("select sta from coupon where coupon_code = 'SWIM'").toString(); };
+        journey.type("ST\tMEMB\t");
+        journey.picture("use");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_use_done")));
         QVERIFY(journey.click(journey.text("okLabel")));
         QCOMPARE(sta(), QString("U"));
         journey.picture("used");
@@ -102,7 +130,8 @@ private Q_SLOTS:
         journey.type("U");
         QVERIFY(journey.click(journey.text("search_label")));
         QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_take_back")));
-        QVERIFY(journey.click(journey.text("yesLabel")) && journey.click(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_back_done")));
+        QVERIFY(journey.click(journey.text("okLabel")));
         QCOMPARE(sta(), QString("I"));
         journey.picture("takenBack");
     }

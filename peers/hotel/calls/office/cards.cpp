@@ -184,6 +184,29 @@ void exchange(Call &call, const CardExchange &wanted)
 
 } // namespace
 
+void payFromCard(Call &call, const QVariantMap &payment)
+{
+    const double amount = payment["pay"].toDouble();
+    const auto way =
+        call.store.cell("select cat_posting from code_transaction where code = ?", {payment["taCode"]}).toString();
+    if (amount == 0 || (way != u"RCV" && way != u"RCP"))
+        return;
+    // Points of a sale name their card in the remark only.
+    const auto number = payment["cardNo"].toString().isEmpty() ? payment["taRemark"] : payment["cardNo"];
+    const auto card = payment["cardId"].toDouble() > 0 ? cardWhere(call, "id = ?", payment["cardId"])
+                                                       : cardWhere(call, "card_no = ?", number);
+    const auto id = card ? card->cardBase.innerCardNo : QString();
+    if (way == u"RCP") {
+        const auto worth = call.store.cell("select set_value from sys_option where item = 'point_money_rate'");
+        return bookPoints(call, id, -amount * worth.toDouble(), "积分付款", "Paid");
+    }
+    const auto account = accountWhere(call, "card_id = ? and tag = 'BASE'", {id});
+    if (!account)
+        throw Refusal{call.say("没有这张卡", "There is no such card")};
+    book(call, demandAccount(call, account->id.toString()),
+         {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}});
+}
+
 std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value_)
 {
     const auto rows = call.store.objects("select * from card_sum where " + condition, {value_});

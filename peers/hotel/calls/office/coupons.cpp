@@ -32,12 +32,15 @@ void sellPack(Call &call, const QVariant &, const QVariant &, const QVariant &ca
                      {"saleCardEmail", email}});
 }
 
-void use(Call &call, const QVariant &, const QVariant &, const QStringList &coupons)
+void use(Call &call, const QVariant &, const QVariant &, const QStringList &coupons, const QVariant &, const QVariant &,
+         const QString &rmtype, const QString &ratecode)
 {
+    const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
         if (call.store
-                .cell("select 1 from coupon where coupon_no = ? and sta = 'I' and date(e_date) >= date(?)",
-                      {number, call.hotel.businessDate()})
+                .cell("select 1 from coupon where coupon_no = ? and sta = 'I' and date(e_date) >= date(?) and (?3 or "
+                      "suit_cashier_point <> 'RM')",
+                      {number, call.hotel.businessDate(), hasRoom})
                 .isNull())
             throw Refusal{call.say("电子券不可用：", "This coupon can't be used: ") + number};
     for (const auto &number : coupons)
