@@ -298,7 +298,7 @@ struct Uses : ListScreen<QVariantList>
                 .success = "coupon_back_done"},
                {.caption = "coupon_all_fields",
                 .icon = "search",
-                .shows = [this](const QVariantList &) { return isNumberOnly; },
+                .shows = [card](const QVariantList &) { return isLocked(card); },
                 .right = "member!couponFuzzy",
                 .grantable = true,
                 .call = [this](const QVariantList &, const Done &) { setNumberOnly(false); }},
@@ -344,7 +344,6 @@ struct Uses : ListScreen<QVariantList>
 
     void setNumberOnly(bool only)
     {
-        isNumberOnly = only;
         list->bar->fields->lock("number", only);
         actions->refresh();
     }
@@ -394,8 +393,6 @@ struct Uses : ListScreen<QVariantList>
         (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
             ->open(done);
     }
-
-    bool isNumberOnly = false;
 };
 
 template <class Page>
