@@ -25,8 +25,11 @@ constexpr struct
 {
     const char *field, *chinese, *english;
 } logged[]{{"name", "名称", "Name"},
+           {"name2", "英文名", "English name"},
            {"idNo", "证件号", "ID no."},
            {"mobile", "手机", "Mobile"},
+           {"email", "邮箱", "Email"},
+           {"street", "地址", "Address"},
            {"linkman1", "联系人", "Contact"},
            {"sysCat", "类别", "Type"},
            {"sta", "状态", "Status"},
