@@ -67,6 +67,16 @@ void listDayReports(Store &store, const QDateTime &bizDate);
 // A text that nobody guesses.
 QByteArray secret();
 
+// Whose log it is: a stay's, an account's, a guest's.
+struct Logged
+{
+    const char *entity;
+    QVariant id;
+};
+// A line of it, where the value is another one now.
+void logChange(Call &call, const Logged &of, const char *chinese, const char *english, const QVariant &before,
+               const QVariant &now);
+
 // A line of a folio, by whoever is working now; answers its id.
 double post(Call &call, QVariantMap line);
 // A member's card with its type, its level and what stands on it.

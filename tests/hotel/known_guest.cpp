@@ -241,6 +241,13 @@ private Q_SLOTS:
         QCOMPARE(CompanyFile::fresh().companyType.validEnd.date(), QDate(2025, 3, 1));
         DateUtils::bizDate = QDate(2024, 12, 31).startOfDay();
         QCOMPARE(CompanyFile::fresh().companyType.validEnd.date(), QDate(2025, 12, 31));
+
+        auto company = CompanyFile::fresh();
+        QVERIFY(!CompanyFile::beginsTooSoon(company));
+        company.companyType.validBegin = QDate(2024, 12, 30).startOfDay();
+        QVERIFY(CompanyFile::beginsTooSoon(company));
+        company.companyType.id = 7; // which began long ago
+        QVERIFY(!CompanyFile::beginsTooSoon(company));
     }
 };
 

@@ -85,6 +85,15 @@ QVariantMap notesOf(Store &store, double stay)
         .toMap();
 }
 
+void logChange(Call &call, const Logged &of, const char *chinese, const char *english, const QVariant &before,
+               const QVariant &now)
+{
+    if (before.toString() != now.toString())
+        call.store.run("insert into change_log(entity, accnt, create_datetime, create_user, descript, descript_en, "
+                       "old_value, new_value) values (?, ?, now(), ?, ?, ?, ?, ?)",
+                       {of.entity, of.id, call.session->userCode, chinese, english, before, now});
+}
+
 Methods guestServiceMethods()
 {
     return {
@@ -115,11 +124,15 @@ Methods guestServiceMethods()
              return QVariantList{notesOf(call.store, arguments.value(2).toDouble())};
          }},
         {"superLogFacadeService.listLogInfo",
-         [](Call &call, const QString &, const QString &id, int first, int count) {
+         [](Call &call, const QString &entity, const QString &id, int first, int count) {
              Container answer;
-             answer.results = call.store.objects(
-                 "select * from stay_log where accnt = ? order by id desc limit ? offset ?", {id, count, first});
-             answer.totalRows = call.store.cell("select count(*) from stay_log where accnt = ?", {id}).toInt();
+             answer.results =
+                 call.store.objects("select * from change_log where entity = ? and accnt = ? order by id desc limit ? "
+                                    "offset ?",
+                                    {entity, id, count, first});
+             answer.totalRows =
+                 call.store.cell("select count(*) from change_log where entity = ? and accnt = ?", {entity, id})
+                     .toInt();
              return answer;
          }},
 

@@ -101,8 +101,11 @@ void reportUnknown(const QString &key)
 
 QString Language::text(const QString &key)
 {
-    if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && has(key.first(item)))
-        return list(key.first(item)).value(key.mid(item + 1).chopped(1).toInt()).toString();
+    if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && has(key.first(item))) {
+        const auto found = list(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
+        const auto code = found.toMap();
+        return (code.isEmpty() ? found : code[LanguageUtil::descriptField()]).toString();
+    }
     if (!mayBeKey(key))
         return key;
     const QString text = tableOf(key).text(nameOf(key));

@@ -12,7 +12,8 @@ class Language : public QObject
     Q_OBJECT
 
 public:
-    // "basic:login" reads the start-up text, "sizes[1]" an item of a list. An unknown key is answered itself, and told.
+    // "basic:login" reads the start-up text, "sizes[1]" an item of a list, which may be a code with its description. An
+    // unknown key is answered itself, and told.
     static QString text(const QString &key);
     static bool has(const QString &key);
     // The items of a text that holds a list.

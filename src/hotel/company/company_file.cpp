@@ -38,6 +38,12 @@ CompanyProfileDto CompanyFile::fresh()
     return company;
 }
 
+bool CompanyFile::beginsTooSoon(const CompanyProfileDto &company)
+{
+    const auto begin = company.companyType.validBegin.date();
+    return company.isNew() && begin.isValid() && begin < DateUtils::bizDate.value().date();
+}
+
 QVariantList CompanyFile::rateCodes(const QString &category, const QVariantList &rows)
 {
     const auto *kind = kindOf(category);

@@ -7,6 +7,8 @@ namespace CompanyFile {
 
 // A company whose terms hold for a year from the business day.
 CompanyProfileDto fresh();
+// Those of a new one hold from the business day on, or later.
+bool beginsTooSoon(const CompanyProfileDto &company);
 
 // The rate codes, of those that came, that are meant for such companies; all of them for an unknown category.
 QVariantList rateCodes(const QString &category, const QVariantList &rows);

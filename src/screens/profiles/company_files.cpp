@@ -1,6 +1,7 @@
 #include "screens/profiles/company_files.h"
 
 #include "app/rights.h"
+#include "base/date_utils.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
 #include "hotel/company/company_file.h"
@@ -26,7 +27,18 @@ using namespace StaticConst;
 
 namespace {
 
-const ChoiceBox::Choices companyKinds{{"C", "company"}, {"A", "travel"}, {"S", "order_center"}};
+const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
+
+// Those that a new company may be of: the language file can name them.
+ChoiceBox::Choices companyKinds()
+{
+    const auto named = Language::list("cc_den_2243_arr");
+    ChoiceBox::Choices kinds;
+    for (int i = 0; i < named.size(); ++i)
+        kinds.append({value(named[i], "code").toString(), QStringLiteral("cc_den_2243_arr[%1]").arg(i)});
+    return kinds.isEmpty() ? allKinds.first(3) : kinds;
+}
+
 const ChoiceBox::Choices companyStates{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
 
 QWidget *text() { return new QLineEdit; }
@@ -58,7 +70,7 @@ QString wrongSalesMan(const QVariant &value)
 
 QString kindOfCompany(const QVariant &kind)
 {
-    for (const auto &[code, name] : companyKinds)
+    for (const auto &[code, name] : allKinds)
         if (kind == code)
             return Language::text(name);
     return Language::text("no_know_type");
@@ -103,7 +115,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
     return ProfileFields({
         {"companyType.sysCat",
          "guest_info1_type",
-         [] { return new ChoiceBox(companyKinds); },
+         [isQuick] { return new ChoiceBox(isQuick ? companyKinds() : allKinds); },
          {.locks = {"saved"}},
          kindOfCompany},
         {"companyBase.name", "cmp_name_colon", text, {.check = isQuick ? Check(wrongName) : required("not_is_null")}},
@@ -194,7 +206,7 @@ private:
 
 CompanyClient::CompanyClient()
 {
-    begin(rows(), table());
+    begin(rows(), table(), {{"b.name like %?%", "companyBase.name"}});
     followName(form->fields, "company",
                [this] { return form->shown().isNew() && !isOn("profile", "companyManualNoAutoCreate"); });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
@@ -208,6 +220,10 @@ CompanyClient::CompanyClient()
         }
         form->fields->refresh();
     });
+    connect(form, &ActionList::refreshed, this, [this] {
+        auto *begin = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
+        begin->selectableRange.rangeStart = form->shown().isNew() ? DateUtils::bizDate.value().date() : QDate();
+    });
     form->fields->lock("number",
                        SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F");
 }
@@ -216,44 +232,44 @@ ListView::Table CompanyClient::rows()
 {
     const auto hotel = HotelIds().hotel.toString();
     const auto own = isOn("profile", "search_limited") ? sqlText(u" AND b.strict = ?", {u'.' + hotel}) : QString();
-    return {
-        .source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
-        .columns = {{"name", "cmp_name", 200},
-                    chosenColumn("sys_cat", "guest_info1_type", 105, companyKinds),
-                    {"code1", "room_rate_code", 75},
-                    codeColumn("market", "market", 100, MARKET),
-                    {"saleman", "sales_man", 85},
-                    {"linkman1", "link_man", 90},
-                    {"mobile", "cellphone", 110},
-                    {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
-                    {"manual_no", "manual_no", 80},
-                    chosenColumn("sta", "status", 65, companyStates)},
-        .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
-                   {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds), "a.sys_cat = ?"},
-                   {"salesman_colon", salesMen(), "a.saleman = ?"},
-                   {.caption = "room_rate_code_colon",
-                    .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
-                    .condition = "a.code1 = ?",
-                    .rare = true},
-                   {.caption = "brokerage_money",
-                    .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
-                    .condition = "a.code3 = ?",
-                    .rare = true},
-                   {.caption = "status",
-                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyStates),
-                    .condition = "a.sta = ?",
-                    .rare = true},
-                   {.caption = "profile_created_from",
-                    .field = new DateField,
-                    .condition = "date(a.create_datetime) >= date(?)",
-                    .rare = true},
-                   {.caption = "profile_created_until",
-                    .field = new DateField,
-                    .condition = "date(a.create_datetime) <= date(?)",
-                    .rules = {.from = {"date(a.create_datetime) >= date(?)"}},
-                    .rare = true}},
-        .opensLoaded = true,
-        .pageSize = 20};
+    return {.source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
+            .columns = {{"name", "cmp_name", 137},
+                        chosenColumn("sys_cat", "guest_info1_type", 140, companyKinds()),
+                        {"code1", "room_rate_code", 75},
+                        codeColumn("market", "market", 95, MARKET),
+                        {"saleman", "sales_man", 93},
+                        {"linkman1", "link_man", 80},
+                        {"mobile", "cellphone", 110},
+                        {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
+                        {"manual_no", "manual_no", 80},
+                        chosenColumn("sta", "status", 65, companyStates)},
+            .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
+                       {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
+                        "a.sys_cat = ?"},
+                       {"salesman_colon", salesMen(), "a.saleman = ?"},
+                       {.caption = "room_rate_code_colon",
+                        .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
+                        .condition = "a.code1 = ?",
+                        .rare = true},
+                       {.caption = "brokerage_money",
+                        .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+                        .condition = "a.code3 = ?",
+                        .rare = true},
+                       {.caption = "status",
+                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyStates),
+                        .condition = "a.sta = ?",
+                        .rare = true},
+                       {.caption = "profile_created_from",
+                        .field = new DateField,
+                        .condition = "date(a.create_datetime) >= date(?)",
+                        .rare = true},
+                       {.caption = "profile_created_until",
+                        .field = new DateField,
+                        .condition = "date(a.create_datetime) <= date(?)",
+                        .rules = {.from = {"date(a.create_datetime) >= date(?)"}},
+                        .rare = true}},
+            .opensLoaded = true,
+            .pageSize = 20};
 }
 
 CompanyClient::Form::Table CompanyClient::table()
@@ -311,9 +327,10 @@ CompanyClient::Form::Table CompanyClient::table()
                 },
             .save =
                 [this](const CompanyProfileDto &typed, const CompanyProfileDto &, const Form::Answer &saved) {
-                    const auto store = [saved](const CompanyProfileDto &company, const CompanyProfileDto &) {
-                        storeCompany(company, Reply<>(qApp, [saved, company] {
+                    const auto store = [this, saved](const CompanyProfileDto &company, const CompanyProfileDto &) {
+                        storeCompany(company, Reply<>(this, [this, saved, company] {
                                          saved(company);
+                                         find(company);
                                          if (company.isNew() && isOn("profile", "success_alerted"))
                                              TheAlert::show(Language::text("save_success_later_query"));
                                      }));
@@ -321,6 +338,8 @@ CompanyClient::Form::Table CompanyClient::table()
                     if (!typed.isNew())
                         CompanyProfileFacadeService::findCompanyProfileDtoById({}, typed.companyBase.id,
                                                                                change(saved, store));
+                    else if (CompanyFile::beginsTooSoon(typed))
+                        refuseField(form->fields->control("companyType.validBegin"), "company_begins_too_soon");
                     else if (typed.companyType.sysCat != u"S" || UserManager::checkAuthAndAlert("company!addS"))
                         store(typed, {});
                 },
@@ -353,19 +372,18 @@ void CompanyClient::lookFor(const QString &name)
                    if (!form->isEdited() || !form->shown().isNew() || form->fields->text("companyBase.name") != name)
                        return;
                    if (found["location"].toString() == u"HOTEL") {
-                       TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed"), name));
                        const auto known = toRecord<CompanyProfileDto>(found["cprDto"]);
                        if (UserManager::checkAuth("company!m") == "1")
                            form->edit(known);
                        else
-                           form->show(known);
+                           find(known);
+                       TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed"), name));
                    } else if (found["location"].toString() == u"GROUP") {
                        const auto copy = [this, id = found["companyId"].toString()] {
                            CompanyProfileFacadeService::copyGroupToHotel(
                                {}, id, {this, [this](const std::optional<CompanyProfileDto> &copied) {
                                             if (copied)
-                                                form->show(*copied);
-                                            list->reload();
+                                                find(*copied);
                                         }});
                        };
                        TheAlert::ask(LanguageUtil::getMessage(Language::text("arg_group_existed_name_click_ok"), name),

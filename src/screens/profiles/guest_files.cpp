@@ -66,6 +66,7 @@ QWidget *sexes()
 {
     auto *bar = new SexButtonBar;
     bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    bar->unknown = "0"; // many files don't say it
     return bar;
 }
 
@@ -186,7 +187,10 @@ private:
 
 GuestClient::GuestClient()
 {
-    begin(rows(), table());
+    begin(rows(), table(),
+          {{"b.name like ?%", "guestBase.name"},
+           {"c.mobile = ?", "guestLinkBase.mobile"},
+           {"b.id_no = ?", "guestBase.idNo"}});
     followName(form->fields, "guest", [this] { return form->shown().isNew(); });
     followMemberCard(form->fields, "guest", [this] { return form->shown().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
@@ -284,11 +288,14 @@ GuestClient::Form::Table GuestClient::table()
                    const Form::Answer &found) { readGuest(Num(value(row, "id").toDouble()), found); },
         .save =
             [this](const GuestFile &typed, const GuestFile &before, const Form::Answer &saved) {
+                const auto show = [this, saved](const GuestFile &file) {
+                    saved(file);
+                    find(file);
+                };
                 if (typed.isNew())
-                    return GuestInfoFacadeService::save(typed.stored(before), saved);
-                readGuest(typed.guestBase.id, change(saved, [saved](const GuestFile &typed, const GuestFile &now) {
-                              GuestInfoFacadeService::updateGuestInfo(
-                                  typed.stored(now), {qApp, [saved](const GuestInfoDto &now) { saved(now); }});
+                    return GuestInfoFacadeService::save(typed.stored(before), {this, [=] { show(typed); }});
+                readGuest(typed.guestBase.id, change(saved, [this, show](const GuestFile &typed, const GuestFile &now) {
+                              GuestInfoFacadeService::updateGuestInfo(typed.stored(now), {this, show});
                           }));
             },
         .identity = "guestBase.id",
@@ -308,12 +315,12 @@ void GuestClient::lookFor(const QString &idNo)
              if (!form->isEdited() || !form->shown().isNew() || form->fields->text("guestBase.idNo") != idNo)
                  return;
              if (found["location"].toString() == u"HOTEL") {
-                 TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed_no_guest_file"), idNo));
                  const GuestFile known(toRecord<GuestInfoDto>(found["gstDto"]));
                  if (UserManager::checkAuth("profile!edit") == "1")
                      form->edit(known);
                  else
-                     form->show(known);
+                     find(known);
+                 TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed_no_guest_file"), idNo));
              } else if (found["location"].toString() == u"GROUP") {
                  TheAlert::ask(
                      LanguageUtil::getMessage(Language::text("this_group_existed_no_guest_file_yes_down"), idNo),
@@ -324,10 +331,7 @@ void GuestClient::lookFor(const QString &idNo)
 
 void GuestClient::copyFromGroup(Num guest)
 {
-    GuestInfoFacadeService::copyGroupToHotel(guest, {this, [this](const GuestInfoDto &copy) {
-                                                         form->show(copy);
-                                                         list->reload();
-                                                     }});
+    GuestInfoFacadeService::copyGroupToHotel(guest, {this, [this](const GuestInfoDto &copy) { find(copy); }});
 }
 
 class GuestDetailClient : public ProfileScreen<GuestFile>

@@ -18,13 +18,26 @@ public:
     }
 
 protected:
-    void begin(const ListView::Table &rows, const typename Form::Table &table)
+    // A condition of the search, and the field of a file that answers it.
+    using FoundBy = QList<std::pair<QByteArray, QByteArray>>;
+
+    void begin(const ListView::Table &rows, const typename Form::Table &table, const FoundBy &keys)
     {
+        identity = table.identity;
+        pageSize = rows.pageSize;
+        foundBy = keys;
         setRefreshEnable(true);
         list = new ListView(rows);
         form = new Form(this, table);
         form->follow(list);
         form->ActionList::follow(list->grid, "detail");
+        // Nobody knows whether there is a new one: the list tells, while it is still in the form.
+        connect(form, &ActionList::doubted, this, [this] {
+            auto typed = form->shown();
+            form->fields->take(typed);
+            if (typed.isNew())
+                seek(QVariant::fromValue(typed));
+        });
         Column{{list, 1}, form->page(3)}.attachTo(this);
     }
 
@@ -43,6 +56,45 @@ protected:
                 }};
     }
 
+    // Shows a file that the list doesn't have. The hotel answers no id of a new one: the newest of those that say the
+    // same is it.
+    void find(const T &file)
+    {
+        const auto record = QVariant::fromValue(file);
+        const auto isFile = [id = value(record, identity).toDouble()](const QVariant &row) {
+            return value(row, "id").toDouble() == id;
+        };
+        if (form->isEdited())
+            form->show(file);
+        if (std::ranges::any_of(list->rows(), isFile))
+            return list->grid->selectThose(isFile);
+        seek(record);
+    }
+
     ListView *list = nullptr;
     Form *form = nullptr;
+
+private:
+    void seek(const QVariant &record)
+    {
+        list->bar->reset();
+        for (const auto &[condition, field] : foundBy)
+            list->bar->fields->set(condition, value(record, field));
+        connect(
+            list, &ListView::filled, this,
+            [this, name = value(record, foundBy.first().second)] {
+                QVariant newest;
+                if (list->rows().size() < pageSize) // else it may be on another, and none is better than a wrong one
+                    for (const auto &row : list->rows())
+                        if (value(row, "name") == name && value(row, "id").toDouble() > value(newest, "id").toDouble())
+                            newest = row;
+                list->grid->select(newest);
+            },
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects its first row
+        list->search();
+    }
+
+    QByteArray identity;
+    int pageSize = 0;
+    FoundBy foundBy;
 };

@@ -77,6 +77,7 @@ public:
                                  actions->run("save");
                              }});
         connect(others, &ActionList::done, this, [this] { read({}); });
+        connect(actions, &ActionList::doubted, this, [this] { read({}, true); });
         left->addStretch(1);
         right->addStretch(1);
         Row{{Column{noMargin, Row{noMargin, {left, 1}, {right, 1}}, {stays, 1}}, 5},
@@ -89,17 +90,22 @@ public:
         if (data.canConvert<T>())
             show(data.value<T>());
     }
-    void opened() override { steps->setSelected(table.pages.last().step); }
+    void opened() override
+    {
+        steps->setSelected(table.pages.last().step);
+        forms.last()->focusFirst(); // also where that step was left
+    }
     void refresh() override { read({}); }
 
 protected:
     const T &shown() const { return profile; }
-    void show(const T &now)
+    void show(const T &now, bool keepsTyped = false)
     {
         profile = now;
         for (auto *form : forms) {
-            form->show(profile);
+            keepsTyped ? form->follow(profile) : form->show(profile);
             form->lockAll("read", !table.mayEdit(profile));
+            form->lock("saved", !profile.isNew());
         }
         const auto record = QVariant::fromValue(profile);
         for (int i = 0; i < summaries.size(); ++i)
@@ -115,11 +121,11 @@ protected:
         const auto found = std::ranges::find_if(forms, [&](const FieldTable *form) { return form->control(field); });
         return found == forms.end() ? nullptr : *found;
     }
-    void read(const Reply<> &then)
+    void read(const Reply<> &then, bool keepsTyped = false)
     {
-        table.read(profile, {this, latest([this, then](const std::optional<T> &now) {
+        table.read(profile, {this, latest([=, this](const std::optional<T> &now) {
                                  if (now)
-                                     show(*now);
+                                     show(*now, keepsTyped);
                                  else
                                      TheAlert::show(Language::text("find_fault_data_exists"));
                                  then();

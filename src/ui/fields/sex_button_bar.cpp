@@ -21,11 +21,13 @@ QString SexButtonBar::code() const { return value(rows.value(selectedIndex()), "
 void SexButtonBar::setCode(const QString &code)
 {
     // What isn't known is never that of the guest shown before.
-    int index = 0;
-    for (int i = 0; i < rows.size(); ++i)
-        if (value(rows[i], "code").toString() == code)
-            index = i;
-    setSelectedIndex(index);
+    const auto place = [this](const QString &code) {
+        const auto found =
+            std::ranges::find_if(rows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
+        return found == rows.end() ? -1 : int(found - rows.begin());
+    };
+    const int known = place(code);
+    setSelectedIndex(std::max(0, known < 0 ? place(unknown) : known));
 }
 
 void SexButtonBar::name()

@@ -15,8 +15,9 @@ public:
     void setRows(const QVariantList &rows);
 
     QString code() const;
-    // An unknown code leaves the choice as it was.
     void setCode(const QString &code);
+    // Stands for a code that isn't known; without one, the first does.
+    QString unknown;
 
 private:
     void name();

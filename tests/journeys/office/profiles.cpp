@@ -29,7 +29,8 @@ private Q_SLOTS:
         journey.type("COR\t");
         journey.picture("company-" + language);
         journey.key("Alt+S");
-        QVERIFY(journey.hides(journey.text("cancelLabel")) && journey.shows("Blue Harbour"));
+        // It is found among the others, and shown.
+        QVERIFY(journey.hides("C1002") && journey.shows("Blue Harbour"));
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto company = hotel.cell("select id from company_base where name = 'Blue Harbour'").toString();
         QVERIFY(!company.isEmpty());
@@ -47,9 +48,7 @@ private Q_SLOTS:
                  "CORP " + company);
 
         QVERIFY(journey.click(journey.text("home")) && open(journey, "cmp_file_manage"));
-        journey.type("Harb\n");
-        QVERIFY(journey.hides("C1002"));
-        journey.key("Return");
+        QVERIFY(journey.click(journey.text("detail")));
         QVERIFY(journey.shows("Guest 506"));
         journey.picture("brought-" + language);
     }
@@ -76,7 +75,10 @@ private Q_SLOTS:
                                 "b.id_no = 'P5010005'"),
                      "No nuts");
         QCOMPARE(hotel.cell("select mobile from guest_link_base" + theirs), "13900009999");
+        QVERIFY(journey.click(journey.text("remark")) && journey.click(journey.text("log")));
+        QVERIFY(journey.shows("Wishes at the desk"));
         journey.picture("wishes");
+        journey.key("Esc");
 
         journey.key("Ctrl+W");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));

@@ -20,6 +20,44 @@ void stamp(Call &call, T &part)
     part.hotelId = hotelId;
 }
 
+// What the log of a file tells of its parts.
+constexpr struct
+{
+    const char *field, *chinese, *english;
+} logged[]{{"name", "名称", "Name"},
+           {"name2", "英文名", "English name"},
+           {"idNo", "证件号", "ID no."},
+           {"mobile", "手机", "Mobile"},
+           {"email", "邮箱", "Email"},
+           {"street", "地址", "Address"},
+           {"linkman1", "联系人", "Contact"},
+           {"sysCat", "类别", "Type"},
+           {"sta", "状态", "Status"},
+           {"manualNo", "手工号", "Manual no."},
+           {"membershipNo", "会员卡号", "Member card"},
+           {"vip", "贵宾", "VIP"},
+           {"market", "市场", "Market"},
+           {"saleman", "销售员", "Salesperson"},
+           {"code1", "房价码", "Rate Code"},
+           {"code3", "佣金码", "Commission Code"},
+           {"validBegin", "有效期始", "Valid from"},
+           {"validEnd", "有效期止", "Valid until"},
+           {"specials", "特殊要求", "Special requests"},
+           {"preferFront", "前台喜好", "Wishes at the desk"},
+           {"comments", "备注", "Remark"}};
+
+// Stores a part of a file; what is another now goes into its log.
+template <class Part>
+void keep(Call &call, const Logged &file, Part &part)
+{
+    if (file.id.toDouble() > 0) {
+        const auto before = call.store.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
+        for (const auto &[field, chinese, english] : logged)
+            logChange(call, file, chinese, english, value(before, field), value(part, field));
+    }
+    call.store.save(part);
+}
+
 std::optional<GuestInfoDto> guest(Call &call, Num id)
 {
     const auto base = call.store.first<GuestBase>("id = ?", {id.orZero()});
@@ -51,15 +89,16 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
                                                   .isNull())
         throw Refusal{call.say("已有此证件号的客史", "There is a profile with this document already")};
     stamp(call, profile.guestBase);
-    store.save(profile.guestBase);
+    const Logged file{"GuestInfo", id};
+    keep(call, file, profile.guestBase);
     const auto guestId = profile.guestBase.id;
     profile.guestType.guestId = guestId;
     stamp(call, profile.guestType);
-    store.save(profile.guestType);
+    keep(call, file, profile.guestType);
     profile.guestLinkBase.id = guestId;
-    store.save(profile.guestLinkBase);
+    keep(call, file, profile.guestLinkBase);
     profile.guestPrefer.guestId = guestId;
-    store.save(profile.guestPrefer);
+    keep(call, file, profile.guestPrefer);
     if (profile.guestBlack) {
         profile.guestBlack->guestId = guestId;
         store.save(*profile.guestBlack);
@@ -86,6 +125,17 @@ QVariant findGuestByIdNo(Call &call, const QString &number)
     return QVariantMap{{"location", "HOTEL"}, {"gstDto", QVariant::fromValue(known)}};
 }
 
+// Whoever looks for it finds it as deleted.
+template <class Type>
+void remove(Call &call, const Logged &file, const QString &whose)
+{
+    for (auto type : call.store.find<Type>(whose + " and hotel_id = ?", {file.id, hotelId})) {
+        type.sta = "X";
+        stamp(call, type);
+        keep(call, file, type);
+    }
+}
+
 // The profile that stays gets the stays of the other one, which goes.
 void mergeGuests(Call &call, const GuestInfoDto &stays, Num goes)
 {
@@ -94,7 +144,7 @@ void mergeGuests(Call &call, const GuestInfoDto &stays, Num goes)
     saveGuest(call, stays);
     call.store.run("update master_guest set profile_id = ? where profile_id = ?",
                    {stays.guestBase.id.orZero(), goes.orZero()});
-    call.store.run("update guest_type set sta = 'X' where guest_id = ?", {goes.orZero()});
+    remove<GuestType>(call, {"GuestInfo", goes.orZero()}, "guest_id = ?");
 }
 
 std::optional<CompanyProfileDto> company(Call &call, Num id)
@@ -122,13 +172,14 @@ void saveCompany(Call &call, CompanyProfileDto profile)
              .isNull())
         throw Refusal{call.say("已有此单位：", "There is a company of this name already: ") + profile.companyBase.name};
     stamp(call, profile.companyBase);
-    store.save(profile.companyBase);
+    const Logged file{"CompanyProfile", profile.companyBase.id.orZero()};
+    keep(call, file, profile.companyBase);
     profile.companyType.companyId = profile.companyBase.id;
     stamp(call, profile.companyType);
-    store.save(profile.companyType);
+    keep(call, file, profile.companyType);
     if (profile.companyPrefer) {
         profile.companyPrefer->companyId = profile.companyBase.id;
-        store.save(*profile.companyPrefer);
+        keep(call, file, *profile.companyPrefer);
     }
     const auto code = profile.companyBase.id.toString();
     store.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
@@ -174,7 +225,9 @@ Methods profileMethods()
         {"guestInfoFacadeService.save", [](Call &call, const GuestInfoDto &profile) { saveGuest(call, profile); }},
         {"guestInfoFacadeService.updateGuestInfo", saveGuest},
         {"guestInfoFacadeService.deleteGuestProfile",
-         change("update guest_type set sta = 'X' where guest_id = ?1 and hotel_id = ?2")},
+         [](Call &call, Num id) {
+             remove<GuestType>(call, {"GuestInfo", id.orZero()}, "guest_id = ?");
+         }},
         {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestByIdNo},
         {"guestInfoFacadeService.copyGroupToHotel",
          [](Call &call, Num id) {
@@ -188,7 +241,9 @@ Methods profileMethods()
         {"superCompanyProfileFacadeService.saveCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.updateCompanyProfile", saveCompany},
         {"superCompanyProfileFacadeService.deleteCompanyProfile",
-         change("update company_type set sta = 'X' where company_id = ?1 and hotel_id = ?3")},
+         [](Call &call, Num id) {
+             remove<CompanyType>(call, {"CompanyProfile", id.orZero()}, "company_id = ?");
+         }},
         {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
         {"superCompanyProfileFacadeService.copyGroupToHotel",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &id) {

@@ -8,16 +8,6 @@ namespace {
 
 constexpr auto ofAccounts = "select * from receivable where ";
 
-// A line of the account's log.
-void note(Call &call, const QVariant &account, const char *chinese, const char *english, const QString &before,
-          const QString &now)
-{
-    if (before != now)
-        call.store.run("insert into stay_log(accnt, create_datetime, create_user, descript, descript_en, old_value, "
-                       "new_value) values (?, now(), ?, ?, ?, ?, ?)",
-                       {account, call.session->userCode, chinese, english, before, now});
-}
-
 double post(Call &call, ArAccount entry)
 {
     entry.number =
@@ -204,9 +194,9 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
     guest.id = double(stored);
     guest.name = name;
     call.store.save(guest);
-    note(call, stored, "名称", "Name", named, name);
-    note(call, stored, "等级", "Level", before.limitType, account.limitType);
-    note(call, stored, "付款码", "Payment", before.payCode, account.payCode);
+    logChange(call, {"AR_MASTER", stored}, "名称", "Name", named, name);
+    logChange(call, {"AR_MASTER", stored}, "等级", "Level", before.limitType, account.limitType);
+    logChange(call, {"AR_MASTER", stored}, "付款码", "Payment", before.payCode, account.payCode);
 }
 
 } // namespace
@@ -339,7 +329,7 @@ Methods receivableMethods()
              if (call.store.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)
                  throw Refusal{call.say("账户尚有余额，不能关闭", "Something is still owed")};
              call.store.run("update ar_master set sta = 'O' where id = ?", {account});
-             note(call, account, "状态", "Status", "I", "O");
+             logChange(call, {"AR_MASTER", account}, "状态", "Status", "I", "O");
          }},
         // What is written off is what the pairs say; a charge that was taken back covers others, as payments do.
         {"arFacadeService.updateRebuildAr",
