@@ -1,6 +1,7 @@
 #include "open_hotel.h"
 
 #include "hotel/calls/underway.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
@@ -224,6 +225,47 @@ private Q_SLOTS:
         QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
         QCOMPARE(cell("select sta from master_base where id = ?", guest), "O");
         QVERIFY(open(guest).isEmpty());
+    }
+
+    // The hotel failed, and the guest still has the question on the phone: no time that passes makes another payment
+    // safe.
+    void aPhonePaymentStaysOpen()
+    {
+        const auto usual = std::exchange(Underway::longestWay, std::chrono::seconds(0));
+        const auto mend = qScopeGuard([=] { Underway::longestWay = usual; });
+        hotel->store.run("delete from scan_log");
+        Account line;
+        line.accnt = guests[0];
+        line.taCode = "9200";
+        line.arrangeCode = "98";
+        line.pay = 100;
+        line.genDate = newMoment();
+        QString outcome;
+        const Reply<Fault> failed{this, [&](const Fault &fault) {
+                                      outcome =
+                                          Underway::mayResend(fault) && Underway::isOnPhone(fault) ? "open" : "failed";
+                                  }};
+        const auto pay = [&](const QString &phoneCode) {
+            outcome.clear();
+            Deposits::post(line, {this, [&](Num) { outcome = "paid"; }}, failed, phoneCode);
+            return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no answer";
+        };
+        trouble(*hotel, "scanAndCharge");
+        QCOMPARE(pay("280000000000000001"), "open");
+        QCOMPARE(pay("280000000000000002"), "open");
+        line.taCode = "9000"; // in cash
+        QCOMPARE(pay({}), "open");
+        outcome.clear();
+        Deposits::afterEarlier({guests[1], guests[0]}, {this, [&] { outcome = "free"; }}, failed);
+        QTRY_COMPARE(outcome, "open");
+
+        hotel->store.run("insert into scan_log(scan_channel, log_type, accnt_type, master_id, accnt, total_fee, "
+                         "create_datetime, posted) values ('ALIPAY', 'NOT_IN_PMS', 'FO', ?1, ?1, 100, ?2, 0)",
+                         {line.accnt.toDouble(), line.genDate});
+        line.taCode = "9200";
+        QCOMPARE(pay("280000000000000003"), "paid");
+        QCOMPARE(balance(guests[0]), Money(-100));
+        QCOMPARE(open(guests[0]).size(), 1);
     }
 
     void severalRoomsLeaveOnOneBill()

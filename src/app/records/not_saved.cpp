@@ -14,15 +14,20 @@ TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &
         return nullptr;
     }
     const bool mayResend = Underway::mayResend(fault);
+    const bool onPhone = Underway::isOnPhone(fault);
+    const auto *goOn = onPhone ? "underway_unpaid" : "underway_send";
     const Reply<> resend{UserManager::whileLoggedIn(), [=] {
                              for (const auto &one : sent)
                                  one.forget();
                              again();
                          }};
     if (!who.isEmpty()) {
-        const auto next =
-            mayResend ? NoticeBar::Answer{"underway_send", resend} : NoticeBar::Answer{"underway_look", again};
-        NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
+        QList<NoticeBar::Answer> answers{{"close_label"}};
+        if (mayResend)
+            answers.prepend({goOn, resend});
+        if (!mayResend || onPhone)
+            answers.prepend({"underway_look", again});
+        NoticeBar::say("underway " + who, who + ": " + fault.faultString, answers);
         return nullptr;
     }
     auto buttons = TheAlert::YES | TheAlert::CANCEL;
@@ -36,7 +41,7 @@ TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &
                           {.defaultButtonFlag = TheAlert::YES,
                            .cancelLabel = Language::text("close_label"),
                            .yesLabel = Language::text("underway_look"),
-                           .noLabel = Language::text("underway_send")});
+                           .noLabel = Language::text(goOn)});
 }
 
 void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again)

@@ -6,8 +6,9 @@
 class TheAlert;
 
 // Tells why something wasn't saved that is sent once. What may still arrive can be looked for again, and sent again
-// once it can't any more. With somebody's name it is said in the notice bar, where the next one isn't kept waiting.
-// Who closes the message gives it up. Answers the message that asks so.
+// once it can't any more; what a guest pays by phone only once somebody has seen there that nothing was paid. With
+// somebody's name it is said in the notice bar, where the next one isn't kept waiting. Who closes the message gives it
+// up. Answers the message that asks so.
 TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {}, const Reply<> &givenUp = {});
 // The same for any change: where nobody knows whether the hotel did it, `look` reads what may have changed.
 void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again = {});

@@ -36,13 +36,8 @@ public:
                   if (change)
                       return change(found, saved, failed);
                   if (earlier->key != request.key) {
-                      // Another one of its kind, which the user now knows of.
-                      earlier->forget();
-                      Fault fault;
-                      fault.kind = Fault::Business;
-                      fault.faultString = LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier->text);
-                      fault.extendedData = {{"arrived", true}};
-                      return failed(fault);
+                      earlier->forget(); // the user now knows of it
+                      return failed(earlier->arrived());
                   }
                   saved(found);
               }},
@@ -61,7 +56,7 @@ private:
                          }
                          sent.unanswered(fault);
                          // Where the server itself failed nothing is on its way any more.
-                         const bool hasEnded = fault.kind == Fault::Server;
+                         const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
                          const auto now = Underway::of(sent.subject).value_or(sent);
                          look(now, saved, hasEnded ? fault : now.fault(), failed,
                               {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});

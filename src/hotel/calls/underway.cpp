@@ -107,7 +107,18 @@ Fault Underway::fault() const
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
                                                  time(sentAt), time(latestOf(*this)));
-    fault.extendedData = {{"underway", subject}, {"isLate", !mayArrive()}};
+    if (onPhone && !mayArrive())
+        fault.faultString += u'\n' + Language::text("underway_phone");
+    fault.extendedData = {{"underway", subject}, {"isLate", !mayArrive()}, {"onPhone", onPhone}};
+    return fault;
+}
+
+Fault Underway::arrived() const
+{
+    Fault fault;
+    fault.kind = Fault::Business;
+    fault.faultString = LanguageUtil::getMessage(Language::text("earlier_arrived"), text);
+    fault.extendedData = {{"arrived", true}};
     return fault;
 }
 

@@ -17,6 +17,7 @@ struct Underway : Record
     FIELD(QDateTime, sentAt)
     FIELD(QDateTime, until) // it may arrive
     FIELD(qint64, program)  // that sent it
+    FIELD(bool, onPhone)    // the guest may confirm it there until somebody has seen that nothing was paid
     FIELD(bool, isDone)     // is told to who comes with an old copy of it
 
     static std::optional<Underway> of(const QString &subject);
@@ -39,10 +40,15 @@ struct Underway : Record
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
     static bool isOpen(const Fault &fault) { return fault.extendedData.contains("underway"); }
+    // It did arrive, when another one of its kind was to be sent.
+    Fault arrived() const;
     // The hotel couldn't be asked whether it has it.
     Fault unheard(const Fault &fault) const;
     // The hotel doesn't have it, and it can't arrive any more.
     static bool mayResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
+    // Of a payment that the guest may confirm on the phone, and once somebody has seen there that nothing was paid.
+    static bool isOnPhone(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
+    static bool isUnpaid(const Fault &fault) { return isOnPhone(fault) && of(fault).isEmpty(); }
     // One fault for several things; what is said of all of them is said once.
     static Fault together(const QList<Fault> &faults);
     // What the hotel has refused, or never got.

@@ -242,8 +242,8 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
     const Reply<> free{this, [=, this] { begin(asked, entry, {done, failed}); }};
-    const Reply<QString> unclear{this, [failed](const QString &why) { failed({why, {}, true}); }};
-    afterEarlier({asked.accnt()}, {this, [=] { Deposits::afterEarlier(asked.accnt(), free, unclear); }}, failed);
+    const Reply<Fault> unclear{this, [failed](const Fault &why) { failed({faultText(why), {}, true, {}, why}); }};
+    afterEarlier({asked.accnt()}, {this, [=] { Deposits::afterEarlier({asked.accnt()}, free, unclear); }}, failed);
 }
 
 void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed)

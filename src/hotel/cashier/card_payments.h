@@ -46,6 +46,7 @@ struct CardFault
     QString code{};      // of the terminal, or "XX"
     bool isOpen = false; // what is owed has to be asked for again
     QString unknown{};   // the number of the payment that nobody knows of
+    Fault earlier{};     // of a payment in another way that may still arrive
 
     // "无法交易-XX", "Card payment failed XX"
     QString titled(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }

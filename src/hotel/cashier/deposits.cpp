@@ -84,7 +84,7 @@ void findSent(const Underway &sent, const Found &found, const Reply<Fault> &fail
     const auto payment = value(sent.what, "payment");
     if (value(sent.what, "isHold").toBool())
         findHold(toRecord<Accredit>(payment), found, failed);
-    else if (ScanPayUtils::isScanPay(value(payment, "taCode").toString()))
+    else if (sent.onPhone)
         findScan(toRecord<Account>(payment), found, failed);
     else
         findLine(toRecord<Account>(payment), found, failed);
@@ -94,7 +94,7 @@ void findSent(const Underway &sent, const Found &found, const Reply<Fault> &fail
 // kind, doesn't pay twice: both are payments of the account.
 template <IsRecord T>
 SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDateTime &begun,
-                      const std::function<void(Reply<Num>, Reply<Fault>)> &send)
+                      const std::function<void(Reply<Num>, Reply<Fault>)> &send, bool onPhone = false)
 {
     Underway request;
     request.subject = subjectOf(taken.accnt);
@@ -103,6 +103,7 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
                       .join(u' ');
     request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
+    request.onPhone = onPhone;
     return {.request = request, .send = send, .find = findSent};
 }
 
@@ -179,12 +180,12 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
                                             ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", done, failed);
     };
-    payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge, line.genDate,
-            send)({UserManager::whileLoggedIn(),
-                   [=](Num id) {
-                       giveNumber(id, line.taCode, {UserManager::whileLoggedIn(), [=] { posted(id); }});
-                   }},
-                  failed);
+    payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge, line.genDate, send,
+            !phoneCode.isEmpty())({UserManager::whileLoggedIn(),
+                                   [=](Num id) {
+                                       giveNumber(id, line.taCode, {UserManager::whileLoggedIn(), [=] { posted(id); }});
+                                   }},
+                                  failed);
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
@@ -214,19 +215,18 @@ void Deposits::held(const QList<Num> &accounts, const Reply<QList<Accredit>> &li
         failed);
 }
 
-void Deposits::afterEarlier(Num account, const Reply<> &free, const Reply<QString> &failed)
+void Deposits::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &failed)
 {
-    const auto sent = Underway::of(subjectOf(account));
-    if (!sent || sent->isDone)
+    if (accounts.isEmpty())
         return free();
-    auto *login = UserManager::whileLoggedIn();
-    findSent(*sent,
-             {login,
-              [=](const std::optional<Num> &line) {
-                  if (!line && sent->mayArrive())
-                      return failed(sent->fault().faultString);
-                  sent->forget();
-                  line ? failed(LanguageUtil::getMessage(Language::text("earlier_arrived"), sent->text)) : free();
-              }},
-             {login, [failed](const Fault &fault) { failed(faultText(fault)); }});
+    const auto sent = Underway::of(subjectOf(accounts.first()));
+    if (!sent || sent->isDone)
+        return afterEarlier(accounts.mid(1), free, failed);
+    const auto judge = [=](const std::optional<Num> &line) {
+        if (!line && (sent->onPhone || sent->mayArrive()))
+            return failed(sent->fault());
+        sent->forget();
+        line ? failed(sent->arrived()) : afterEarlier(accounts.mid(1), free, failed);
+    };
+    findSent(*sent, {UserManager::whileLoggedIn(), judge}, failed);
 }

@@ -38,8 +38,8 @@ void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &faile
 // What cards hold for these accounts: "F" those of guests, "A" receivable ones.
 void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},
           const QString &kind = QStringLiteral("F"));
-// Before the account is paid in another way: `free` is called unless an earlier payment has arrived unheard, or still
+// Before one of the accounts is paid in another way, or settled: `free` is called unless an earlier payment has arrived unheard, or still
 // may.
-void afterEarlier(Num account, const Reply<> &free, const Reply<QString> &failed);
+void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &failed);
 
 } // namespace Deposits

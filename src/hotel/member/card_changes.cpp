@@ -36,8 +36,8 @@ void find(const Underway &sent, const Reply<std::optional<bool>> &found, const R
                                                 failed);
     };
     // What a phone paid is booked when somebody asks for it.
-    if (const auto card = what["phone"].toString(); !card.isEmpty())
-        CardFacadeService::getLastScan({}, card, {UserManager::whileLoggedIn(), list}, failed);
+    if (sent.onPhone)
+        CardFacadeService::getLastScan({}, what["card"].toString(), {UserManager::whileLoggedIn(), list}, failed);
     else
         list();
 }
@@ -73,20 +73,14 @@ void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) con
         order.subject = subjectOf(card, byPhone);
         order.key = text + u' ' + QString::number(begun.toSecsSinceEpoch());
         order.text = text;
+        order.onPhone = byPhone;
         order.what = QVariantMap{{"list", trace.list},
                                  {"condition", trace.condition},
                                  {"fields", trace.fields},
-                                 {"phone", byPhone ? card : QString()},
+                                 {"card", card},
                                  {"after", lastId(rows)}};
-        const auto sendIt = [send = send, byPhone = byPhone](const Reply<bool> &sent, const Reply<Fault> &failed) {
-            // Before it failed the hotel may have charged the phone.
-            const auto judge = [=](Fault fault) {
-                if (byPhone && fault.kind == Fault::Server)
-                    fault.kind = Fault::TimedOut;
-                failed(fault);
-            };
-            auto *login = UserManager::whileLoggedIn();
-            send({login, [sent] { sent(true); }}, {login, judge});
+        const auto sendIt = [send = send](const Reply<bool> &sent, const Reply<Fault> &failed) {
+            send({UserManager::whileLoggedIn(), [sent] { sent(true); }}, failed);
         };
         SendOnce<bool>{.request = order, .send = sendIt, .find = find}(
             {UserManager::whileLoggedIn(), [done](bool) { done(); }}, failed);

@@ -41,7 +41,7 @@ void findEntry(const Underway &sent, const Found &found, const Reply<Fault> &fai
 // The phone may have paid before the hotel could post it.
 void findPayment(const Underway &sent, const Found &found, const Reply<Fault> &failed)
 {
-    if (!ScanPayUtils::isScanPay(value(sent.what, "taCode").toString()))
+    if (!sent.onPhone)
         return findEntry(sent, found, failed);
     ArAccountFacade::getLastScan({}, value(sent.what, "accnt").toDouble(),
                                  {login(), [=](const QVariant &) { findEntry(sent, found, failed); }}, failed);
@@ -135,6 +135,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
     const bool isPayment = entry.paid() != Money(0);
     auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of",
                          (entry.paid() + entry.charged()).toString(), entry.genDate, QVariant::fromValue(entry));
+    order.onPhone = !phoneCode.isEmpty();
     order.key += u' ' + entry.taCode; // the same amount by another code is another entry
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
         if (phoneCode.isEmpty())

@@ -55,38 +55,16 @@ void book(const CardChange &change, const FormDialog::Done &booked)
 {
     auto *login = UserManager::whileLoggedIn();
     const auto failed = [=](const Fault &fault) {
-        if (Underway::isOpen(fault) && change.byPhone)
-            tellPhoneOpen(change.card, fault, booked, {}); // the next code is scanned in the same form
-        else if (Underway::isOpen(fault))
-            tellNotSaved(fault, {login, [=] { book(change, booked); }});
+        const auto again = [=] {
+            if (!Underway::isUnpaid(fault)) // else the guest shows the next code
+                book(change, booked);
+        };
+        if (Underway::isOpen(fault))
+            tellNotSaved(fault, {login, again});
         else
             booked.failed()(fault);
     };
     change(booked, {login, failed});
-}
-
-void tellPhoneOpen(const QString &card, const Fault &fault, const Reply<> &arrived, const Reply<> &unpaid)
-{
-    auto *login = UserManager::whileLoggedIn();
-    const auto stillOpen = [=](const Fault &fault) { tellPhoneOpen(card, fault, arrived, unpaid); };
-    const auto answered = [=, sent = Underway::of(fault)](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            return CardChange::settlePhone(card, {unpaid, arrived, {login, stillOpen}});
-        if (pressed != TheAlert::NO)
-            return;
-        for (const auto &one : sent)
-            one.forget();
-        unpaid();
-    };
-    const bool mayBeUnpaid = Underway::mayResend(fault);
-    TheAlert::show(mayBeUnpaid ? fault.faultString + u'\n' + Language::text("card_phone_look") : fault.faultString,
-                   Language::infoAlert(),
-                   TheAlert::YES | TheAlert::CANCEL | (mayBeUnpaid ? TheAlert::NO : TheAlert::Buttons()), nullptr,
-                   {login, answered},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("close_label"),
-                    .yesLabel = Language::text("underway_look"),
-                    .noLabel = Language::text("card_phone_unpaid")});
 }
 
 CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)

@@ -27,9 +27,6 @@ struct CardView
 Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action);
 // Sends what a form books, and tells why it didn't get there.
 void book(const CardChange &change, const FormDialog::Done &booked);
-// A payment by phone that nobody knows the end of. Time alone doesn't settle it: the guest may confirm late. The next
-// one waits until it arrives, or until somebody has seen on the phone that nothing was paid.
-void tellPhoneOpen(const QString &card, const Fault &fault, const Reply<> &arrived, const Reply<> &unpaid);
 
 // One member's card, what it holds, and what can be done with it. Another card drops the former one at once.
 class CardScreen : public HistroyClient

@@ -1,4 +1,5 @@
 #include "app/records/list_actions.h"
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -194,8 +195,7 @@ void topUpByPhone(const CardView &view, const Done &done)
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
-    const auto card = view.card.cardBase.innerCardNo;
-    const Reply<> isFree{login, [=] { pay(view, done); }}, isThere{login, arrived};
-    CardChange::settlePhone(
-        card, {isFree, isThere, {login, [=](const Fault &fault) { tellPhoneOpen(card, fault, isThere, isFree); }}});
+    const auto isOpen = [=](const Fault &fault) { tellNotSaved(fault, {login, [=] { topUpByPhone(view, done); }}); };
+    CardChange::settlePhone(view.card.cardBase.innerCardNo,
+                            {{login, [=] { pay(view, done); }}, {login, arrived}, {login, isOpen}});
 }

@@ -1,5 +1,7 @@
 #include "screens/cashier/card_entry.h"
 
+#include "app/records/not_saved.h"
+#include "hotel/calls/underway.h"
 #include "hotel/folio/folio_summary.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
@@ -53,10 +55,24 @@ void CardEntry::ask(const CardPayment &payment, const Reply<CardEntered> &chosen
                     .noLabel = Language::text("card_by_hand")});
 }
 
+// An open payment in another way is settled first.
+static void operate(const CardPayment &payment, const CardEntered &entry, const Reply<CardPayment> &done,
+                    const Reply<CardFault> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const auto refused = [=](const CardFault &why) {
+        if (!Underway::isOpen(why.earlier))
+            return failed(why);
+        tellNotSaved(why.earlier, {desk, [=] { operate(payment, entry, done, failed); }}, {},
+                     {desk, [=] { failed(why); }});
+    };
+    desk->take(payment, done, {desk, refused}, entry);
+}
+
 void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
 {
     auto *desk = CardPayments::desk();
-    ask(payment, {desk, [=](const CardEntered &entry) { desk->take(payment, done, failed, entry); }},
+    ask(payment, {desk, [=](const CardEntered &entry) { operate(payment, entry, done, failed); }},
         {desk, [=] {
              failed({Language::text("card_given_up"), "XX"});
          }});

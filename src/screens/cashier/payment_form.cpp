@@ -394,9 +394,10 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                      }},
                     answers.failed);
     else {
-        const auto post = [=, this, phoneCode = fields->text("phoneCode")](const Reply<Fault> &failed) {
-            Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, phoneCode);
+        const auto post = [=, this, code = fields->text("phoneCode")](const Reply<Fault> &failed) {
+            Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code);
         };
+        phoneCode->clear(); // it is good for once
         // The caller hears of it when it has heard that the payment is on its way.
         const Reply<QString> refused{this, [=, this](const QString &why) {
                                          begun = {};
@@ -414,7 +415,11 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
     post({this, [=, this](const Fault &fault) {
               mayArrive = Underway::isOpen(fault);
               if (mayArrive) {
-                  tellNotSaved(fault, {this, [=, this] { send(post, refused, who); }}, who);
+                  const auto again = [=, this] {
+                      if (!Underway::isUnpaid(fault)) // else the guest shows the next code
+                          send(post, refused, who);
+                  };
+                  tellNotSaved(fault, {this, again}, who);
                   return refused({});
               }
               if (fault.kind == Fault::Business)

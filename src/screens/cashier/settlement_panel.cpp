@@ -1,5 +1,6 @@
 #include "screens/cashier/settlement_panel.h"
 
+#include "app/records/not_saved.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_service.h"
@@ -232,12 +233,20 @@ void SettlementPanel::settle()
     };
     if (!lines.isEmpty())
         return send();
+    const Reply<QString> stay{this, [this](const QString &why) {
+                                  hasPaid = false;
+                                  say(why);
+                                  ask();
+                              }};
+    const auto isOpen = [=, this](const Fault &fault) {
+        if (Underway::isOpen(fault))
+            tellNotSaved(fault, {this, [this] { settle(); }}, {}, {this, [=] { stay(faultText(fault)); }});
+        else
+            stay(faultText(fault));
+    };
     // Nothing can be posted to who has left.
-    CardEntry::afterEarlier(everybody(), {this, send}, {this, [this](const QString &why) {
-                                                            hasPaid = false;
-                                                            say(why);
-                                                            ask();
-                                                        }});
+    const auto leave = [=, this] { Deposits::afterEarlier(everybody(), {this, send}, {this, isOpen}); };
+    CardEntry::afterEarlier(everybody(), {this, leave}, stay);
 }
 
 void SettlementPanel::say(const QString &text)
