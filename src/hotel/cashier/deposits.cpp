@@ -122,6 +122,8 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
     return night <= 0 || amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10);
 }
 
+bool Deposits::isUnusual(Money due, Money amount) { return amount.toDouble() > due.toDouble() * 10; }
+
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
     const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun, memberCard, memberCardId, payer] = payment;

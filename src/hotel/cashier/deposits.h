@@ -27,19 +27,21 @@ bool isNumbered(const CodeTransaction &code);
 
 // Whether no stay at this price explains the sum: mostly a number that was meant for another field.
 bool isUnusual(const FMasterDto &stay, Money amount);
+// The same of a bill: a little more is change, or a deposit that goes back before a card pays.
+bool isUnusual(Money due, Money amount);
 
 Account lineOf(const FMasterDto &stay, const Payment &payment);
 Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 
-// Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a receivable
-// account goes there.
+// Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a
+// receivable account goes there.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {});
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
 // What cards hold for these accounts: "F" those of guests, "A" receivable ones.
 void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},
           const QString &kind = QStringLiteral("F"));
-// Before one of the accounts is paid in another way, or settled: `free` is called unless an earlier payment has arrived unheard, or still
-// may.
+// Before one of the accounts is paid in another way, or settled: `free` is called unless an earlier payment has arrived
+// unheard, or still may.
 void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &failed);
 
 } // namespace Deposits

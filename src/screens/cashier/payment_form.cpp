@@ -171,7 +171,8 @@ void PaymentForm::setAmount(Money amount)
 {
     givesBack = amount < Money(0);
     isFree = use == Sale && amount == Money(0);
-    fields->set("amount", std::abs(amount.cents()) / 100.);
+    due = Money::ofCents(std::abs(amount.cents()));
+    fields->set("amount", due.toDouble());
 }
 
 void PaymentForm::payWith(const QVariant &card)
@@ -276,9 +277,11 @@ void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
     if (!(amount() > Money(0)))
         return sure();
     const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
-    if (use == Settlement || !Deposits::isUnusual(stay, amount()))
+    const bool isBill = use == Settlement;
+    if (isBill ? !Deposits::isUnusual(due, amount()) : !Deposits::isUnusual(stay, amount()))
         return isMeant();
-    TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount().toString()),
+    TheAlert::show(LanguageUtil::getMessage(Language::text(isBill ? "settle_unusual" : "deposit_unusual"),
+                                            amount().toString(), due.toString()),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
                     [this, isMeant](TheAlert::Button pressed) {

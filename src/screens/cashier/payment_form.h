@@ -99,7 +99,7 @@ private:
     Use use = Deposit;
     bool givesBack = false;
     bool isFree = false; // all that is sold
-    Money last = 0;
+    Money last = 0, due = 0;
     bool mayArrive = false;
     QDateTime begun;
     QString shownWay; // what stands in the field until another one is chosen
