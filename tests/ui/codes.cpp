@@ -460,6 +460,29 @@ private Q_SLOTS:
         QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
     }
 
+    void theButtonsBelowStayFree()
+    {
+        const QVariantList many(9, rates[0]);
+        Screen screen(SuggestRateCode, [many] { return many; });
+        QPushButton ok(&screen), cancel(&screen);
+        ok.setDefault(true);
+        // In the first field of a form, and in one that has room above it.
+        for (const int top : {0, 400}) {
+            screen.layout()->setContentsMargins(0, top, 0, 0);
+            screen.before->setFocus();
+            QCoreApplication::processEvents();
+            ok.move(0, screen.field->geometry().bottom() + 150);
+            cancel.move(120, ok.y());
+            ok.show();
+            cancel.show();
+            screen.press(">");
+            const auto *list = screen.findChild<DropDown *>();
+            QVERIFY(list->isOpen() && screen.rect().contains(list->geometry()));
+            QVERIFY(!list->geometry().intersects(ok.geometry()) && !list->geometry().intersects(cancel.geometry()));
+            QVERIFY(!list->geometry().intersects(screen.field->geometry()));
+        }
+    }
+
     void aCommandWaitsForTheCode()
     {
         Screen screen(SuggestRateCode, [] { return rates; });

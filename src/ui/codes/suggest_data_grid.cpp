@@ -9,11 +9,17 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+struct SuggestRows : Grid
+{
+    int wanted = 0;
+    QSize sizeHint() const override { return {Grid::sizeHint().width(), wanted}; }
+};
+
 SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     : QFrame(parent)
     , list(list)
     , candidates(list)
-    , grid(new Grid)
+    , grid(new SuggestRows)
     , nothing(new QLabel(grid->viewport()))
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
@@ -98,11 +104,15 @@ void SuggestDataGrid::showRows()
     nothing->setVisible(answered && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
-    // As high as a few rows need.
+    // As high as a few rows need, or fewer where a button would be covered.
     const int lines = std::clamp(int(rows.size()), list.tree ? 5 : 1, 9);
-    const int border = 2;
-    grid->setFixedHeight(grid->horizontalHeader()->sizeHint().height() +
-                         lines * grid->verticalHeader()->defaultSectionSize() + border);
+    const auto heightOf = [this, border = 2](int lines) {
+        return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
+               border;
+    };
+    grid->setMinimumHeight(heightOf(std::min(lines, 3)));
+    grid->wanted = heightOf(lines);
+    grid->updateGeometry();
     nothing->move(Theme::size(Theme::Gap),
                   (grid->verticalHeader()->defaultSectionSize() - nothing->sizeHint().height()) / 2);
     // What the user has chosen here stays chosen when the rows come again.

@@ -4,7 +4,7 @@
 
 #include <QFrame>
 
-class Grid;
+struct SuggestRows;
 class QLabel;
 class QPushButton;
 
@@ -43,7 +43,7 @@ private:
     const CodeList list;
     Candidates candidates;
     std::function<bool(const QVariant &)> filter;
-    Grid *grid;
+    SuggestRows *grid;
     QLabel *nothing;
     QPushButton *btnOk, *btnReverse;
     QString text;

@@ -355,6 +355,7 @@ void DropDown::open()
     for (auto *part : findChildren<QWidget *>())
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
+    isAbove = false;
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
@@ -385,50 +386,88 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     return false;
 }
 
+// The buttons that end a form: the one that Enter presses, and those beside it.
+static QList<const QWidget *> lastButtons(const QWidget *window)
+{
+    QList<const QWidget *> found;
+    for (const auto *button : window->findChildren<const QPushButton *>())
+        if (button->isDefault() && button->isVisible() && !Popup::covers(button))
+            for (const auto *other :
+                 button->parentWidget()->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
+                if (other->isVisible() && other->y() < button->geometry().bottom() &&
+                    other->geometry().bottom() > button->y())
+                    found.append(other);
+    return found;
+}
+
+QRect DropDown::placeOf(const QWidget *widget) const
+{
+    return {widget->mapTo(parentWidget(), QPoint()), widget->size()};
+}
+
 void DropDown::place()
 {
+    const int end = placeOf(field).top();
+    if (isAbove) {
+        // What narrows a list stands at its top, and doesn't move away from the mouse.
+        const int top = std::clamp(end - height(), 0, y());
+        setGeometry(x(), top, width(), end - top);
+    } else {
+        findPlace();
+        isAbove = y() + height() <= end;
+    }
+}
+
+void DropDown::findPlace()
+{
     placePopup(this, field);
-    if (!sparesFields)
-        return;
     const auto *window = parentWidget();
-    const auto placeOf = [window](const QWidget *widget) {
-        return QRect(widget->mapTo(window, QPoint()), widget->size());
-    };
-    QList<QRect> others;
-    QRect standard; // the button that ends the form
-    for (const auto *other : window->findChildren<QWidget *>())
-        if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
-            !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other)) {
-            others.append(placeOf(other));
-            if (const auto *button = qobject_cast<const QPushButton *>(other); button && button->isDefault())
-                standard = others.last();
-        }
-    const auto isFree = [&](const QRect &place) {
+    const auto isFree = [&](const QRect &place, const QList<QRect> &others) {
         return window->rect().contains(place) &&
                std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
     };
-    if (isFree(geometry()))
-        return;
-    // The nearest place to the right
     const auto own = placeOf(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    QList<int> lefts{own.right() + gap}, tops{own.top()};
-    for (const auto &other : others) {
-        lefts.append(other.right() + gap);
-        tops.append(other.top() - gap - height());
+    if (sparesFields) {
+        QList<QRect> others;
+        for (const auto *other : window->findChildren<QWidget *>())
+            if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
+                !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other))
+                others.append(placeOf(other));
+        if (isFree(geometry(), others))
+            return;
+        // The nearest place to the right
+        QList<int> lefts{own.right() + gap}, tops{own.top()};
+        for (const auto &other : others) {
+            lefts.append(other.right() + gap);
+            tops.append(other.top() - gap - height());
+        }
+        std::sort(lefts.begin(), lefts.end());
+        for (const int x : lefts)
+            for (const int y : tops)
+                if (x > own.right() && y <= own.bottom() && y + height() > own.top() &&
+                    isFree({QPoint(x, y), size()}, others))
+                    return move(x, y);
     }
-    std::sort(lefts.begin(), lefts.end());
-    for (const int x : lefts)
-        for (const int y : tops)
-            if (x > own.right() && y <= own.bottom() && y + height() > own.top() && isFree({QPoint(x, y), size()}))
-                return move(x, y);
-    // Other fields can wait until a day is chosen.
-    const int highest = window->height() - height();
-    for (const QPoint corner : {pos(), QPoint(own.right() + gap, std::clamp(own.top(), 0, std::max(0, highest))),
-                                QPoint(own.x(), own.top() - height()),
-                                QPoint(own.left() - gap - width(), std::clamp(own.top(), 0, std::max(0, highest)))})
-        if (const QRect place(corner, size()); window->rect().contains(place) && !place.intersects(standard))
+    // Other fields can wait until something is chosen; whoever is done wants to end the form.
+    QList<QRect> last;
+    for (const auto *button : lastButtons(window))
+        last.append(placeOf(button));
+    const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
+    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(own.x(), own.top() - height()),
+                                QPoint(own.left() - gap - width(), beside)})
+        if (isFree({corner, size()}, last))
             return move(corner);
+    // A shorter one, on the side with more room
+    int lowest = window->height();
+    for (const auto &button : last)
+        if (button.top() > own.bottom())
+            lowest = std::min(lowest, button.top());
+    const int below = lowest - gap - own.bottom(), above = own.top() - gap;
+    if (const int most = std::max(below, above); most >= minimumSizeHint().height()) {
+        resize(width(), std::min(height(), most));
+        move(x(), below > above ? own.bottom() + 1 : own.top() - height());
+    }
 }
 
 void placePopup(QWidget *panel, const QWidget *field)

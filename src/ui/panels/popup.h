@@ -84,8 +84,12 @@ protected:
     void place() override;
 
 private:
+    QRect placeOf(const QWidget *widget) const;
+    void findPlace();
+
     QWidget *field;
     bool sparesFields;
+    bool isAbove = false;
 };
 
 // Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as
