@@ -139,6 +139,17 @@ private Q_SLOTS:
         QVERIFY(!isLocked());
     }
 
+    void theRowAfterOneThatIsGoneIsNext()
+    {
+        stored << stored[0];
+        stored.last().id = 3;
+        rates->list->reload();
+        rates->list->grid->selectRow(1);
+        stored.removeAt(1);
+        rates->list->followChange();
+        QCOMPARE(rates->form->shown().id, Num(3));
+    }
+
     void whatIsGoneIsSaid()
     {
         stored.removeLast();

@@ -118,10 +118,23 @@ ListView::ListView(const Table &table, QWidget *parent)
     Row lists{noMargin, {grid, 3}};
     body = lists.operator->();
     column->addLayout(lists, 1);
-    column->addLayout(Row{noMargin, {note, 1}, pages});
+    Row below{noMargin, {note, 1}, pages};
+    foot = below.operator->();
+    column->addLayout(below);
     column.attachTo(this);
     setLook(note, "muted");
     followLanguage(this, [this] { showFigures(); });
+}
+
+bool ListView::event(QEvent *event)
+{
+    // A number is whole, or another one: beside many pages it takes a line of its own.
+    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
+        const int need = note->sizeHint().width() + foot->spacing() + pages->sizeHint().width();
+        const bool fits = pages->isHidden() || need <= width();
+        foot->setDirection(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+    }
+    return OCContainer::event(event);
 }
 
 void ListView::opened()
@@ -166,15 +179,9 @@ void ListView::reload()
 void ListView::followChange()
 {
     isStale = !openFlag();
-    if (isStale)
-        return;
-    const auto goOn = [this] {
-        if (const auto here = grid->currentIndex();
-            here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected)
-            grid->selectRow(here.row());
-    };
-    connect(this, &ListView::filled, this, goOn, Qt::SingleShotConnection);
-    reload();
+    isChanged = openFlag();
+    if (isChanged)
+        reload();
 }
 
 void ListView::clear()
@@ -254,6 +261,9 @@ QVariantList ListView::shown(const QVariantList &rows, bool inOurOrder) const
 void ListView::refill()
 {
     grid->setRows(shown(loaded));
+    if (const auto here = grid->currentIndex();
+        std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected)
+        grid->selectRow(here.row());
     showFigures();
     Q_EMIT filled();
 }

@@ -116,6 +116,9 @@ Q_SIGNALS:
     // Its rows are new, or others of them are shown.
     void filled();
 
+protected:
+    bool event(QEvent *event) override;
+
 private:
     void fill(const QVariantList &rows);
     QVariantList shown(const QVariantList &rows, bool inOurOrder = true) const;
@@ -125,11 +128,12 @@ private:
     const Table table;
     PageBar *pages;
     ElidedLabel *note;
-    QBoxLayout *body;
+    QBoxLayout *body, *foot;
     ListQuery asking, asked; // last, and with an answer
     QVariantList loaded;
     bool hasRows = false;
     bool isStale = false;    // since it was hidden
+    bool isChanged = false;  // by what was done with its rows
     bool isNew = false;      // the rows of a search, not of a page or a refresh
     bool byUser = false;     // who goes on in the list
     bool isFollower = false; // of another list, which says what is asked for
