@@ -40,7 +40,7 @@ protected:
     {
         auto *input = qobject_cast<QLineEdit *>(object);
         const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-        // In a figure that is typed anew these are for the sheet; F2 opens one to walk through it.
+        // In a figure that is typed anew these are for the sheet; one that was opened is walked through.
         if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
             (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
             return GridDelegate::eventFilter(object, event);
