@@ -14,6 +14,8 @@ inline bool isEmpty(const QString &text) { return text.isEmpty(); }
 bool isNotEmpty(const QString &text);
 bool hasText(const QString &text);
 inline QString ifEmpty(const QString &text, const QString &fallback) { return text.isEmpty() ? fallback : text; }
+// What wasn't typed is empty to the hotel, not missing.
+inline QString notNull(const QString &text) { return text.isNull() ? QString("") : text; }
 inline int length(const QString &text) { return int(text.size()); }
 bool equalIgnoreCase(const QString &a, const QString &b);
 bool containsIgnoreCase(const QString &text, const QString &part);

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
+#include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
@@ -138,12 +139,12 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     line.quantity = 1;
     line.pay = code.catPosting == u"RF" ? Money(0) - amount : amount; // a refund
     line.genDate = begun;
-    line.taNo = taNo.isNull() ? QString("") : taNo;
+    line.taNo = StringUtils::notNull(taNo);
     line.taRemark = remark;
     if (!cardNo.isEmpty())
         line.taRemark =
             (QStringLiteral("卡号:") + cardNo + u' ' + remark).trimmed(); // so in the books, whoever reads them
-    line.acceptBank = bank.isNull() ? QString("") : bank;
+    line.acceptBank = StringUtils::notNull(bank);
     if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
         link && !link->arno.isEmpty() && link->arno != u"0")
         line.cardNo = "CAR" + link->arno;
@@ -165,10 +166,10 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
     held.taCode = payment.code.code;
     held.cardNo = payment.memberCard.isEmpty() ? payment.cardNo : payment.memberCard;
     held.authNo = payment.memberCard.isEmpty() ? payment.authNo : QString("");
-    held.curExchgNo = payment.taNo.isNull() ? QString("") : payment.taNo;
+    held.curExchgNo = StringUtils::notNull(payment.taNo);
     held.createDatetime = held.expiryDate = payment.begun; // nobody asks for the card's last month
     held.amount = payment.amount;
-    held.remark = payment.remark.isNull() ? QString("") : payment.remark;
+    held.remark = StringUtils::notNull(payment.remark);
     return held;
 }
 

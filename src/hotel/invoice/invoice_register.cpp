@@ -1,6 +1,7 @@
 #include "hotel/invoice/invoice_register.h"
 
 #include "base/text/language.h"
+#include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
@@ -19,12 +20,7 @@ Num idOf(const QVariantMap &entry, const char *field)
     return id > 0 ? id : Num();
 }
 
-// What wasn't typed is empty, not missing.
-QString textOf(const QVariantMap &entry, const char *field)
-{
-    const auto text = entry[field].toString();
-    return text.isNull() ? QString("") : text;
-}
+QString textOf(const QVariantMap &entry, const char *field) { return StringUtils::notNull(entry[field].toString()); }
 
 Receipt receiptOf(Num accnt, const QVariantMap &entry)
 {

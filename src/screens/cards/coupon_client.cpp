@@ -357,9 +357,10 @@ struct Uses : ListScreen<QVariantList>
         const auto &first = coupons.first();
         const auto isForRoom = [isIt = text(first, "suit_cashier_point") == u"RM"] { return isIt; };
         const auto send = [=](const QVariantMap &typed, const FormDialog::Done &used) {
-            CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
-                                               typed["rmtype"].toString() + "", typed["ratecode"].toString() + "", {},
-                                               typed["remark"].toString() + "", "", "", "BACKUSE", used);
+            CouponFacadeService::saveCouponUse(
+                {}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
+                StringUtils::notNull(typed["rmtype"].toString()), StringUtils::notNull(typed["ratecode"].toString()),
+                {}, StringUtils::notNull(typed["remark"].toString()), "", "", "BACKUSE", used);
         };
         (new FormDialog(
              "coupon_use", QVariantMap(),
@@ -388,7 +389,8 @@ struct Uses : ListScreen<QVariantList>
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
         const auto send = [ids](const QVariantMap &typed, const FormDialog::Done &isBack) {
-            CouponFacadeService::saveCancelCouponUse({}, ids, typed["remark"].toString() + "", "", isBack);
+            CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::notNull(typed["remark"].toString()), "",
+                                                     isBack);
         };
         (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
             ->open(done);

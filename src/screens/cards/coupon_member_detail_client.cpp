@@ -1,5 +1,6 @@
 #include "screens/cards/coupon_member_detail_client.h"
 
+#include "base/text/string_utils.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "screens/cards/coupon_texts.h"
@@ -37,7 +38,7 @@ ListView *CouponMemberDetailClient::makeList(int history)
             return answer(QVariantList());
         CouponFacadeService::findCouponDetailByMerMemberId(
             UserManager::getHotelGroupId(), ofCard.isEmpty() ? owner : ofCard, ofCard.isEmpty() ? 1 : 2, history,
-            query.fields["sta"].toString() + "", query.fields["code"].toString() + "",
+            StringUtils::notNull(query.fields["sta"].toString()), StringUtils::notNull(query.fields["code"].toString()),
             QString::number(std::max(1, query.page)), QString::number(query.size), answer);
     };
     return new ListView(

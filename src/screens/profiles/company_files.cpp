@@ -79,7 +79,7 @@ QString kindOfCompany(const QVariant &kind)
 ProfileField coded(const char *name, const char *caption, const QString &catalogue, FieldRules rules = {})
 {
     rules.unknown = "input_illage";
-    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+    return codeField(name, caption, catalogue, rules);
 }
 
 QWidget *salesMen() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
@@ -109,10 +109,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
     const auto commissions = [] {
         return new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'"));
     };
-    const auto requests = [] {
-        return new SuggestDataInput(SuggestMultCodeDescript, serverList("codeRsvSpecial", "is_halt = 'F'"));
-    };
-    return ProfileFields({
+    const QList<ProfileField> fields{
         {"companyType.sysCat",
          "guest_info1_type",
          [isQuick] { return new ChoiceBox(isQuick ? companyKinds() : allKinds); },
@@ -165,20 +162,9 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
          [] { return new CheckBoxX; },
          {},
          [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }},
-        coded("companyPrefer.amenity", "guest_house_fix_colon", "amenities"),
-        coded("companyPrefer.feature", "guest_info4_feather", "room_feature"),
-        coded("companyPrefer.interest", "guest_info4_interest", "interest"),
-        {"companyPrefer.specials",
-         "guest_info4_special",
-         requests,
-         {.unknown = "input_illage"},
-         [](const QVariant &codes) { return MivoUtil::translateToCNMul("code_rsv_special", codes.toString()); }},
-        {"companyPrefer.roomPrefer", "guest_info4_preferences", text},
-        {"companyPrefer.preferFront", "guest_info4_front", text},
-        {"companyPrefer.preferFb", "guest_info4_pos", text},
-        {"companyPrefer.preferOther", "profile_other_wishes", text},
         {"companyType.comments", "remark", [] { return new TextAreaCanEnter; }, {.wide = true}},
-    });
+    };
+    return fields + preferences("company", "input_illage");
 }
 
 void storeCompany(CompanyProfileDto company, const auto &saved)
@@ -431,11 +417,7 @@ public:
                           {"companyType.market", "companyType.src", "companyType.channel", "companyType.code1",
                            "companyType.saleman", "companyBase.isSave", "companyType.validBegin",
                            "companyType.validEnd", "companyType.class1"}},
-                         {COMPANY_INFO_STEP4,
-                          "guest_info4_title",
-                          {"companyPrefer.amenity", "companyPrefer.feature", "companyPrefer.interest",
-                           "companyPrefer.specials", "companyPrefer.roomPrefer", "companyPrefer.preferFront",
-                           "companyPrefer.preferFb", "companyPrefer.preferOther"}},
+                         {COMPANY_INFO_STEP4, "guest_info4_title", preferenceNames("company")},
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
                .right = "company!m",
                .mayEdit = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },

@@ -36,7 +36,7 @@ QWidget *note() { return new TextAreaCanEnter; }
 ProfileField code(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
 {
     rules.unknown = "wrong_type";
-    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+    return codeField(name, caption, catalogue, rules);
 }
 
 FieldRule<bool> ofKind(const QString &kind)
@@ -74,7 +74,7 @@ QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList
 
 const ProfileFields &guestFields()
 {
-    static const ProfileFields fields({
+    static const QList<ProfileField> fields{
         {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(kinds); }, {}, kindOf},
         code("guestType.vip", "vip", "vip", {.shows = ofKind("N")}),
         code("guestType.latency", "potential_type", "latency", {.shows = ofKind("P")}),
@@ -110,21 +110,10 @@ const ProfileFields &guestFields()
          [] { return new CheckBoxX; },
          {},
          [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }},
-        code("guestPrefer.amenity", "guest_house_fix_colon", "amenities"),
-        code("guestPrefer.feature", "guest_info4_feather", "room_feature"),
-        code("guestPrefer.interest", "guest_info4_interest", "interest"),
-        {"guestPrefer.specials",
-         "guest_info4_special",
-         [] { return new SuggestDataInput(SuggestMultCodeDescript, serverList("codeRsvSpecial", "is_halt = 'F'")); },
-         {.unknown = "wrong_type"},
-         [](const QVariant &codes) { return MivoUtil::translateToCNMul("code_rsv_special", codes.toString()); }},
-        {"guestPrefer.roomPrefer", "guest_info4_preferences", line},
-        {"guestPrefer.preferFront", "guest_info4_front", line},
-        {"guestPrefer.preferFb", "guest_info4_pos", line},
-        {"guestPrefer.preferOther", "profile_other_wishes", line},
         {"guestType.comments", "remark", note, {.wide = true}},
-    });
-    return fields;
+    };
+    static const ProfileFields all(fields + preferences("guest", "wrong_type"));
+    return all;
 }
 
 void readGuest(Num id, const Reply<std::optional<GuestFile>> &found)
@@ -354,11 +343,7 @@ public:
                           "profile_sales",
                           {"guestType.market", "guestType.src", "guestType.saleman", "guestType.code1",
                            "guestBase.isSave"}},
-                         {GUEST_INFO_STEP4,
-                          "guest_info4_title",
-                          {"guestPrefer.amenity", "guestPrefer.feature", "guestPrefer.interest", "guestPrefer.specials",
-                           "guestPrefer.roomPrefer", "guestPrefer.preferFront", "guestPrefer.preferFb",
-                           "guestPrefer.preferOther"}},
+                         {GUEST_INFO_STEP4, "guest_info4_title", preferenceNames("guest")},
                          {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
                .right = "profile!edit",
                .mayEdit = isInUse,

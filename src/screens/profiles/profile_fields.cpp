@@ -7,6 +7,7 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/member/list_member_query_wnd.h"
+#include "ui/codes/suggest_lists.h"
 #include "ui/panels/the_alert.h"
 
 const ProfileField &ProfileFields::field(const QByteArray &name) const
@@ -47,6 +48,38 @@ std::function<QString(const QVariant &)> meaningIn(const QString &catalogue)
 {
     return
         [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
+}
+
+ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules)
+{
+    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+}
+
+QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
+{
+    const auto line = [] { return new QLineEdit; };
+    const auto requests = [] {
+        return new SuggestDataInput(SuggestMultCodeDescript, serverList("codeRsvSpecial", "is_halt = 'F'"));
+    };
+    const auto meaning = [](const QVariant &codes) {
+        return MivoUtil::translateToCNMul("code_rsv_special", codes.toString());
+    };
+    return {codeField(part + "Prefer.amenity", "guest_house_fix_colon", "amenities", {.unknown = unknown}),
+            codeField(part + "Prefer.feature", "guest_info4_feather", "room_feature", {.unknown = unknown}),
+            codeField(part + "Prefer.interest", "guest_info4_interest", "interest", {.unknown = unknown}),
+            {part + "Prefer.specials", "guest_info4_special", requests, {.unknown = unknown}, meaning},
+            {part + "Prefer.roomPrefer", "guest_info4_preferences", line},
+            {part + "Prefer.preferFront", "guest_info4_front", line},
+            {part + "Prefer.preferFb", "guest_info4_pos", line},
+            {part + "Prefer.preferOther", "profile_other_wishes", line}};
+}
+
+QList<QByteArray> preferenceNames(const QByteArray &part)
+{
+    QList<QByteArray> names;
+    for (const auto &field : preferences(part, nullptr))
+        names << field.name;
+    return names;
 }
 
 void followName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)

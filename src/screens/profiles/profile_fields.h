@@ -32,6 +32,11 @@ private:
 
 // What codes mean, for a summary.
 std::function<QString(const QVariant &codes)> meaningIn(const QString &catalogue);
+// A code field of one of the hotel's catalogues.
+ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
+// What somebody likes. The part is "guest" or "company".
+QList<ProfileField> preferences(const QByteArray &part, const char *unknown);
+QList<QByteArray> preferenceNames(const QByteArray &part);
 
 // A new name gets its Latin form, and its short code becomes the number of a file that has none, where these are
 // wanted. The part is "guest" or "company".
