@@ -329,7 +329,7 @@ private Q_SLOTS:
             journey.type(QStringLiteral("Ann Able\t02\tP12%1\t\t\t\t\tST\t%1\t\t\t\t").arg(room));
             if (room == QLatin1String("605"))
                 journey.key("Right");
-            journey.type("\t9400\t500\t\tV80002\t");
+            journey.type("\t9400\t400\t\tV80002\t");
             QVERIFY(journey.shows("****0336"));
             journey.key("Return");
             QVERIFY(journey.hides("****0336"));
@@ -345,7 +345,7 @@ private Q_SLOTS:
             "master_base m on m.id = a.accnt where a.ta_code = '9400' union all select m.rmno || ' ' || amount || ' ' "
             "|| "
             "card_no from accredit c join master_base m on m.id = c.accnt where c.ta_code = '9400')");
-        QCOMPARE(taken.toString(), "506 500 V80002,605 500 V80002");
+        QCOMPARE(taken.toString(), "506 400 V80002,605 400 V80002");
     }
 };
 

@@ -1,6 +1,7 @@
 #include "open_hotel.h"
 
 #include "hotel/calls/underway.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
@@ -59,6 +60,38 @@ private Q_SLOTS:
         ask(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, "", "wrong card");
         QCOMPARE(refusal, QString());
         QCOMPARE(held(), before);
+    }
+
+    // Nobody else gets what is held for a stay, until that pays with it or it is given up.
+    void aHoldFreezesTheCard()
+    {
+        const auto frozen = onCard("freeze"), free = onCard("pay - charge") - frozen;
+        const Num stay = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        Accredit hold;
+        hold.taCode = "9400";
+        hold.cardNo = "V80001";
+        hold.amount = free;
+        ask(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
+        QCOMPARE(onCard("freeze"), frozen + free);
+        ask(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
+        QVERIFY(!refusal.isEmpty());
+
+        hold = hotel->store.find<Accredit>("card_no = 'V80001'").value(0);
+        hold.tag = "X";
+        ask(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
+        QCOMPARE(onCard("freeze"), frozen);
+
+        hold.tag = "R";
+        ask(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
+        QCOMPARE(onCard("freeze"), frozen + free);
+        Account payment;
+        payment.accnt = stay;
+        payment.taCode = "9400";
+        payment.cardNo = "V80001";
+        payment.pay = free;
+        ask(AccountFacadeService::saveAccount, payment);
+        QCOMPARE(refusal, QString());
+        QCOMPARE(onCard("freeze"), frozen);
     }
 
     // The hotel failed, and when it works again it has no payment: the guest may still have paid.

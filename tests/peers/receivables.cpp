@@ -140,6 +140,7 @@ private Q_SLOTS:
         QVERIFY(!sent([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff({pairs[1]}, newMoment(), done, failed);
         }));
+        QVERIFY(value(ask(findArApplyByAccount, "803")[0], "closeId").toDouble() > number.toDouble());
         pairs[1].charge = 300;
         const auto why = sent([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff(pairs, newMoment(), done, failed);

@@ -173,8 +173,10 @@ double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCo
     return saveAccount(call, line);
 }
 
-void saveAccredit(Call &call, int, QVariantMap accredit, const QString &user, double stay)
+void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &user, double stay)
 {
+    if (kind == 1 || kind == 4)
+        demandOnCard(call, accredit["cardNo"], accredit["amount"].toDouble());
     accredit.insert({{"accnt", stay},
                      {"createUser", user},
                      {"createDatetime", QDateTime::currentDateTime()},

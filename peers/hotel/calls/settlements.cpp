@@ -5,8 +5,8 @@
 int nextSettlement(Call &call)
 {
     return call.store
-        .cell("select coalesce(max(close_id), 0) + 1 from (select close_id from account union select close_id from "
-              "departure)")
+        .cell("insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
+              "close_id from account union all select close_id from ar_apply_detail_dto) returning id")
         .toInt();
 }
 
@@ -102,6 +102,9 @@ void leave(Call &call, const QString &accounts, const QString &sta, int number)
     call.store.run("update room_no set room_sta = 'D' where code in (select rmno from master_base where sta = 'I' and "
                    "id in (" +
                    accounts + "))");
+    if (sta == "O")
+        call.store.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
+                       accounts + ')');
     call.store.run("update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id "
                    "in (" +
                        accounts + ')',

@@ -44,14 +44,22 @@ create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.c
 from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
 where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
+-- What is held for stays on the stored value of members' cards.
+drop view if exists card_hold;
+create view card_hold as
+select h.id, h.accnt, c.inner_card_no as card_id, h.amount - h.amount_use as amount
+from accredit h join member_card c on c.card_no = h.card_no join code_transaction t on t.code = h.ta_code
+where h.tag = 'R' and t.cat_posting in ('RCV', 'KYK');
+
 -- What members' cards hold: the sums of their entries, and what is frozen for as long as it is.
 drop view if exists card_account_sum;
 create view card_account_sum as
 select a.id, a.card_id, a.tag, a.name, a.remark, a.sta, a.credit, a.charge_limit, a.charge_pt, round(total(e.pay), 2) as pay,
     round(total(e.charge), 2) as charge, cast(total(e.times_pay) as integer) as times_pay,
     cast(total(e.times_charge) as integer) as times_charge,
-    (select round(total(f.amount), 2) from card_freeze f, business_day d where f.accnt = a.id and f.tag = 'R'
-        and date(f.expiry_date) >= date(d.biz_date)) as freeze
+    round((select total(f.amount) from card_freeze f, business_day d where f.accnt = a.id and f.tag = 'R'
+        and date(f.expiry_date) >= date(d.biz_date)) +
+        (select total(h.amount) from card_hold h where h.card_id = a.card_id and a.tag = 'BASE'), 2) as freeze
 from card_account_master a left join card_account e on e.accnt = a.id group by a.id;
 drop view if exists card_sum;
 create view card_sum as
@@ -64,6 +72,9 @@ group by c.inner_card_no;
 
 -- What became of the codes that phones scan.
 create table if not exists scan(id integer primary key, status text, user_code text, shift text);
+
+-- The numbers of settlements and write-offs: one that was taken back isn't given again.
+create table if not exists settlement(id integer primary key);
 
 -- A guest as cards are made for them, with the cards that they have.
 drop view if exists card_guest;

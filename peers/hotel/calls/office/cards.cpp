@@ -203,8 +203,22 @@ void payFromCard(Call &call, const QVariantMap &payment)
     const auto account = accountWhere(call, "card_id = ? and tag = 'BASE'", {id});
     if (!account)
         throw Refusal{call.say("没有这张卡", "There is no such card")};
-    book(call, demandAccount(call, account->id.toString()),
-         {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}});
+    auto holding = demandAccount(call, account->id.toString());
+    // What is held on the card for this stay is there to pay with.
+    const auto held = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
+    const QVariantList here{id, payment["accnt"]};
+    holding.freeze -= call.store.cell("select total(amount) " + held, here).toDouble();
+    book(call, holding, {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}});
+    if (amount > 0)
+        call.store.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + held + ')', here);
+}
+
+void demandOnCard(Call &call, const QVariant &card, double amount)
+{
+    const auto account = accountWhere(
+        call, "tag = 'BASE' and card_id = (select inner_card_no from member_card where card_no = ?)", {card});
+    if (!account || Money(amount) > demandAccount(call, account->id.toString()).usable())
+        throw Refusal{call.say("储值余额不足", "There isn't enough on the card")};
 }
 
 std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value_)

@@ -136,7 +136,7 @@ void apply(Call &call, const ArApplyDetailDto &pair, Money part)
 
 double writeOff(Call &call, const QVariantList &pairs)
 {
-    const auto number = call.store.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
+    const auto number = nextSettlement(call);
     call.store.runAll("savepoint apply");
     try {
         for (const auto &row : pairs) {
