@@ -202,6 +202,27 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains(journey.text("comm_save_success")));
     }
 
+    // Nor does a code come through that a late list doesn't have, also where the last Tab saves.
+    void aSalesPersonIsLookedUpBeforeTheyAreSaved()
+    {
+        Journey journey("sales-person");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto inHouse = [&] {
+            return hotel.cell("select count(*) from master_guest where name = 'Late Seller'").toInt();
+        };
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(room(journey, "ST", "Std Twin"));
+        QVERIFY(guest(journey, "Late Seller", "P7007777"));
+        QVERIFY(journey.goTo(journey.text("res_type_colon")));
+        journey.tellHotel("slow?ms=1500");
+        journey.type("\tzz" + QString(4, '\t'));
+        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "zz")));
+        QCOMPARE(inHouse(), 0);
+        journey.tellHotel("slow?ms=0");
+        QVERIFY(checkedIn(journey));
+        QCOMPARE(inHouse(), 1);
+    }
+
     // By the hour, and for a month.
     void aStayHasItsKind()
     {

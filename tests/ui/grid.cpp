@@ -1,4 +1,6 @@
 #include "ui/grids/grid.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
 #include "ui/grids/file_export.h"
 
 #include <QApplication>
@@ -363,9 +365,13 @@ private Q_SLOTS:
 
     void cellsAreTypedIn()
     {
-        GridColumn name{"name", "name"};
+        GridColumn name{"name", "name"}, room{"vip", "room_no"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
-        Grid grid({name});
+        room.editor = [](QWidget *parent, const QVariant &) {
+            return new SuggestDataInput(
+                SuggestRmno, [](const SuggestAnswer &) {}, parent);
+        };
+        Grid grid({name, room});
         grid.setRows(guests({"a", "b"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
@@ -375,6 +381,13 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "Bo");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
+
+        // Nobody knows yet whether there is such a room.
+        grid.edit(grid.model()->index(0, 1));
+        QTest::keyClicks(QApplication::focusWidget(), "zz");
+        grid.setFocus();
+        QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
+        QCOMPARE(grid.rows<Guest>()[0].vip, "F");
     }
 
     // "6", the answer for a neighbour, "00"

@@ -13,6 +13,7 @@
 #include "screens/guests/room_guests.h"
 #include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/stay/stay_save.h"
+#include "ui/forms/form.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
@@ -99,10 +100,12 @@ void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, 
 void CheckInScreen::save(bool goingOn, const Reply<> &then)
 {
     afterSave = then;
-    getStepValues();
-    // Whoever asks again while a document or the price is being looked at saves once.
-    guests->confirm(
-        {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
+    whenSettled(this, [this, goingOn] {
+        getStepValues();
+        // Whoever asks again while a document or the price is being looked at saves once.
+        guests->confirm(
+            {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
+    });
 }
 
 void CheckInScreen::saveKnown(bool goingOn)

@@ -25,9 +25,11 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
     query.rmtype = value(row, "rmtype").toString();
     query.arr = value(row, "arr").toDateTime();
     query.dep = value(row, "dep").toDateTime();
-    return new SuggestDataInput(
+    auto *rmno = new SuggestDataInput(
         SuggestRmno,
         [query](const SuggestAnswer &answer) { FRoomFacadeService::listByRoomQuery({}, {}, query, answer); }, parent);
+    rmno->holdsKeys = true; // it may be of another type
+    return rmno;
 }
 
 } // namespace

@@ -195,7 +195,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                               guestFields->follow(*stay);
                                           }});
     });
-    connect(okBtn, &QPushButton::clicked, this, &MasterCheckInByPolice::confirm);
+    connect(okBtn, &QPushButton::clicked, this, [this] { whenSettled(this, [this] { confirm(); }); });
 }
 
 void MasterCheckInByPolice::opened()

@@ -15,6 +15,7 @@
 #include "remote/background.h"
 #include "screens/bills/print_bills.h"
 #include "screens/reservation/booker_names.h"
+#include "ui/forms/form.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -98,8 +99,12 @@ void ReservationScreen::print()
 
 void ReservationScreen::save(bool goingOn)
 {
-    if (!goingOn && !UserManager::checkAuthAndAlert(saveRight()))
-        return;
+    if (goingOn || UserManager::checkAuthAndAlert(saveRight()))
+        whenSettled(this, [this, goingOn] { saveKnown(goingOn); });
+}
+
+void ReservationScreen::saveKnown(bool goingOn)
+{
     getStepValues();
     if (!stay->isNew() && !stay.isChanged()) {
         tell(Language::text("no_find_any_modify"));

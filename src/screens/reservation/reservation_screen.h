@@ -41,6 +41,7 @@ protected:
 
 private:
     void print();
+    void saveKnown(bool goingOn);
     void send(bool goingOn);
 
     const bool onOnePage;

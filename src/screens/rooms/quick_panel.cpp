@@ -51,7 +51,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     checkInRmnos->setReadOnly(true);
     setPlaceholder(checkInRmnos, "board_press_rooms");
     setPlaceholder(vipInput, "vip_no");
-    auto *ok = pushButton("okLabel", this, [this] { confirm(); });
+    auto *ok = pushButton("okLabel", this, [this] { whenSettled(this, [this] { confirm(); }); });
     auto *cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
     setDefaultButton(ok);
     Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);

@@ -48,7 +48,7 @@ Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.seri
 
 StayScreen::StayScreen(const Kind &kind)
     : steps(new StepContainer(this))
-    , saveBtn(pushButton("save", this, [this] { whenSettled(this, [this] { save(); }); }))
+    , saveBtn(pushButton("save", this, [this] { save(); }))
     , closeBtn(pushButton("close_label", this, [this] { close(); }))
     , kind(kind)
     , title(new QLabel)

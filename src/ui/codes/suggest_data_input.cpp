@@ -7,6 +7,7 @@
 #include "remote/background.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form.h"
+#include "ui/forms/step_form.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/theme/texts.h"
 
@@ -104,7 +105,15 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
         list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
     setItems(rows);
+    if (list.multiple)
+        forgetTicks();
     endSettling(true);
+}
+
+void SuggestDataInput::forgetTicks()
+{
+    if (grid && !isDropDownOpen())
+        grid->open(text(), isTyped);
 }
 
 void SuggestDataInput::endSettling(bool isGood)
@@ -126,12 +135,16 @@ void whenSettled(QWidget *part, const std::function<void()> &goOn)
         return goOn();
     const auto pause = TypedAhead::pause(part);
     waiting.insert(part, pause);
-    const auto answered = [=, field = *found, keys = pause](bool isGood) mutable {
+    const auto answered = [=, field = *found, typed = (*found)->text(), keys = pause](bool isGood) mutable {
         keys.reset();
         waiting.remove(part);
         if (isGood)
             return whenSettled(part, goOn);
         TypedAhead::forget();
+        if (auto *form = StepContainer::of(field); form && !field->isVisible()) {
+            form->showStepOf(field);
+            remark(field, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
+        }
         field->setFocus(Qt::OtherFocusReason);
     };
     QObject::connect(*found, &SuggestDataInput::settled, part, answered,
@@ -349,6 +362,9 @@ bool SuggestDataInput::settledFor(const QKeyEvent &command)
 // Makes the typed text the value, or refuses it and answers false.
 bool SuggestDataInput::settle()
 {
+    // Ticked boxes are a choice, however the field is left.
+    if (list.multiple && grid && grid->isTouched())
+        take();
     if (!isTyped)
         return true;
     const auto typed = text().trimmed();

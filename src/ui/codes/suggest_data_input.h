@@ -119,8 +119,8 @@ public:
     // Asks for the records that go with the text, and shows them.
     void search(const QString &text);
 
-    // It was left before the records came that tell whether its code is good; see whenSettled() in form.h.
-    bool isSettling() const { return settling; }
+    // See whenSettled() in form.h, too.
+    bool isSettling() const override { return settling; }
 
 Q_SIGNALS:
     void settled(bool isGood);
@@ -136,6 +136,7 @@ protected:
     bool settledFor(const QKeyEvent &command) override;
     void left() override;
     void emptied() override;
+    void givenUp() override { forgetTicks(); }
     // Once more, for a list that depends on more than the text.
     void ask();
 
@@ -146,6 +147,7 @@ private:
     void take();
     bool settle();
     void endSettling(bool isGood);
+    void forgetTicks();
     void show(const QString &text, const QVariantList &rows);
     void setItems(const QVariantList &rows);
     void report();

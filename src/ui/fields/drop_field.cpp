@@ -72,6 +72,7 @@ void DropField::openBeside()
         panel->show();
         for (auto *line : down->findChildren<QLineEdit *>())
             line->installEventFilter(this);
+        connect(down, &DropDown::givenUp, this, [this] { givenUp(); });
         connect(down, &DropDown::openChanged, this, [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }
     opening();

@@ -50,6 +50,8 @@ public:
     // Reads what was typed before a command of the screen, which may save it. False when it can't be taken, or not yet;
     // then the command isn't carried out.
     virtual bool settledFor(const QKeyEvent &) { return true; }
+    // It was left before anybody knew whether its value is right.
+    virtual bool isSettling() const { return false; }
 
 Q_SIGNALS:
     void textChanged();
@@ -73,6 +75,8 @@ protected:
     virtual void left() {}
     // For a button that empties the field.
     virtual void emptied() {}
+    // Esc has closed the panel: what was done there isn't wanted.
+    virtual void givenUp() {}
 
     // To be called when something was picked in the panel: after a press of the mouse the panel closes, and the focus
     // moves on. A pick by a key that keyPress() handed on changes neither.

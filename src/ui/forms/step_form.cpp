@@ -123,6 +123,13 @@ QString StepContainer::selectedStepName() const { return current ? current->step
 
 void StepContainer::setSelected(const QString &stepName) { showStep(step(stepName)); }
 
+void StepContainer::showStepOf(const QWidget *inside)
+{
+    for (auto *step : std::as_const(steps))
+        if (step->isAncestorOf(inside))
+            return showStep(step);
+}
+
 void StepContainer::goTo(const QString &stepName)
 {
     auto *wanted = step(stepName);

@@ -74,6 +74,7 @@ public:
     QString selectedStepName() const;
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
+    void showStepOf(const QWidget *inside);
     // By the step's own key: always into its first field, with the text selected. Says so where the step can't be
     // shown.
     void goTo(const QString &stepName);

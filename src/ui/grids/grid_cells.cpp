@@ -162,6 +162,8 @@ void GridCells::setEditorData(QWidget *editor, const QModelIndex &index) const
 
 void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
+    if (const auto *field = qobject_cast<DropField *>(editor); field && field->isSettling())
+        return;
     const auto value = valueOf(editor);
     const auto *line = qobject_cast<QLineEdit *>(editor);
     const bool edited = value != editor->property("shown") || (line && line->isModified());

@@ -373,6 +373,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         close();
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         close();
+        Q_EMIT givenUp();
         // Beside another field it was only to be looked at, and Esc is for the screen.
         const auto *typing = qobject_cast<QWidget *>(object);
         return field->isAncestorOf(typing) || isAncestorOf(typing);

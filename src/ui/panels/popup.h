@@ -78,6 +78,9 @@ public:
     void open();
     void close() { takeAway(); }
 
+Q_SIGNALS:
+    void givenUp(); // by Esc
+
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
     void pressedOutside() override { takeAway(); }
