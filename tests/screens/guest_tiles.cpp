@@ -226,6 +226,39 @@ private Q_SLOTS:
         QCOMPARE(guest(0).mobile, "13800002222");
     }
 
+    // A slip in the number has brought somebody else.
+    void nothingStaysOfWhoWasMistaken()
+    {
+        typeNumber(returning());
+        QTRY_VERIFY(!guest(0).mobile.isEmpty());
+        typeNumber("P7654321");
+        QVERIFY(!guest(0).mobile.isEmpty()); // who has another document only keeps their telephone
+        typeInto("name", "Ben Berg");
+        QCOMPARE(guest(0).mobile, "");
+        QCOMPARE(guest(0).idNo, "P7654321");
+    }
+
+    // The room of a tour waits for its guest, whose number may be typed first, and whose name is mended at last.
+    void whoComesInPlaceOfTheBooker()
+    {
+        auto booked = DataUtil::generateInitFMasterDto();
+        booked.masterBase.id = 7;
+        booked.masterBase.rsvId = 6;
+        booked.masterBase.sta = StaySta::RESERVED;
+        booked.masterGuest.name = "Lake Tours";
+        booked.masterGuest.idNo = "P1";
+        booked.masterGuest.mobile = "13800002222";
+        stay->replace(booked);
+        tiles->setPageValues();
+        tiles->focusFirst();
+        typeNumber("P7654321");
+        for (const auto *name : {"Lin Xao", "Lin Xiao"}) {
+            typeInto("name", name);
+            QCOMPARE(guest(0).idNo, "P7654321");
+            QCOMPARE(guest(0).mobile, "");
+        }
+    }
+
     // Nor does an answer take away the card that is being typed.
     void aCardIsTypedMeanwhile()
     {

@@ -10,6 +10,8 @@
 #include "screens/checkin/room_step.h"
 #include "screens/onepage/walk_in_page.h"
 #include "screens/reservation/blocks_step.h"
+#include "screens/reservation/booker_names.h"
+#include "screens/reservation/guest_step.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/stayfields/rate_fields.h"
@@ -231,6 +233,24 @@ private Q_SLOTS:
         page.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
+    // Also where the name of the former one was taken out first.
+    void aReservationHasAnotherGuest()
+    {
+        ShownStay reservation;
+        auto *names = new BookerNames(reservation);
+        const ResrvStep2 step(reservation, names);
+        FMasterDto record;
+        record.masterBase.sta = StaySta::RESERVED;
+        record.masterGuest.name = "Ada Berg";
+        record.masterGuest.idNo = "P1";
+        reservation.replace(record);
+        for (const auto *name : {"", "Lin Xiao"}) {
+            names->guestName->setText(name);
+            names->splitName();
+        }
+        QCOMPARE(reservation->masterGuest.idNo, "");
     }
 
     // The booking centre keeps rate and market; the rest is the hotel's.

@@ -36,6 +36,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     identity->setParent(form);
     const auto noteNumbers = [this] {
         lookedAt.clear();
+        beforeNumber.clear();
         for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i));
             told << at(i).masterGuest.mobile << at(i).masterGuest.email;
@@ -302,14 +303,26 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     identity->ask(at(guest), true);
 }
 
+// Anybody may come in place of who booked; who was named since is meant, also where the name is mended.
+bool RoomGuests::forgetFormer(int guest, FMasterDto former)
+{
+    auto booked = stay.loaded();
+    const auto *known = at(guest).isNew() ? nullptr : StayDesk::guestOf(booked, at(guest).masterBase.id);
+    if (!known || known->masterGuest.name != former.masterGuest.name)
+        former.masterBase.sta.clear();
+    return MasterUtil::forgetFormer(at(guest), former);
+}
+
 // The Latin name goes with the name.
 void RoomGuests::nameLeft(int guest)
 {
     if (!has(guest))
         return;
     ways.take();
-    if (auto &last = lookedAt[nameOf(at(guest))]; MasterUtil::forgetFormer(at(guest), last)) {
+    const auto who = nameOf(at(guest));
+    if (auto &last = lookedAt[who]; forgetFormer(guest, beforeNumber.value(who, last))) {
         last = at(guest);
+        beforeNumber.remove(who);
         Q_EMIT changed(guest);
     }
     const auto take = [this, asked = at(guest)](const QString &latin) {
@@ -338,7 +351,8 @@ void RoomGuests::idNoLeft(int guest)
     if (person.idNo == last.masterGuest.idNo)
         return;
     forget(last.masterGuest.idNo);
-    MasterUtil::forgetFormer(at(guest), last);
+    if (const auto who = nameOf(at(guest)); !forgetFormer(guest, last) && !beforeNumber.contains(who))
+        beforeNumber.insert(who, last);
     // These followed from the number.
     person.division = QString();
     if (const auto born = MasterUtil::birthOf(last.masterGuest); born.isValid() && person.birth.date() == born)
@@ -372,7 +386,18 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
                 holder.remove("divisionDescript");
             known = holder;
         }
-        MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
+        auto whenAsked = asked;
+        if (source != GuestSource::IdNumber && beforeNumber.contains(nameOf(guest))) {
+            const auto former = beforeNumber.take(nameOf(guest));
+            auto found = guest;
+            MasterUtil::takeKnown(found, asked, source, known, hasDocument);
+            for (auto *each : {&guest, &whenAsked}) {
+                const auto name = std::exchange(each->masterGuest.name, found.masterGuest.name);
+                MasterUtil::forgetFormer(*each, former);
+                each->masterGuest.name = name;
+            }
+        }
+        MasterUtil::takeKnown(guest, whenAsked, source, known, hasDocument);
     });
     if (guest >= 0)
         lookedAt[nameOf(at(guest))] = at(guest);

@@ -114,6 +114,7 @@ private:
     int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
+    bool forgetFormer(int guest, FMasterDto former);
     // A field is left, too, when its guest goes.
     bool has(int guest) const { return guest >= 0 && guest < count(); }
     void complete(int guest);
@@ -137,7 +138,9 @@ private:
     };
     QList<Scan> scans;
     QHash<QString, FMasterDto> lookedAt; // each guest as they were when their number was asked about last
-    QHash<QString, QString> visits;      // by number
-    QSet<QString> regions;               // that numbers told, in place of an address
-    QSet<QString> told;                  // by the hotel: telephones and mail addresses that nobody typed
+    // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
+    QHash<QString, FMasterDto> beforeNumber;
+    QHash<QString, QString> visits; // by number
+    QSet<QString> regions;          // that numbers told, in place of an address
+    QSet<QString> told;             // by the hotel: telephones and mail addresses that nobody typed
 };

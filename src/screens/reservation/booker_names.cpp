@@ -51,6 +51,8 @@ void BookerNames::splitName()
 
 void BookerNames::forgetFormer(const QString &name)
 {
+    if (name.isEmpty()) // who comes instead is typed next
+        return;
     auto now = *stay;
     now.masterGuest.name = name;
     if (MasterUtil::forgetFormer(now, known))
