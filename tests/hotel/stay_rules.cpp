@@ -414,6 +414,7 @@ private Q_SLOTS:
         row("today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
         row("yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
         row("before they come", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
+        row("for no night", "R R", {.dep = today.addDays(2)}, "outhotel_no_lg_inlivetime");
         row("a discount", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
         row("without its reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
         row("what the rate code says", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");

@@ -587,6 +587,17 @@ private Q_SLOTS:
         QVERIFY(known());
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
+        // But not for who has a room already.
+        auto &first = stay.rsvSrcList[0];
+        FMasterDto room;
+        base.id = first.id = room.masterBase.masterRsvSrcId = 8;
+        room.masterBase.rmno = "801";
+        stay.masterLinkList = {room};
+        const auto agreed = first.realRate;
+        pricing->part().ratecodeCategory = "O";
+        pricing->chosen();
+        QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
+        QCOMPARE(first.ratecodeCategory + first.realRate.toString(), 'R' + agreed.toString());
     }
 };
 

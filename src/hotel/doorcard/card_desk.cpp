@@ -344,8 +344,6 @@ void CardDesk::goOn(const RunPtr &run, const CardReply &reply)
 void CardDesk::written(Job job, const CardReply &reply, const Next &next)
 {
     auto &card = job.card;
-    if (card.cardType)
-        Kept::forget(lostRooms(), card.rmno);
     if (job.rules.isDirect) {
         card.lotno = reply.lotNo;
         card.physicalCardNo = reply.physicalNo;
@@ -369,7 +367,11 @@ void CardDesk::written(Job job, const CardReply &reply, const Next &next)
             recordCancelled(
                 cancelledCard({.rmno = card.rmno, .begin = reply.oldBegin, .end = reply.oldEnd}, reply.remark), [] {});
     }
-    const auto keep = [=, this] { job.kind.counts ? record(job, next) : next(); };
+    const auto keep = [=, this] {
+        if (job.card.cardType)
+            Kept::forget(lostRooms(), job.card.rmno);
+        job.kind.counts ? record(job, next) : next();
+    };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return keep();
     readDoorcardMapbyLockNo(

@@ -171,7 +171,9 @@ void Pricing::join(const Pricing &first)
     card = first.card;
 }
 
-bool Pricing::isArranged() const { return block >= 0 && arrangedRooms(stay(), stay().rsvSrcList[block]) > 0; }
+bool Pricing::isArranged() const { return block >= 0 && hasArrangedRooms(stay().rsvSrcList[block]); }
+
+bool Pricing::hasArrangedRooms(const RsvSrc &block) const { return arrangedRooms(stay(), block) > 0; }
 
 const RateKind &Pricing::payer() const { return guest ? RateKind::of(QString(QLatin1Char(guest->flag))) : kind(); }
 
@@ -205,14 +207,15 @@ bool Pricing::isOnlyMoved(const Question &before, const Question &now) const
 void Pricing::chosen()
 {
     auto &base = stay().masterBase;
-    if (block >= 0 && speaksForAll()) {
+    if (block >= 0 && speaksForAll() && !isArranged()) {
         base.ratecodeCategory = part().ratecodeCategory;
         base.ratecode = part().ratecode;
     }
-    // A reservation has one category, whatever block it was chosen for.
-    if (block >= 0 && !guest)
+    // A reservation has one category, whatever block it was chosen for; only rooms that have somebody keep theirs.
+    if (block >= 0 && !guest && !isArranged())
         for (auto &other : stay().rsvSrcList)
-            other.ratecodeCategory = base.ratecodeCategory;
+            if (!hasArrangedRooms(other))
+                other.ratecodeCategory = base.ratecodeCategory;
     if (kind().flag != flag) {
         beginKind();
         // The guest has shown a card already.
@@ -281,12 +284,13 @@ void Pricing::beginKind()
         paid = {stay().serialVersionUID, blocks};
         takePrice(0);
         for (auto &other : blocks)
-            other.realRate = 0;
+            if (!hasArrangedRooms(other))
+                other.realRate = 0;
     } else if (before.price == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
             const auto was = paid.stay == stay().serialVersionUID ? paid.blocks.value(i) : RsvSrc();
             const bool isKnown = was.id == blocks[i].id && was.rmtype == blocks[i].rmtype && was.realRate > Money(0);
-            if (i != block)
+            if (i != block && !hasArrangedRooms(blocks[i]))
                 blocks[i].realRate = isKnown ? was.realRate : Money(); // is asked for when it is shown
         }
     }

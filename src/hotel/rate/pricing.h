@@ -150,6 +150,7 @@ private:
     };
 
     bool isNew() const;
+    bool hasArrangedRooms(const RsvSrc &block) const;
     // A stay on one page that the hotel has already: its codes are no defaults any more.
     bool isKnownGuest() const;
     // A reservation on one page is changed as it is made.
@@ -182,11 +183,11 @@ private:
     const GuestKind *guest;
     int block = -1;
     QTime usualDeparture;
-    char flag = 0;    // of the category that was handled last
-    Question asked;   // what the price belongs to
-    Money accepted;   // the price that was allowed last
+    char flag = 0;         // of the category that was handled last
+    Question asked;        // what the price belongs to
+    Money accepted;        // the price that was allowed last
     bool isAgreed = false; // and stays, whatever the hotel asks for
-    QVariant company; // the chosen row
+    QVariant company;      // the chosen row
     Card card;
     QString opened;
     int usualHours = 0; // of a new day use: those that nobody typed

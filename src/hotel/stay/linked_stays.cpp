@@ -57,7 +57,7 @@ QString PartyChange::faultOf(const FMasterDto &stay) const
     auto changed = stay;
     applyTo(changed);
     const auto &base = changed.masterBase;
-    if (dep.isValid() && base.dep.date() < base.arr.date())
+    if (dep.isValid() && StayTime{base.arr, base.dep}.nights() < StayDesk::leastNights(stay))
         return "outhotel_no_lg_inlivetime";
     if (const auto slip = pastSlip(base.dep, stay.masterBase.dep); !slip.isEmpty())
         return slip;

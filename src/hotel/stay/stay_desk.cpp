@@ -767,6 +767,14 @@ QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
     return rooms;
 }
 
+int StayDesk::leastNights(const FMasterDto &loaded)
+{
+    const auto &base = loaded.masterBase;
+    const bool isForNights =
+        !loaded.isNew() && base.sta == StaySta::RESERVED && !loaded.isDayuse() && base.arr.date() < base.dep.date();
+    return isForNights ? 1 : 0;
+}
+
 void StayDesk::leaveTogether(FMasterDto &stay, const FMasterDto &loaded)
 {
     for (auto &sharer : stay.masterLiveList)

@@ -59,6 +59,9 @@ struct LinkedRoom
 };
 QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 
+// Who is here may leave on the day of arrival; nobody reserves a room for no night.
+int leastNights(const FMasterDto &loaded);
+
 // Who was to leave with the room's guest still does when that is on another day.
 void leaveTogether(FMasterDto &stay, const FMasterDto &loaded);
 

@@ -5,6 +5,7 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/room/room_check.h"
 #include "hotel/room/room_service.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/constants.h"
 #include "local/codes/code_lists.h"
@@ -447,7 +448,7 @@ QList<FieldCheck> RoomFields::checks(const StayTime &days) const
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, early.isEmpty(), early},
-            {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
+            {depDf, days.nights() >= StayDesk::leastNights(stay.loaded()), "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
             {depDf, past.isEmpty(), past},
             {depDf, late.isEmpty() || days.dep.date() == before.date(), late}};
