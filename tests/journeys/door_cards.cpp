@@ -79,6 +79,14 @@ private Q_SLOTS:
         QVERIFY(journey.shows(figures(journey, 1, 2)));
         QCOMPARE(cards(journey, "guest_name = 'Ada Berg'"), 2);
         QCOMPARE(cards(journey, "guest_name = 'Ben Berg'"), 0);
+        // The lost one opens the door until there is a new one, not a copy, also when the window was closed meanwhile.
+        const int before = cards(journey, "card_type = '1'");
+        journey.key("Escape");
+        journey.key("Alt+F12");
+        QVERIFY(journey.shows(figures(journey, 1, 2)));
+        journey.key("Return");
+        QVERIFY(made(journey, "replaced"));
+        QCOMPARE(cards(journey, "card_type = '1'"), before + 1);
     }
 
     void threeRoomsAndADeadEncoder()
@@ -130,6 +138,10 @@ private Q_SLOTS:
         journey.key("Alt+1");
         QVERIFY(journey.goTo(journey.text("room_no_colon")));
         journey.type("307\t2\t");
+        QVERIFY(!journey.texts().contains("807"));
+        journey.key("Alt+F12"); // the guest still lives where they were
+        QVERIFY(journey.shows("807"));
+        journey.key("Escape");
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("comm_save_success")));
         journey.key("Alt+F12");

@@ -95,6 +95,33 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains(journey.text("content_modify_not_save")));
     }
 
+    // The company that pays was named with the second block only.
+    void eachBlockHasACodeOfWhoPays()
+    {
+        Journey journey("codes");
+        QVERIFY(begin(journey));
+        journey.type("1\t");
+        QVERIFY(rooms(journey, "ST", "1"));
+        journey.key("Alt+A");
+        QVERIFY(rooms(journey, "SU", "1"));
+        journey.type("C\t");
+        QVERIFY(journey.goTo(journey.text("cmp_colon")));
+        journey.type("2\n");
+        QVERIFY(journey.shows("755.00"));
+        journey.key("Alt+2");
+        journey.type("Ada Brook\t");
+        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        journey.type("13900011122\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "RACK")));
+        journey.type("CORP\t");
+        journey.key("Alt+S");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select group_concat(b.ratecode || b.real_rate) from rsv_src b join master_guest g on "
+                                "g.id = b.accnt where g.name = 'Ada Brook'"),
+                     "CORP330,CORP755");
+    }
+
     // One that was there before, opened from the day's arrivals.
     void lookingChangesNothing()
     {

@@ -182,8 +182,8 @@ private Q_SLOTS:
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         RsvSrc block;
-        block.rsvArrDate = DateUtils::serverTime();
-        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        block.rsvArrDate = QDateTime(DateUtils::serverTime().date(), QTime(18, 0));
+        block.rsvDepDate = record.masterBase.dep = QDateTime(block.rsvArrDate.date().addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replace(record);
         prices.load(record, 0);
@@ -202,6 +202,13 @@ private Q_SLOTS:
             QVERIFY(tells(reason));
             days[index]->setSelectedDate(before);
         }
+        // Nobody can reserve no night; who goes on to two leaves at the usual hour.
+        auto *nights = step.findChild<CusNumericStepper *>();
+        nights->setValue(0);
+        QVERIFY(!step.validate());
+        nights->setValue(2);
+        QCOMPARE(prices.part().days().nights(), 2);
+        QCOMPARE(prices.part().dep.time(), QTime(12, 0));
         step.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));

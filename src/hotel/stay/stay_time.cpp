@@ -6,8 +6,10 @@
 
 int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
 
-void StayTime::setNights(int nights)
+void StayTime::setNights(int nights, QTime usual)
 {
+    if (usual.isValid() && this->nights() == 0)
+        leaveAt(usual);
     dep = QDateTime(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
     keepOrder();
 }
@@ -25,6 +27,12 @@ void StayTime::keepOrder()
 {
     if (arr.date() == dep.date() && arr.time() > dep.time())
         dep.setTime(QTime(23, 59));
+}
+
+void StayTime::leaveAt(QTime usual)
+{
+    if (dep.time() == QTime(23, 59))
+        dep.setTime(usual);
 }
 
 void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)

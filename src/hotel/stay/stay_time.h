@@ -12,8 +12,8 @@ struct StayTime
 
     // Calendar days.
     int nights() const;
-    // The departure follows and keeps its hour.
-    void setNights(int nights);
+    // The departure follows and keeps its hour, or gets the usual one after a day without a night.
+    void setNights(int nights, QTime usual = {});
     // Never before today. A departure that would lie before it moves to the next day.
     void setArrival(const QDateTime &arrival, const QDateTime &now);
 
@@ -25,6 +25,8 @@ struct StayTime
 
     // On the day of arrival nobody leaves before he came.
     void keepOrder();
+    // The end of the day was only for that.
+    void leaveAt(QTime usual);
     // Who only now comes, whenever the form was begun, stays as many nights or hours.
     void arrive(const QDateTime &now, bool byHour, bool isNightEnding);
 };

@@ -343,7 +343,7 @@ void MasterCheckInByPolice::edited(const QByteArray &name)
     if (name == "masterBase.arr")
         days.setArrival(base.arr, DateUtils::serverTime());
     else if (name == "liveDayNum")
-        days.setNights(int(stay->liveDayNum.orZero()));
+        days.setNights(int(stay->liveDayNum.orZero()), stay.loaded().masterBase.dep.time());
     if (stay->isDayuse() && !name.isEmpty())
         days.setHours(int(stay->liveHour.orZero()));
     base.arr = days.arr;

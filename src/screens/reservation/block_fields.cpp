@@ -79,7 +79,7 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         auto days = this->pricing.part().days();
-        days.setNights(nights);
+        days.setNights(nights, this->stay.loaded().masterBase.dep.time());
         showTime(days);
         chosen();
     });
@@ -173,7 +173,9 @@ void BlockFields::arrivalChanged()
 
 void BlockFields::departureChanged()
 {
-    const StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
+    StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
+    if (pricing.part().days().nights() == 0 && days.nights() > 0)
+        days.leaveAt(stay.loaded().masterBase.dep.time());
     if (const auto slip = departureSlip(days, mostNights(block(), stay.loaded())); !slip.isEmpty())
         return void(refuseField(leaveDate->ddf, slip));
     showTime(days);

@@ -45,13 +45,6 @@ QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
     return types;
 }
 
-// The end of the day was only for leaving on the day of arrival.
-void leaveAt(StayTime &days, const FMasterDto &usual)
-{
-    if (days.dep.time() == QTime(23, 59))
-        days.dep.setTime(usual.masterBase.dep.time());
-}
-
 QVariantMap fieldsOf(const StayTime &days)
 {
     return {{"nights", days.nights()}, {"hours", days.hours()}, {"arr", days.arr}, {"dep", days.dep}};
@@ -286,9 +279,7 @@ void RoomFields::lengthChanged()
     if (byHour()) {
         days.setHours(dayuseHours->value());
     } else {
-        if (days.nights() == 0)
-            leaveAt(days, stay.loaded());
-        days.setNights(livedayNum->value());
+        days.setNights(livedayNum->value(), stay.loaded().masterBase.dep.time());
     }
     showTime(days);
     chosen();
@@ -315,7 +306,7 @@ void RoomFields::departureChanged()
         return;
     const auto before = pricing.part().days();
     if (before.nights() == 0 && days.nights() > 0)
-        leaveAt(days, stay.loaded());
+        days.leaveAt(stay.loaded().masterBase.dep.time());
     if (isToday())
         days.leaveNextAt(days.dep.time());
     else if (days.dep.date() != before.dep.date())
