@@ -279,7 +279,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Log in"));
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.answer(journey.text("yes_deal"))); // a wake-up call stands before it
-        QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", "200.00").replace("{1}", "807")));
+        const auto payment = journey.text("payment_of").replace("{0}", "200.00");
+        QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", payment).replace("{1}", "807")));
         journey.picture("found");
     }
 

@@ -1,6 +1,7 @@
 #include "open_hotel.h"
 #include "practice_devices.h"
 
+#include "base/text/language.h"
 #include "device/device_channel.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
@@ -167,7 +168,14 @@ private Q_SLOTS:
             QVERIFY(!take(60));
             const auto open = askFor(guest).unknown;
             QVERIFY(!open.isEmpty());
-            CardPayments::desk()->decide(open, wasCharged);
+            // Nobody else pays with it.
+            CardEntered entry{CardEntered::AskAgain, {}};
+            entry.st.creditNo = open;
+            auto other = line(60);
+            other.accnt = guest.toDouble() + 1;
+            QVERIFY(!take(CardPayment::of(other), entry));
+            QVERIFY(CardPayments::desk()->decide(open, wasCharged));
+            QVERIFY(!CardPayments::desk()->decide(open, false));
             QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
             QCOMPARE(paid(), wasCharged ? 60. : 0.);
         }
@@ -310,6 +318,43 @@ private Q_SLOTS:
                      devices->received[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
                  qPrintable(devices->received.value(0)));
         QCOMPARE(paid(), 90.);
+
+        // 70 and 20 are left: what no payment covers goes back in parts.
+        for (const auto &[asked, back, left] :
+             {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
+            const auto lines = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
+            const auto &from = folio.value(back == QString("20.00"));
+            devices->received.clear();
+            QVERIFY2(take(CardPayment::refund(line(-asked), lines)), qPrintable(said));
+            const auto order = devices->received.value(0);
+            QVERIFY2(order.contains(QString("|%1|6222").arg(back)) &&
+                         order.contains('|' + from.taRemark.section(';', 2, 2) + '|'),
+                     qPrintable(order));
+            QCOMPARE(paid(), left);
+        }
+    }
+
+    // A refund or a pre-authorisation whose answer was lost is told as what it is, and so is its end.
+    void eachKindIsToldAsWhatItIs()
+    {
+        Accredit amount;
+        amount.accnt = guest;
+        amount.taCode = "9120";
+        amount.amount = 90;
+        for (const auto &[payment, kind] : {std::pair(CardPayment::of(line(90)), "payment_of"),
+                                            {CardPayment::of(line(-90)), "refund_of"},
+                                            {CardPayment::holding(amount), "hold_of"},
+                                            {CardPayment::releasing(amount), "release_of"}}) {
+            const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
+            devices->tell("301", "lose");
+            QVERIFY(!take(payment));
+            QVERIFY2(said.contains(text), qPrintable(said));
+            QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
+            devices->tell("301", "works");
+            QVERIFY(settled.wait(20000));
+            QCOMPARE(settled[0][0].value<CardPayment>().text(), text);
+            QVERIFY(settled[0][1].toBool());
+        }
     }
 
     // A payment is given back once, also when the hotel hears of it late.
@@ -333,15 +378,24 @@ private Q_SLOTS:
         entry.st.creditNo = last.st->creditNo;
         QVERIFY(take(CardPayment::of(line(40)), entry));
         QCOMPARE(paid(), 40.);
+        auto other = line(40);
+        other.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        QVERIFY2(!take(CardPayment::of(other), entry), "another guest has paid with it");
         auto sale = CardPayment::of(line(40));
         sale.isSale = true;
         QVERIFY2(!take(sale, entry), "it has paid something else");
+        QVERIFY2(!take(CardPayment::of(line(-40)), entry), "it gave nothing back");
+        hotel->store.run("update account set close_id = 5");
+        QVERIFY2(!take(CardPayment::of(line(40)), entry), "it belongs to a settlement");
         entry.st.creditNo = "1";
         QVERIFY(!take(CardPayment::of(line(40)), entry));
         entry = {CardEntered::ByHand, {}, "0815"};
         entry.st.referNo = "700099";
         QVERIFY(take(CardPayment::of(line(25)), entry));
         QCOMPARE(last.st->signId, "S0815");
+        QCOMPARE(paid(), 65.);
+        QVERIFY(!take(CardPayment::of(other), entry));
+        take(CardPayment::of(line(25)), entry); // the same slip
         QCOMPARE(paid(), 65.);
     }
 

@@ -23,14 +23,33 @@ namespace {
 
 QString owner() { return keptHere("card payments"); }
 QString slipOwner() { return keptHere("card slips"); }
+QString paidOwner() { return keptHere("paid by card"); }
 
 QList<CardPayment> kept() { return asRecords<CardPayment>(Kept::all(owner())); }
 
 void keep(const CardPayment &payment) { Kept::keep(owner(), payment.st->creditNo, QVariant::fromValue(payment)); }
 
+// Whoever has paid with a slip: nobody else does.
+void keepPaid(const CardPayment &payment)
+{
+    if (payment.st->referNo.isEmpty())
+        return;
+    Kept::keep(paidOwner(), payment.st->referNo, payment.accnt().toDouble());
+    const auto paid = Kept::versions(paidOwner());
+    if (paid.size() > 500) // older slips aren't at hand
+        Kept::forget(paidOwner(), paid.key(*std::min_element(paid.begin(), paid.end())));
+}
+
+bool isPaidElsewhere(const CardPayment &payment)
+{
+    const auto account = Kept::get(paidOwner(), payment.st->referNo);
+    return account.isValid() && Num(account.toDouble()) != payment.accnt();
+}
+
 // What belongs to the settlement that the payment goes into, once there is one.
 void keepSlips(const CardPayment &payment, Num closeId = {})
 {
+    keepPaid(payment);
     const bool wasHeld = payment.hold.has_value();
     if (wasHeld || !payment.st->signId.isEmpty())
         Kept::keep(slipOwner(), payment.st->creditNo,
@@ -90,6 +109,16 @@ void nameHold(PosSt &st, const Accredit &hold)
 
 Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
+// The latest payment that has the amount left, else the one that has most.
+Account *coveredBy(QList<Account> &paid, Money amount)
+{
+    Account *found = nullptr;
+    for (auto &one : paid)
+        if (one.pay > Money(0) && (!found || one.pay >= std::min(found->pay, amount)))
+            found = &one;
+    return found;
+}
+
 // What the terminal did counts, not what it was asked for.
 void takeOver(CardPayment &payment, const PosSt &result)
 {
@@ -132,7 +161,17 @@ CardPayment CardPayment::of(const Account &line)
     payment.st->amount = absolute(line.pay).toString();
     payment.st->channel = "G";
     payment.line = line;
+    payment.room = line.rmno;
     return payment;
+}
+
+QString CardPayment::text() const
+{
+    const char *what = operation == u"creditCardAuthorization"         ? "hold_of"
+                       : operation == u"creditCardAuthorizationCancel" ? "release_of"
+                       : operation.endsWith(u"Cancel")                 ? "refund_of"
+                                                                       : "payment_of";
+    return LanguageUtil::getMessage(Language::text(what), st->amount);
 }
 
 CardPayment CardPayment::from(const Accredit &hold, Account line)
@@ -165,14 +204,25 @@ CardPayment CardPayment::holding(const Accredit &amount)
 
 CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio)
 {
-    auto payment = of(line);
-    for (const auto &paid : folio) {
-        auto st = readRemark(paid.taRemark);
-        if (st.referNo.isEmpty() || paid.taCode != line.taCode || paid.pay < -line.pay)
+    QList<Account> paid; // what is left of each
+    for (const auto &one : folio) {
+        if (readRemark(one.taRemark).referNo.isEmpty() || PosUtil::posType(one.taCode) != PosUtil::posType(line.taCode))
             continue;
-        st.amount = payment.st->amount;
-        st.accountId = paid.id.toString();
-        payment.st = st; // the latest one
+        if (one.pay > Money(0))
+            paid.append(one);
+        else if (auto *from = coveredBy(paid, -one.pay))
+            from->pay += one.pay;
+    }
+    auto asked = line;
+    const auto *from = coveredBy(paid, -line.pay);
+    if (from)
+        asked.pay = -std::min(from->pay, -line.pay);
+    auto payment = of(asked);
+    if (from) {
+        const auto amount = payment.st->amount;
+        payment.st = readRemark(from->taRemark);
+        payment.st->amount = amount;
+        payment.st->accountId = from->id.toString();
     }
     return payment;
 }
@@ -255,12 +305,11 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
             return failed({Language::text("card_terminal_busy"), "XX"});
         const Reply<CardPayment> arrived{
             this, [=, this](const CardPayment &earlier) {
-                const auto text = LanguageUtil::getMessage(Language::text("payment_of"), earlier.st->amount);
-                failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), text), {}, true});
+                failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.text()), {}, true});
                 if (awaited.remove(earlier.st->creditNo)) // it is that sale's
                     post(earlier, false, {});
-                else if (earlier.line)
-                    Q_EMIT settled(*earlier.line, true);
+                else
+                    Q_EMIT settled(earlier, true);
             }};
         const Reply<CardFault> gone{this, [=, this](const CardFault &why) {
                                         // Never charged: the way is free.
@@ -271,17 +320,23 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
     free();
 }
 
-void CardPayments::decide(const QString &unknown, bool wasCharged)
+bool CardPayments::decide(const QString &unknown, bool wasCharged)
 {
-    for (auto payment : kept()) {
-        if (payment.st->creditNo != unknown || payment.charged)
-            continue;
-        if (!wasCharged)
-            return finish(payment, CardFault{}, {});
+    auto open = kept();
+    const auto found = std::find_if(open.begin(), open.end(), [&](const CardPayment &payment) {
+        return payment.st->creditNo == unknown && !payment.charged;
+    });
+    if (found == open.end())
+        return false;
+    auto payment = *found;
+    if (wasCharged) {
         takeOver(payment, PosSt(*payment.st));
         keep(payment);
-        return book(payment, true, {});
+        book(payment, true, {});
+    } else {
+        finish(payment, CardFault{}, {});
     }
+    return true;
 }
 
 void CardPayments::sell(const Reply<CardPayment> &late)
@@ -296,7 +351,7 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Ca
     trace = entry.way == CardEntered::AskAgain ? entry.st.creditNo
                                                : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                      UserManager::getWorkStationId().toString();
-    if (awaited.contains(trace))
+    if (Kept::get(owner(), trace).isValid()) // for somebody else
         return caller.failed({Language::text("card_known"), "XX"});
     if (entry.way == CardEntered::AskAgain && !IPosMisService::of(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
@@ -312,7 +367,7 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Ca
     const auto goOn = [=, this](const QString &signId) {
         auto signedOne = payment;
         signedOne.st->signId = signId;
-        book(signedOne, false, caller);
+        book(signedOne, true, caller);
     };
     PosSt slip;
     slip.creditNo = trace;
@@ -354,7 +409,7 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
             if (!again)
                 return operate(payment, true, caller);
             later.start(retryAfter);
-            return caller.failed({LanguageUtil::getMessage(Language::text("card_unknown"), payment.st->amount, why),
+            return caller.failed({LanguageUtil::getMessage(Language::text("card_unknown"), payment.text(), why),
                                   {},
                                   true,
                                   payment.st->creditNo});
@@ -404,12 +459,12 @@ void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, con
             sent.forget();
     later.start(retryAfter);
     const auto hearing = payment.st->creditNo + ' ' + UserManager::getUserCode();
-    if (!caller.failed && payment.line && fault.kind == Fault::Business && !told.contains(hearing)) {
+    if (!caller.failed && fault.kind == Fault::Business && !told.contains(hearing)) {
         told.insert(hearing);
-        Q_EMIT refused(*payment.line, faultText(fault));
+        Q_EMIT refused(payment, faultText(fault));
     }
     caller.failed(
-        {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.st->amount, faultText(fault)), {}, true});
+        {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.text(), faultText(fault)), {}, true});
 }
 
 void CardPayments::post(const CardPayment &payment, bool again, const Caller &caller)
@@ -435,20 +490,21 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
         awaited.insert(payment.st->creditNo);
         sale(payment);
     };
+    if (again && caller.done && isPaidElsewhere(payment))
+        return finish(payment, known, caller);
     if (!again || payment.line->isReceivable()) // which looks by itself
         return send();
     // An earlier attempt may have arrived, also that of a program that has ended since; and what is said to be paid may
     // have paid something else.
-    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false,
-                                             {this,
-                                              [=, this](const QList<Account> &lines) {
-                                                  for (const auto &line : lines)
-                                                      if (isSame(line, *payment.line))
-                                                          return sale && caller.done ? finish(payment, known, caller)
-                                                                                     : posted(line.id);
-                                                  send();
-                                              }},
-                                             failed);
+    const auto look = [=, this](const QList<Account> &lines) {
+        for (const auto &line : lines) {
+            const bool isOther = sale || line.closeId.orZero() > 0 || line.pay != payment.line->pay;
+            if (isSame(line, *payment.line))
+                return isOther && caller.done ? finish(payment, known, caller) : posted(line.id);
+        }
+        send();
+    };
+    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {this, look}, failed);
 }
 
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
@@ -459,10 +515,8 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardFa
     Kept::forget(owner(), payment.st->creditNo);
     if (waiting() > 0 && !later.isActive())
         later.start(retryAfter);
-    if (!caller.done && payment.line)
-        Q_EMIT settled(*payment.line, succeeded);
-    else if (!caller.done)
-        return;
+    if (!caller.done)
+        Q_EMIT settled(payment, succeeded);
     else if (succeeded)
         caller.done(payment);
     else

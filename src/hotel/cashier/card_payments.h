@@ -21,6 +21,7 @@ struct CardPayment : Record
     FIELD(bool, charged)   // the terminal has said so
     FIELD(bool, holdTold)  // and the hotel knows what became of the held amount
     FIELD(QString, undone) // a transaction of an earlier settlement that is taken back
+    FIELD(QString, room)   // of who pays, for the notices
 
     // A line with a negative payment gives the amount back.
     static CardPayment of(const Account &line);
@@ -28,7 +29,8 @@ struct CardPayment : Record
     // it.
     static CardPayment from(const Accredit &hold, Account line);
     static CardPayment holding(const Accredit &amount);
-    // Gives back a part of what a card paid on this folio, where it did: the terminal wants to know which.
+    // Gives back what a card paid on this folio, where it did: the terminal wants to know which. No payment gives back
+    // more than it has left; the rest is another refund.
     static CardPayment refund(const Account &line, const QList<Account> &folio);
     // Gives the amount back before it was posted.
     static CardPayment returning(const CardPayment &taken);
@@ -38,6 +40,7 @@ struct CardPayment : Record
     static CardPayment undoing(const QVariant &transaction);
 
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
+    QString text() const; // "The refund of 80.00"
 };
 
 struct CardFault
@@ -76,8 +79,8 @@ public:
     // Before anything else is paid for these accounts, or their guests leave: `free` is called unless an earlier
     // payment by card has arrived just now, or still may.
     void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed);
-    // Somebody has looked at the terminal's slips, as it doesn't answer itself.
-    void decide(const QString &unknown, bool wasCharged);
+    // Somebody has looked at the terminal's slips, as it doesn't answer itself. Answers false when it is known by now.
+    bool decide(const QString &unknown, bool wasCharged);
     // Whoever sells now takes what arrives late for this sale. Nobody does without a reply.
     void sell(const Reply<CardPayment> &late);
     // What is still open, after a login and again later.
@@ -98,10 +101,10 @@ public:
     static inline std::chrono::milliseconds retryAfter{15000};
 
 Q_SIGNALS:
-    // A payment that nobody awaited any longer is on the folio, or was never charged.
-    void settled(const Account &line, bool posted);
-    // The card was charged, and the hotel doesn't take the payment any more.
-    void refused(const Account &line, const QString &why);
+    // What nobody awaited any longer is in the books, or the terminal never did it.
+    void settled(const CardPayment &payment, bool posted);
+    // The terminal did it, and the hotel doesn't take it any more.
+    void refused(const CardPayment &payment, const QString &why);
 
 private:
     struct Caller

@@ -36,12 +36,12 @@ public:
     {
         this->answer = answer;
         trace = asked.creditNo;
-        late.start(patience);
         const QStringList fields{
             operation,     trace,           asked.amount,
             asked.cardNo,  asked.name,      asked.authNo,
             asked.referNo, asked.validDate, asked.oldDate.isEmpty() ? asked.dealDate : asked.oldDate};
         isAskedAgain = left = operation == u"retry"; // then an earlier one may have done its work
+        late.start(isAskedAgain ? askPatience : patience);
         if (!channel.send({name, fields}, [this] { left = true; }))
             finish(left ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }

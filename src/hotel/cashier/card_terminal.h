@@ -36,4 +36,6 @@ public:
     static std::unique_ptr<IPosMisService> of(const QString &taCode);
     // A guest needs time for the card and its secret number.
     static inline std::chrono::milliseconds patience{180000};
+    // What became of an operation it knows by itself.
+    static inline std::chrono::milliseconds askPatience{30000};
 };

@@ -297,20 +297,24 @@ Reply<CardFault> cardFailed()
     return {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }};
 }
 
-void release(QList<Accredit> held, const Done &done)
+void release(const View &view, QList<Accredit> held, const Done &done)
 {
     if (held.isEmpty()) {
         showStay();
         return done();
     }
     auto hold = held.takeFirst();
-    const Done next(login(), [=] { release(held, done); });
+    const Done next(login(), [=] { release(view, held, done); });
     if (PosUtil::posCodeTransaction(hold.taCode)) {
-        const auto payment = CardPayment::releasing(hold);
+        auto payment = CardPayment::releasing(hold);
+        for (const auto &room : view.rooms(true))
+            if (room.accnt == hold.accnt)
+                payment.room = room.name;
         const auto chosen = [=](const CardEntered &entry) {
             CardPayments::desk()->take(payment, next, cardFailed(), entry);
         };
-        return CardEntry::ask(payment, {login(), chosen}, {});
+        const Done ask(login(), [=] { CardEntry::ask(payment, {login(), chosen}, {}); });
+        return CardEntry::afterEarlier({hold.accnt}, ask);
     }
     hold.tag = "X";
     AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next, done);
@@ -322,7 +326,7 @@ void releaseHeld(const View &view, const Done &done)
     QList<Num> accounts;
     for (const auto &room : view.rooms(!view.thisRoom))
         accounts.append(room.accnt);
-    Deposits::held(accounts, {login(), [done](QList<Accredit> held) {
+    Deposits::held(accounts, {login(), [view, done](QList<Accredit> held) {
                                   held.removeIf([](const Accredit &hold) {
                                       return ScanPayUtils::isScanPay(hold.taCode); // on a phone
                                   });
@@ -332,7 +336,7 @@ void releaseHeld(const View &view, const Done &done)
                                   if (held.isEmpty())
                                       TheAlert::show(Language::text("card_held_none"));
                                   else
-                                      TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(held, done); }});
+                                      TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, done); }});
                               }});
 }
 
@@ -468,7 +472,11 @@ const QList<Action<FolioView>> &accountActions()
          .shows = isMarketplace,
          .works = [](const View &view) { return view.isOpen() && view.openLines && view.isUnsettled(false); },
          .right = right,
-         .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
+         .first =
+             [](const View &view, const Done &goOn) {
+                 CardEntry::afterEarlier({view.stay.masterBase.id},
+                                         {login(), [=] { beforeSettling(view, false, goOn); }});
+             },
          .call = settleByMarketplace,
          .rare = true},
         {.caption = "suspend",

@@ -69,13 +69,25 @@ static void operate(const CardPayment &payment, const CardEntered &entry, const 
     desk->take(payment, done, {desk, refused}, entry);
 }
 
+Reply<QString> CardEntry::tell()
+{
+    return {CardPayments::desk(), [](const QString &why) {
+                if (!why.isEmpty())
+                    TheAlert::show(why);
+            }};
+}
+
 void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
 {
     auto *desk = CardPayments::desk();
-    ask(payment, {desk, [=](const CardEntered &entry) { operate(payment, entry, done, failed); }},
-        {desk, [=] {
-             failed({Language::text("card_given_up"), "XX"});
-         }});
+    const Reply<> begin{desk, [=] {
+                            ask(payment,
+                                {desk, [=](const CardEntered &entry) { operate(payment, entry, done, failed); }},
+                                {desk, [=] {
+                                     failed({Language::text("card_given_up"), "XX"});
+                                 }});
+                        }};
+    afterEarlier({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
 }
 
 void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
@@ -90,8 +102,11 @@ void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, co
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
-                            desk->decide(why.unknown, pressed == TheAlert::YES);
-                            pressed == TheAlert::YES ? failed({}) : afterEarlier(accounts, free, failed);
+                            const bool wasOpen = desk->decide(why.unknown, pressed == TheAlert::YES);
+                            if (wasOpen && pressed == TheAlert::NO)
+                                afterEarlier(accounts, free, failed);
+                            else // what arrived while this was asked has changed what is owed
+                                failed({});
                         }},
                        {.defaultButtonFlag = TheAlert::CANCEL,
                         .cancelLabel = Language::text("card_unknown_wait"),

@@ -6,8 +6,10 @@
 // or it is entered by hand.
 namespace CardEntry {
 void ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp);
-// The same, and has it done.
+// Says why not, unless the user knows.
+Reply<QString> tell();
+// The same, and has it done. What became of an earlier one is known before the guest is asked to pay.
 void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed);
 // See CardPayments::afterEarlier. What the terminal doesn't say its slips do, and somebody looks at them.
-void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed);
+void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
 } // namespace CardEntry

@@ -106,6 +106,9 @@ void listClosed(const ListQuery &, const ListAnswer &show)
                                                    {UserManager::whileLoggedIn(), answer});
 }
 
+// What a card may have paid of a sale that is given up has to be known first: nothing else would say what it was for.
+void afterCards(const Reply<> &free) { CardEntry::afterEarlier({ArticleSale::businessAccount()}, free); }
+
 } // namespace
 
 PayClient::PayClient()
@@ -300,14 +303,16 @@ void PayClient::leaving(const Reply<> &go)
 {
     if (isPosting || (entering && !sale.charged().isEmpty()))
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    if (!entering || sale.articles.isEmpty())
+    if (!entering)
         return go();
+    if (sale.articles.isEmpty())
+        return afterCards(go);
     TheAlert::show(Language::text(begun.isValid() ? "sale_unknown" : "sale_unfinished"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr,
                    {whileOpen(),
                     [go](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            go();
+                            afterCards(go);
                     }},
                    {.defaultButtonFlag = TheAlert::NO, .isRisky = true});
 }
@@ -330,6 +335,11 @@ void PayClient::begin()
         return post();
     if (isPosting || !sale.charged().isEmpty())
         return void(TheAlert::show(Language::text("sale_card_charged")));
+    entering ? afterCards({this, [this] { start(); }}) : start();
+}
+
+void PayClient::start()
+{
     sale = {};
     CardPayments::desk()->sell({this, [this](const CardPayment &late) { paidLate(late); }});
     shownWay.clear();
@@ -387,10 +397,7 @@ void PayClient::giveUp()
                            showChosen();
                        }};
     if (charged.isEmpty())
-        return CardEntry::afterEarlier({ArticleSale::businessAccount()}, stop, {this, [](const QString &why) {
-                                                                                    if (!why.isEmpty())
-                                                                                        TheAlert::show(why);
-                                                                                }});
+        return afterCards(stop);
     TheAlert::ask(Language::text("sale_return_card"),
                   {this, [=, this] {
                        returnCards(charged,

@@ -31,6 +31,7 @@ private:
     QWidget *makeEntry();
     void setEntering(bool now);
     void begin();
+    void start();
     void giveUp();
     void paidBy(const QList<CardPayment> &payments);
     void paidLate(const CardPayment &late);

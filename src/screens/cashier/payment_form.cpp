@@ -365,14 +365,17 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         return false;
     begun = payment.begun;
     last = payment.amount;
+    // The caller hears of it when it has heard that the payment is on its way.
+    const Reply<QString> refused{this, [=, this](const QString &why) {
+                                     begun = {};
+                                     QTimer::singleShot(0, this, [=] { answers.failed(why); });
+                                 }};
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
+        auto hold = CardPayment::holding(amount);
+        hold.room = stay.masterBase.rmno;
         if (PosUtil::posCodeTransaction(amount.taCode))
-            atTerminal(CardPayment::holding(amount), {this, [answers](const CardPayment &) { answers.taken({}); }},
-                       {this, [this, answers](const QString &why) {
-                            begun = {};
-                            answers.failed(why);
-                        }});
+            atTerminal(hold, {this, [answers](const CardPayment &) { answers.taken({}); }}, refused);
         else
             send(
                 [=, this](const Reply<Fault> &failed) {
@@ -386,28 +389,21 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         line.moduCode = Account::receivables;
     if (givesBack && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
-    if (PosUtil::posCodeTransaction(line.taCode))
-        askTerminal(line,
-                    {this,
-                     [answers](const QList<CardPayment> &payments) {
-                         QList<Num> lines;
-                         for (const auto &payment : payments)
-                             lines.append(payment.line->id);
-                         answers.taken(lines);
-                     }},
-                    answers.failed);
-    else {
-        const auto post = [=, this, code = fields->text("phoneCode")](const Reply<Fault> &failed) {
-            Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code);
-        };
-        phoneCode->clear(); // it is good for once
-        // The caller hears of it when it has heard that the payment is on its way.
-        const Reply<QString> refused{this, [=, this](const QString &why) {
-                                         begun = {};
-                                         QTimer::singleShot(0, this, [=] { answers.failed(why); });
-                                     }};
-        CardEntry::afterEarlier({line.accnt}, {this, [=, this] { send(post, answers.failed, who); }}, refused);
-    }
+    const Reply<QList<CardPayment>> taken{this, [answers](const QList<CardPayment> &payments) {
+                                              QList<Num> lines;
+                                              for (const auto &payment : payments)
+                                                  lines.append(payment.line->id);
+                                              answers.taken(lines);
+                                          }};
+    const auto post = [=, this, code = fields->text("phoneCode")](const Reply<Fault> &failed) {
+        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code);
+    };
+    phoneCode->clear(); // it is good for once
+    const Reply<> pay{this, [=, this] {
+                          PosUtil::posCodeTransaction(line.taCode) ? askTerminal(line, taken, answers.failed)
+                                                                   : send(post, answers.failed, who);
+                      }};
+    CardEntry::afterEarlier(heldFor + QList{line.accnt}, pay, refused);
     return true;
 }
 
@@ -448,16 +444,15 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
     line.pay = givesBack ? -payment.amount : payment.amount;
     line.acceptBank = "";
     line.cardNo = QString();
-    if (PosUtil::posCodeTransaction(line.taCode) && line.pay != Money(0)) {
-        askTerminal(line, taken, failed);
-        return true;
-    }
-    if (isByMember())
+    const bool atTerminal = PosUtil::posCodeTransaction(line.taCode) && line.pay != Money(0);
+    if (!atTerminal && isByMember())
         payByMember(line, payment.code, memberCard->member().cardInfoDto.cardBase);
     CardPayment byHand;
     byHand.line = line;
     const auto answered = std::make_shared<bool>(false);
     const Reply<> free{this, [=, this] {
+                           if (atTerminal)
+                               return askTerminal(line, taken, failed);
                            *answered = true;
                            askHolder(line.pay, {this, [=] { taken({byHand}); }});
                        }};
@@ -484,7 +479,7 @@ void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment
         payment.isSale = use == Sale;
         atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
     };
-    if (use == Sale) // to whom it was sold isn't known
+    if (use == Sale || line.isReceivable()) // to whom it was sold isn't known; the other accounts have no folio
         return giveBack({});
     AccountFacadeService::listAccountByAccnt(line.accnt, false, false, {this, giveBack},
                                              {this, [refused](const Fault &fault) { refused(faultText(fault)); }});
@@ -499,14 +494,21 @@ void connectCardPayments()
 {
     auto *desk = CardPayments::desk();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
-    QObject::connect(desk, &CardPayments::settled, desk, [](const Account &line, bool posted) {
-        NoticeBar::say("card" + line.accnt.toString(),
-                       LanguageUtil::getMessage(Language::text(posted ? "card_settled" : "card_never_charged"),
-                                                line.pay.toString(), line.rmno));
+    const auto say = [](const CardPayment &payment, const char *what, const QString &why = {},
+                        const QList<NoticeBar::Answer> &answers = {}) {
+        const auto account = payment.accnt();
+        const auto who = !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
+                         : payment.room.isEmpty()           ? account.toString()
+                                                            : payment.room;
+        NoticeBar::say("card " + payment.st->creditNo,
+                       LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers);
+    };
+    QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
+        say(payment, posted ? "card_settled" : "card_never_charged");
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
     });
-    QObject::connect(desk, &CardPayments::refused, desk, [](const Account &line, const QString &why) {
-        NoticeBar::say("card" + line.accnt.toString(),
-                       LanguageUtil::getMessage(Language::text("card_refused"), line.pay.toString(), line.rmno, why));
+    QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
+        const Reply<> undone{desk, [=] { desk->dropped({payment}); }};
+        say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}});
     });
 }

@@ -44,7 +44,7 @@ public:
     Money amount() const;
     // What is owed has changed, and how it is paid hasn't.
     void setAmount(Money amount);
-    // Whose cards hold an amount for what is paid here, beside the stay's own.
+    // Whose cards hold an amount for what is paid here, or may have paid it, beside the stay's own.
     QList<Num> heldFor;
     // A company whose receivable account is offered when it pays later.
     Num company;

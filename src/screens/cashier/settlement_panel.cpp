@@ -84,10 +84,10 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
 }
 
 // What was tried here belongs to this bill, also when it comes by itself.
-void SettlementPanel::paidLate(const Account &line, bool isPosted)
+void SettlementPanel::paidLate(const CardPayment &late, bool isPosted)
 {
-    if (isPosted && hasFailed && !lines.isEmpty() && line.accnt == bill.stay.masterBase.id)
-        lines += line.id;
+    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == bill.stay.masterBase.id)
+        lines += late.line->id;
     if (cancelBtn->isEnabled())
         ask();
 }
@@ -171,8 +171,9 @@ void SettlementPanel::press()
     if (!payment->check())
         return;
     payment->heldFor = everybody();
-    payment->confirm(bill.stay, {this, [=, this] {
-                                     if (!payment->take(bill.stay, answers))
+    payment->confirm(bill.stay, {this, [=, this, asked = balance] {
+                                     // A late payment may have changed it meanwhile.
+                                     if (balance != asked || !payment->take(bill.stay, answers))
                                          return;
                                      say(Language::text("settle_taking"));
                                      setTaking(true);
@@ -208,6 +209,7 @@ void SettlementPanel::closeRequested()
 void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
+    setTaking(true); // what else is paid meanwhile doesn't settle it twice
     const Reply<Num> done{this, [this](Num number) {
                               CardPayments::desk()->closed(request().accounts, number, lines);
                               const auto settled = this->settled;
@@ -221,6 +223,7 @@ void SettlementPanel::settle()
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   hasPaid = false; // the next press asks for it
                                   isInDoubt |= !Underway::isRefused(fault);
+                                  setTaking(false);
                                   say(faultText(fault));
                                   ask();
                               }};
@@ -235,6 +238,7 @@ void SettlementPanel::settle()
         return send();
     const Reply<QString> stay{this, [this](const QString &why) {
                                   hasPaid = false;
+                                  setTaking(false);
                                   say(why);
                                   ask();
                               }};

@@ -4,6 +4,7 @@
 #include "hotel/stay/stay.h"
 #include "ui/panels/dialog.h"
 
+struct CardPayment;
 class PaymentForm;
 class QLabel;
 class TextLabel;
@@ -42,7 +43,7 @@ private:
     void press();
     void setTaking(bool taking);
     void settle();
-    void paidLate(const Account &line, bool isPosted);
+    void paidLate(const CardPayment &late, bool isPosted);
     void say(const QString &text);
 
     const Bill bill;

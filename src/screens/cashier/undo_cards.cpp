@@ -12,7 +12,8 @@ namespace {
 Reply<CardFault> refused()
 {
     return {CardPayments::desk(), [](const CardFault &fault) {
-                TheAlert::show(fault.text, fault.titled(Language::text("vuz_trade_failure")));
+                if (!fault.text.isEmpty())
+                    TheAlert::show(fault.text, fault.titled(Language::text("vuz_trade_failure")));
             }};
 }
 

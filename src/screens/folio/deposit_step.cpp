@@ -1,5 +1,6 @@
 #include "screens/folio/deposit_step.h"
 
+#include "hotel/cashier/card_payments.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "screens/bills/stay_bills.h"
@@ -33,6 +34,16 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
             payment->enter(inAuth);
     });
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::take);
+    connect(CardPayments::desk(), &CardPayments::settled, this, &AdvanceReceipt::paidLate);
+}
+
+// What arrived after all isn't offered once more.
+void AdvanceReceipt::paidLate(const CardPayment &late, bool isPosted)
+{
+    if (!isPosted || late.accnt() != stay->masterBase.id || payment->amount() != Money(late.st->amount.toDouble()))
+        return;
+    failure->clear();
+    payment->begin(payment->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit); // the focus stays where somebody types
 }
 
 void AdvanceReceipt::setPageValues()

@@ -3,6 +3,7 @@
 #include "screens/stay/stay_step.h"
 
 class QLabel;
+struct CardPayment;
 class PaymentForm;
 class QPushButton;
 
@@ -24,6 +25,7 @@ private:
     void take();
     void send();
     void taken(const QList<Num> &lines);
+    void paidLate(const CardPayment &late, bool isPosted);
     void clear();
 
     PaymentForm *payment;
