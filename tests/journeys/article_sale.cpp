@@ -63,6 +63,31 @@ private Q_SLOTS:
         journey.picture("undone");
     }
 
+    // The line broke after the card was charged, and the next customer stands there already.
+    void theNextSaleWaitsForTheCard()
+    {
+        Journey journey("sale-unknown");
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F9");
+        QVERIFY(journey.shows(journey.text("sale_new")));
+        journey.key("Alt+N");
+        journey.type("2020\tW01\t2\n\n");
+        journey.key("Shift+Tab");
+        journey.type("9100\t\n");
+        QVERIFY(journey.tellDevice("301", "lose"));
+        QVERIFY(journey.click(journey.text("card_as_usual")));
+        QVERIFY(journey.click(journey.text("okLabel")));
+        journey.key("Alt+N");
+        QVERIFY(journey.shows(journey.text("card_unknown_wait")));
+        journey.key("Return");
+        QVERIFY(journey.tellDevice("301", "works"));
+        QVERIFY(journey.hides(journey.text("sale_pay"))); // it is paid
+        QVERIFY(journey.shows("****2222 700000"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select total(charge) || '/' || total(pay) from account where close_id > 0").toString(),
+                 "10.0/10.0");
+    }
+
     // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.
     void whatWentWrongIsPutRight_data()
     {

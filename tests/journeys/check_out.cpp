@@ -258,6 +258,50 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
     }
 
+    // Nobody knows yet what a card got back for one room when another one settles them all; then that one stays, and
+    // the money is paid back once, for who leaves.
+    void moneyGoesBackOnce()
+    {
+        Journey journey("back-once");
+        QVERIFY(journey.openFolio("705"));
+        QVERIFY(journey.click(journey.text("vuz_guest_information")));
+        QVERIFY(journey.shows("9000"));
+        QVERIFY(journey.tellDevice("301", "lose"));
+        QVERIFY(bill(journey));
+        QVERIFY(journey.shows("-1000.00"));
+        journey.key("Shift+Tab");
+        journey.type("9100\t\n\n");
+        QVERIFY(journey.click(journey.text("card_back_now")));
+        const auto refund = journey.text("refund_of").replace("{0}", "1000.00");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(refund).isEmpty(); }));
+        QVERIFY(journey.click(journey.text("cancelLabel")));
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        journey.key("F1");
+        journey.type("201\n");
+        QVERIFY(journey.shows("201 张秋月    Balance: -955.00"));
+        QVERIFY(bill(journey, "Alt+M"));
+        QVERIFY(journey.shows("-2955.00"));
+        journey.type("\n\n"); // all of it in cash
+        QVERIFY(journey.shows(journey.text("card_unknown_wait")));
+        journey.picture("unknown");
+        journey.key("Return");
+        QVERIFY(journey.tellDevice("301", "works"));
+        QVERIFY(journey.shows("-1955.00"));
+        QVERIFY(journey.click("201 张秋月"));
+        journey.key("Space");
+        QVERIFY(journey.shows("-1000.00"));
+        journey.picture("rest");
+        QVERIFY(journey.click(journey.text("settle_return")));
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select group_concat(pay) from (select pay from account order by id desc limit 2)"),
+                 "-1000,-1000");
+        QCOMPARE(
+            hotel.cell("select group_concat(sta, '') from (select sta from master_base where rmno in ('201', '705', "
+                       "'803') and sta in ('I', 'O') order by rmno)"),
+            "IOO");
+    }
+
     // The card is charged, the terminal loses its line, and then the workstation its power.
     void aChargedCardIsNeverLost()
     {

@@ -86,7 +86,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
 // What was tried here belongs to this bill, also when it comes by itself.
 void SettlementPanel::paidLate(const CardPayment &late, bool isPosted)
 {
-    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == bill.stay.masterBase.id)
+    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == payer().masterBase.id)
         lines += late.line->id;
     if (cancelBtn->isEnabled())
         ask();
@@ -100,6 +100,17 @@ FolioRequest SettlementPanel::request() const
         if (boxes.isEmpty() || boxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
     return request;
+}
+
+// What is paid elsewhere would still be owed here.
+FMasterDto SettlementPanel::payer() const
+{
+    const auto settled = request().accounts;
+    if (!settled.contains(bill.stay.masterBase.id))
+        for (const auto &other : bill.stay.masterLinkList)
+            if (settled.contains(other.masterBase.id))
+                return other;
+    return bill.stay;
 }
 
 // The hotel adds up: a colleague may post meanwhile.
@@ -173,7 +184,7 @@ void SettlementPanel::press()
     payment->heldFor = everybody();
     payment->confirm(bill.stay, {this, [=, this, asked = balance] {
                                      // A late payment may have changed it meanwhile.
-                                     if (balance != asked || !payment->take(bill.stay, answers))
+                                     if (balance != asked || !payment->take(payer(), answers))
                                          return;
                                      say(Language::text("settle_taking"));
                                      setTaking(true);
@@ -213,7 +224,7 @@ void SettlementPanel::settle()
     const Reply<Num> done{this, [this](Num number) {
                               CardPayments::desk()->closed(request().accounts, number, lines);
                               const auto settled = this->settled;
-                              const auto stay = bill.stay.masterBase.id;
+                              const auto stay = payer().masterBase.id;
                               const bool prints = !printsBill->isHidden() && printsBill->isChecked();
                               close(false);
                               settled();
@@ -230,9 +241,9 @@ void SettlementPanel::settle()
     const auto send = [=, this] {
         if (!lines.isEmpty())
             return AccountSubFacadeService::anticipatedCheckOut(request().dto(), done, failed);
-        Account payer;
-        payer.accnt = bill.stay.masterBase.id;
-        AccountSubFacadeService::checkOut(payer, FolioRequest::listed(request().accounts), done, failed);
+        Account account;
+        account.accnt = payer().masterBase.id;
+        AccountSubFacadeService::checkOut(account, FolioRequest::listed(request().accounts), done, failed);
     };
     if (!lines.isEmpty())
         return send();

@@ -25,7 +25,7 @@ public:
     struct Bill
     {
         const char *title;
-        FMasterDto stay; // takes the payments
+        FMasterDto stay; // takes the payments, or another room where this one isn't settled
         QList<Room> rooms;
         QList<Num> lines{}; // only these; everybody stays then
         bool choosesRooms = false;
@@ -37,6 +37,7 @@ public:
 private:
     void closeRequested() override;
     FolioRequest request() const;
+    FMasterDto payer() const;
     QList<Num> everybody() const;
     void ask();
     void show(const QString &sums);
