@@ -115,7 +115,7 @@ private Q_SLOTS:
             journey.key("Alt+1");
             QVERIFY(journey.goTo(say("inlive_days_colon")));
             journey.key("Ctrl+A");
-            journey.type(byCode ? "6" : "4");
+            journey.type(byCode ? "6" : "4\t1400"); // and a little later
             journey.key("Alt+S");
             QVERIFY(journey.shows(say("stay_longer_until")));
             if (byCode)
@@ -130,6 +130,7 @@ private Q_SLOTS:
                                "r.master_id where m.rmno = '205' and m.sta = 'I' and type = 'RMFEE'")
                          .toString(),
                      "291 320 291.00 291.00 291 291");
+        QCOMPARE(hotel.cell("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
     }
 
     // Whatever room the hotel gives them, the guest pays for the one that was booked, also for another night.
@@ -230,6 +231,16 @@ private Q_SLOTS:
         journey.type("DAY\t");
         QVERIFY(journey.shows("136.00"));
         journey.picture("day-use");
+        // Another price has its reason, and its limit.
+        QVERIFY(journey.goTo(journey.text("house_price_colon")));
+        journey.type("10\t");
+        QVERIFY(journey.goTo(journey.text("reason")));
+        journey.type("01\t\n");
+        QVERIFY(journey.shows(say("price_not_allow_beyond")));
+        journey.picture("day-use-limit");
+        QCOMPARE(stay("rsv_class"), "F");
+        journey.key("Return");
+        QVERIFY(journey.shows("136.00"));
         journey.type("\t\n");
         QTRY_COMPARE(stay("rsv_class"), "D");
         QVERIFY(journey.shows(say("hourroom")));

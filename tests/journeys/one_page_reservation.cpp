@@ -85,6 +85,41 @@ private Q_SLOTS:
         QVERIFY(journey.shows("888.00"));
     }
 
+    // Nothing is saved with a code that isn't in its list, whether it was typed in haste on a slow evening or came with
+    // the company.
+    void onlyWhatIsSoldIsReserved()
+    {
+        Journey journey("one-page-codes");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update company_type set code1 = 'RACK' where company_id = 2");
+        const auto reservations = [&] { return hotel.cell("select count(*) from master_base where is_resrv = 'T'"); };
+        const auto before = reservations();
+        begin(journey);
+        journey.key("Ctrl+R");
+        QVERIFY(journey.shows("388.00"));
+        journey.type("Ada Brook\t");
+        QVERIFY(journey.goTo(journey.text("guest_type_colon")));
+        journey.key("Right");
+        journey.key("Right");
+        QVERIFY(journey.goTo(journey.text("simple_m_company")));
+        journey.type("2\n");
+        QVERIFY(journey.shows("S02"));
+        journey.tellHotel("slow?ms=300");
+        const std::pair<const char *, QString> codes[] = {{"arriving_colon", ""},
+                                                          {"room_rate_code_colon", "GROUP"},
+                                                          {"res_type_colon", "ZZ"},
+                                                          {"salesman_colon", "ZZ"}};
+        for (const auto &[field, code] : codes) {
+            QVERIFY(journey.goTo(journey.text(field)));
+            journey.type(code);
+            journey.key("Alt+S");
+            QVERIFY(journey.shows(
+                journey.text("code_not_in_list").replace("{0}", code.isEmpty() ? QString("RACK") : code)));
+            journey.picture(field);
+            QCOMPARE(reservations(), before);
+        }
+    }
+
     // Picked on the room board, each type of them makes a block.
     void aMemberReservesRoomsOfTheBoard()
     {

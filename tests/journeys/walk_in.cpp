@@ -181,6 +181,31 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("comm_save_success")));
         QVERIFY(journey.shows("427.00"));
+
+        // One that the hotel didn't answer comes with the next try.
+        const auto choose = [&](const QString &code) {
+            journey.key("Alt+3");
+            if (!journey.goTo(journey.text("room_rate_code_colon")))
+                return false;
+            journey.type(code);
+            journey.key("Alt+S");
+            return true;
+        };
+        journey.tellHotel("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
+        QVERIFY(choose("RACK"));
+        QVERIFY(journey.shows("Trouble, as ordered"));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("388.00"));
+
+        // Nobody stays for nothing because a code has none.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update code_ratecode set share = null where code = 'RACKB'");
+        QVERIFY(choose("RACKB"));
+        QVERIFY(journey.shows(journey.text("house_price_no_define")));
+        journey.picture("no-price");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("houseprice_input_illeg")));
+        QCOMPARE(hotel.cell("select ratecode || real_rate from master_base order by id desc limit 1"), "RACKB427");
     }
 
     // Nor does who saves before the hotel has looked at a document.

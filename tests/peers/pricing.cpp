@@ -236,6 +236,30 @@ private Q_SLOTS:
         pricing->askAgain();
         QVERIFY(known());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
+
+        // Nor is a reserved block sold for nothing when somebody looks at another one meanwhile.
+        RsvSrc block;
+        block.rsvArrDate = DateUtils::serverTime();
+        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        block.rmtype = "ST";
+        block.ratecodeCategory = "R";
+        block.ratecode = "RACK";
+        block.negoRate = block.realRate = price("RACK", "ST", block.rsvArrDate);
+        for (const int id : {8, 9}) {
+            block.id = id;
+            stay.rsvSrcList.append(block);
+        }
+        base.id = base.rsvId = 7;
+        const auto received = stay;
+        pricing->load(received, 0);
+        trouble(*hotel, "findRateCodeDetailByCodeRmtypeDate");
+        stay.rsvSrcList[0].rmtype = "SU";
+        pricing->chosen();
+        QTRY_COMPARE(failed.size(), 2);
+        pricing->load(received, 1);
+        pricing->load(received, 0);
+        QVERIFY(known());
+        QCOMPARE(stay.rsvSrcList[0].realRate, price("RACK", "SU", block.rsvArrDate));
     }
 
     void aMembersHourGoesWithTheCard()
@@ -323,22 +347,26 @@ private Q_SLOTS:
             }
     }
 
-    // A member who would pay more than was agreed keeps that, until somebody wants the member's rate. A group has its
-    // own.
+    // A member who would pay more than was agreed keeps that, until somebody wants the member's rate; so does one whose
+    // rate has no price. A group has its own.
     void whatWasAgreedOutlivesACard_data()
     {
         QTest::addColumn<double>("agreed");
         QTest::addColumn<double>("group");
         QTest::addColumn<QString>("codes");
         QTest::addColumn<bool>("isOffered");
-        QTest::addRow("a discount") << 300. << 0. << "R RACK" << true;
-        QTest::addRow("more than members pay") << 388. << 0. << "M MEMB" << false;
-        QTest::addRow("a group's rate") << 388. << 9. << "R RACK" << false;
+        QTest::addColumn<QVariant>("share"); // of the usual price, for members
+        QTest::addRow("a discount") << 300. << 0. << "R RACK" << true << QVariant(.88);
+        QTest::addRow("more than members pay") << 388. << 0. << "M MEMB" << false << QVariant(.88);
+        QTest::addRow("members have no price") << 300. << 0. << "R RACK" << false << QVariant();
+        QTest::addRow("a group's rate") << 388. << 9. << "R RACK" << false << QVariant(.88);
     }
     void whatWasAgreedOutlivesACard()
     {
         QFETCH(double, agreed);
         QFETCH(double, group);
+        QFETCH(QVariant, share);
+        hotel->store.run("update code_ratecode set share = ? where code = 'MEMB'", {share});
         base.id = 7;
         base.grpAccnt = group;
         base.negoRate = 388;
@@ -353,9 +381,10 @@ private Q_SLOTS:
         QTEST(codes().section(' ', 0, 1), "codes");
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
+        if (agreed < 388)
+            QCOMPARE(base.realRate.toString() + base.dscReason, "300.00VIP");
         if (offered.isEmpty())
             return;
-        QCOMPARE(base.realRate.toString() + base.dscReason, "300.00VIP");
         pricing->memberCame(member, true, true);
         QVERIFY(known());
         QCOMPARE(codes().section(' ', 0, 1), "M MEMB");

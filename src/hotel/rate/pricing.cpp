@@ -158,7 +158,8 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     // Who goes on to another block doesn't wait for the price.
     const Question stored{source.ratecode, source.upRmtype.isEmpty() ? source.rmtype : source.upRmtype,
                           source.rsvArrDate.date()};
-    const bool isLate = block >= 0 && now.negoRate == source.negoRate && isOtherPrice(stored, asked);
+    const bool isLate =
+        block >= 0 && (now.negoRate == source.negoRate || now.negoRate == Money(0)) && isOtherPrice(stored, asked);
     isAgreed = isLate && isOnlyMoved(stored, asked);
     if (!now.realRate.isSet() || (isNew() ? !stay().isTray || !hasPrice : isLate))
         askPrice();
@@ -633,7 +634,7 @@ void Pricing::askPrice()
         priceFailed = true;
     }));
     findOffer(wanted, {this, awaited([this, isWanted](const std::optional<Offer> &offer) {
-                           if (!isWanted())
+                           if (!isWanted() || keepsRate(offer ? offer->price : Money()))
                                return;
                            if (offer)
                                return takeOffer(*offer);
@@ -671,16 +672,23 @@ void Pricing::findPrice(const QString &rmtype, const Reply<Money> &answer)
     findOffer(wanted, {this, [answer](const std::optional<Offer> &offer) { answer(offer ? offer->price : Money()); }});
 }
 
+// Who would pay more as a member, or has no price as one.
+bool Pricing::keepsRate(Money price)
+{
+    const auto before = std::exchange(beforeMember, {});
+    if (!before || before->kinds != kinds || (price.isSet() && price <= before->sale.base.realRate))
+        return false;
+    const auto known = card;
+    sellAs(before->sale);
+    card = {known.number, known.holder, {}, false, known.before, known.granted};
+    Q_EMIT changed();
+    if (price.isSet())
+        Q_EMIT memberPaysMore(before->member, before->isSelf, price);
+    return true;
+}
+
 void Pricing::takeOffer(const Offer &offer)
 {
-    if (const auto before = std::exchange(beforeMember, {});
-        before && before->kinds == kinds && offer.price > before->sale.base.realRate) {
-        const auto known = card;
-        sellAs(before->sale);
-        card = {known.number, known.holder, {}, false, known.before, known.granted};
-        Q_EMIT changed();
-        return void(Q_EMIT memberPaysMore(before->member, before->isSelf, offer.price));
-    }
     takePrice(offer.price);
     if (!isByHour())
         return;

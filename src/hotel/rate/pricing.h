@@ -166,6 +166,7 @@ private:
     void beginKind();
     void askPrice();
     void findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer);
+    bool keepsRate(Money price);
     void takeOffer(const Offer &offer);
     void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void takePrice(Money price);

@@ -122,7 +122,10 @@ void CheckInScreen::saveKnown(bool goingOn)
                            send(goingOn);
                        })};
     pricing.arrive();
-    pricing.confirm({whileOpen(), [this, sure] { confirmRest(sure); }});
+    pricing.confirm({whileOpen(), [this, sure] {
+                         if (steps->validateAll()) // also what has only come by now
+                             confirmRest(sure);
+                     }});
 }
 
 void CheckInScreen::send(bool goingOn)

@@ -132,7 +132,7 @@ void StayLiveView::confirm()
     if (!day.isValid() || day <= before.masterBase.dep.date())
         return newDep->setFocus();
     const auto done = [this, day] {
-        finish({QDateTime(day, before.masterBase.dep.time()), nights(), sharers->isChecked()});
+        finish({QDateTime(day, now.masterBase.dep.time()), nights(), sharers->isChecked()});
     };
     const auto withRate = [this, done] {
         if (rate->text().trimmed().isEmpty())

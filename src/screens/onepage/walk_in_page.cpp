@@ -169,7 +169,6 @@ bool WalkInPage::validate()
 {
     const bool lacksCard = pricing.guestType()->order == GuestKind::Member && stay->masterBase.memberNo.isEmpty();
     return rates->payer->check() && guests->validate() &&
-           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->check() &&
-           rates->rates->check() && (!stay->isNew() || payment->amount() == Money(0) || payment->check()) &&
-           rates->sales->check();
+           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->check() && rates->check() &&
+           (!stay->isNew() || payment->amount() == Money(0) || payment->check()) && rates->sales->check();
 }

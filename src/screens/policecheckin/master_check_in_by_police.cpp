@@ -409,11 +409,14 @@ void MasterCheckInByPolice::confirm()
     guestFields->take(*stay);
     if (RegisteredGuests::joins(*guest))
         return join(*guest);
-    if ((!reserved && !rateFields->rates->check()) || (payment->amount() > Money(0) && !payment->check()))
+    if ((!reserved && !rateFields->check()) || (payment->amount() > Money(0) && !payment->check()))
         return;
     const Reply<> checkIn{this, [this, guest, reserved] { reserved ? moveIn(*guest) : walkIn(*guest); }};
     const auto ask = [this, checkIn] { payment->confirm(*stay, checkIn); };
-    reserved ? ask() : pricing.confirm({this, ask});
+    reserved ? ask() : pricing.confirm({this, [this, ask] {
+                                            if (rateFields->check()) // also what has only come by now
+                                                ask();
+                                        }});
 }
 
 void MasterCheckInByPolice::join(const PoliceGuestLog &guest)

@@ -44,11 +44,12 @@ void DayUseToNormalTile::opened()
 
 void DayUseToNormalTile::doOk()
 {
-    if (fields->check())
-        pricing.confirm({this, [this] {
-                             if (fields->check()) // also what has only come by now
-                                 send();
-                         }});
+    if (!fields->check())
+        return pricing.askAgain();
+    pricing.confirm({this, [this] {
+                         if (fields->check()) // also what has only come by now
+                             send();
+                     }});
 }
 
 void DayUseToNormalTile::send()
