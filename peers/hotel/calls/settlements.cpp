@@ -6,7 +6,7 @@ int nextSettlement(Call &call)
 {
     return call.store
         .cell("insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
-              "close_id from account union all select close_id from ar_apply_detail_dto) returning id")
+              "close_id from account union all select close_id from departure) returning id")
         .toInt();
 }
 

@@ -73,7 +73,7 @@ group by c.inner_card_no;
 -- What became of the codes that phones scan.
 create table if not exists scan(id integer primary key, status text, user_code text, shift text);
 
--- The numbers of settlements and write-offs: one that was taken back isn't given again.
+-- The numbers of settlements: one that was taken back isn't given again.
 create table if not exists settlement(id integer primary key);
 
 -- A guest as cards are made for them, with the cards that they have.

@@ -136,7 +136,7 @@ void apply(Call &call, const ArApplyDetailDto &pair, Money part)
 
 double writeOff(Call &call, const QVariantList &pairs)
 {
-    const auto number = nextSettlement(call);
+    const auto number = call.store.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
     call.store.runAll("savepoint apply");
     try {
         for (const auto &row : pairs) {
@@ -167,7 +167,9 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
         throw Refusal{call.say("没有这次核销", "There is no such write-off")};
     for (const auto &pair : pairs)
         apply(call, pair, -Money(pair.charge.toDouble()));
-    call.store.run("delete from ar_apply_detail_dto where accnt = ? and close_id = ?", {account.toLongLong(), closeId});
+    // It belongs to nobody any more, and its number isn't given again.
+    call.store.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
+                   {account.toLongLong(), closeId});
 }
 
 void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
