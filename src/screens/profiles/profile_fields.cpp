@@ -58,16 +58,21 @@ ProfileField codeField(const QByteArray &name, const char *caption, const QStrin
 QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
 {
     const auto line = [] { return new QLineEdit; };
-    const auto requests = [] {
-        return new SuggestDataInput(SuggestMultCodeDescript, serverList("codeRsvSpecial", "is_halt = 'F'"));
+    const auto several = [&](const char *name, const char *caption, const SuggestSource &source, const auto &meaning) {
+        const auto control = [source] { return new SuggestDataInput(SuggestMultCodeDescript, source); };
+        return ProfileField{part + name, caption, control, {.unknown = unknown}, meaning};
+    };
+    const auto coded = [&](const char *name, const char *caption, const char *catalogue) {
+        const auto codes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
+        return several(name, caption, codes, meaningIn(catalogue));
     };
     const auto meaning = [](const QVariant &codes) {
         return MivoUtil::translateToCNMul("code_rsv_special", codes.toString());
     };
-    return {codeField(part + "Prefer.amenity", "guest_house_fix_colon", "amenities", {.unknown = unknown}),
-            codeField(part + "Prefer.feature", "guest_info4_feather", "room_feature", {.unknown = unknown}),
-            codeField(part + "Prefer.interest", "guest_info4_interest", "interest", {.unknown = unknown}),
-            {part + "Prefer.specials", "guest_info4_special", requests, {.unknown = unknown}, meaning},
+    return {coded("Prefer.amenity", "guest_house_fix_colon", "amenities"),
+            coded("Prefer.feature", "guest_info4_feather", "room_feature"),
+            coded("Prefer.interest", "guest_info4_interest", "interest"),
+            several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"), meaning),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", line},
             {part + "Prefer.preferFront", "guest_info4_front", line},
             {part + "Prefer.preferFb", "guest_info4_pos", line},
