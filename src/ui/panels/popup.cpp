@@ -387,17 +387,20 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     return false;
 }
 
-// The buttons that end a form: the one that Enter presses, and those beside it.
-static QList<const QWidget *> lastButtons(const QWidget *window)
+// The buttons that end the field's form: the one that Enter presses, and those beside it.
+static QList<const QWidget *> lastButtons(const QWidget *field)
 {
     QList<const QWidget *> found;
-    for (const auto *button : window->findChildren<const QPushButton *>())
-        if (button->isDefault() && button->isVisible() && !Popup::covers(button))
-            for (const auto *other :
-                 button->parentWidget()->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
-                if (other->isVisible() && other->y() < button->geometry().bottom() &&
-                    other->geometry().bottom() > button->y())
-                    found.append(other);
+    for (const auto *button : field->window()->findChildren<const QPushButton *>()) {
+        const auto *form = OCContainer::around(button);
+        if (!button->isDefault() || !button->isVisible() || !form || !form->isAncestorOf(field))
+            continue;
+        const auto *line = button->parentWidget();
+        for (const auto *other : line->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
+            if (other->isVisible() && other->y() < button->geometry().bottom() &&
+                other->geometry().bottom() > button->y())
+                found.append(other);
+    }
     return found;
 }
 
@@ -452,10 +455,10 @@ void DropDown::findPlace()
     }
     // Other fields can wait until something is chosen; whoever is done wants to end the form.
     QList<QRect> last;
-    for (const auto *button : lastButtons(window))
+    for (const auto *button : lastButtons(field))
         last.append(placeOf(button));
     const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
-    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(own.x(), own.top() - height()),
+    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(x(), own.top() - height()),
                                 QPoint(own.left() - gap - width(), beside)})
         if (isFree({corner, size()}, last))
             return move(corner);
