@@ -1,5 +1,6 @@
 #include "opening.h"
 
+#include "hotel/system/hotel.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/server_url.h"
 #include "local/store/key_value_store.h"
@@ -16,17 +17,18 @@ static void registerOn(const QString &workstation, PracticeHotel &hotel, const Q
     const auto address = hotel.address();
     using namespace EncryptedLocalStoreUtil;
     setStorageFolder(workstation);
-    registerHotel({"PRACTICE", "湖畔练习酒店", "", "", address});
-    setServerItem("PRACTICE", address, 0);
+    const auto own = hotel.store.first<Hotel>("id = ?", {hotelId}).value_or(Hotel());
+    registerHotel({own.code, own.descript, "", "", address});
+    setServerItem(own.code, address, 0);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
-        setItem(HOTEL_OR_GROUP_CODE, "PRACTICE");
+        setItem(HOTEL_OR_GROUP_CODE, own.code);
     if (!language.isEmpty())
         setItem("language", language);
     // It has been in use before: the lists for emergencies are there.
-    const auto setting = EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false);
+    const auto setting = EmergencyPlanUtil::getEmergency_treatment(own.code, false);
     if (getItem(setting).isEmpty())
         setItem(setting, "5");
-    QFile lists(EmergencyPlanUtil::path("PRACTICE", false));
+    QFile lists(EmergencyPlanUtil::path(own.code, false));
     if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
         lists.write(emergencyLists(hotel.store));
 }
@@ -41,6 +43,7 @@ int main(int count, char **arguments)
     line.addOptions(
         {{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
          {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
+         {"number", "Makes another hotel of the group, with a number of its own.", "number", "9"},
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
          {"language", "The language that Mivo starts in there, such as en_US.", "code"},
@@ -49,6 +52,7 @@ int main(int count, char **arguments)
          {"quiet", "Says nothing but the address."}});
     line.process(application);
 
+    hotelId = line.value("number").toInt();
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
         for (const auto &setting : line.values("set"))

@@ -3,7 +3,8 @@
 #include "store.h"
 
 // The hotel that everything belongs to.
-constexpr int groupId = 2, hotelId = 9;
+constexpr int groupId = 2;
+inline int hotelId = 9;
 
 // What the hotel says when it will not do something. The client shows it as the hotel's own message.
 struct Refusal

@@ -44,7 +44,7 @@ static QByteArray sql(const char *part)
 {
     QFile file(QStringLiteral(":/opening/%1.sql").arg(part));
     file.open(QFile::ReadOnly);
-    return file.readAll();
+    return file.readAll().replace("hotel_id default 9", "hotel_id default " + QByteArray::number(hotelId));
 }
 
 // What a new hotel begins with.
@@ -75,6 +75,10 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
     auto &store = hotel.store;
     store.runAll(beginning());
     store.runAll("pragma user_version = " + QByteArray::number(qChecksum(beginning())));
+    store.run(
+        "update hotel set id = ?1, code = code || ?1, descript = descript || ?1, descript_en = descript_en || ' ' || "
+        "?1 where id <> ?1",
+        {hotelId});
     for (const auto &user : store.find<User>())
         hotel.setPassword(user.code, practicePassword);
     store.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "

@@ -70,6 +70,8 @@ void PoliceDesk::start()
                               {{"underway_send", {qApp, [] { MasterUtil::resumeReports(); }}},
                                {"close_label", {qApp, [report] { MasterUtil::forgetReport(report); }}}});
                      });
+    // They are kept, and leave when somebody works for their hotel again: another one has its own police system.
+    EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReports::queue()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isTold = false;
         MasterUtil::resumeReports();

@@ -14,9 +14,6 @@ PoliceReports *PoliceReports::queue()
 
 PoliceReports::PoliceReports()
     : QObject(QCoreApplication::instance())
-    , channel(
-          IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { answered(reply); },
-          [this](const QString &error) { objections.isActive() ? refuse(error) : unreachable(error); })
 {
     objections.setSingleShot(true);
     objections.setInterval(3000);
@@ -45,7 +42,11 @@ void PoliceReports::next()
     if (underWay || reports.isEmpty())
         return;
     underWay = true;
-    channel.send(IntSocketUtil::policeInfo(reports.head().report), [this] { objections.start(); });
+    if (!channel)
+        channel = std::make_unique<DeviceChannel>(
+            IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { answered(reply); },
+            [this](const QString &error) { objections.isActive() ? refuse(error) : unreachable(error); });
+    channel->send(IntSocketUtil::policeInfo(reports.head().report), [this] { objections.start(); });
 }
 
 void PoliceReports::answered(const DeviceReply &reply)
@@ -89,6 +90,10 @@ void PoliceReports::finish(bool hasLeft)
 
 void PoliceReports::clear()
 {
+    if (underWay && !objections.isActive()) {
+        channel.reset();
+        underWay = false;
+    }
     while (reports.size() > (underWay ? 1 : 0))
         reports.removeLast();
     retry.stop();

@@ -16,7 +16,7 @@ public:
     // `done` hears whether the report has left: the guest counts as reported from then on, not before. Give it an owner
     // that outlives the screen. Answers false when the report is refused at once.
     bool add(const PoliceReport &report, const Reply<bool> &done = {});
-    // Drops what waits; the one that is on its way is past recall.
+    // Drops what waits; the one that has left is past recall.
     void clear();
     int waiting() const { return int(reports.size()); }
 
@@ -42,7 +42,7 @@ private:
     void finish(bool hasLeft);
 
     QQueue<Waiting> reports;
-    DeviceChannel channel;
+    std::unique_ptr<DeviceChannel> channel;
     QTimer objections; // while the gateway may still say that the report went wrong
     QTimer retry;
     bool underWay = false;

@@ -5,10 +5,13 @@
 #include "local/codes/code_cache_service.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "remote/amf.h"
 #include "remote/compress.h"
 
+#include <QFile>
 #include <QThreadPool>
+#include <QUrl>
 
 using namespace EncryptedLocalStoreUtil;
 
@@ -139,6 +142,22 @@ QList<CodeCache> stamps(const HotelIds &hotel)
 }
 
 } // namespace
+
+void SyncDBUtil::serve(const QString &hotelCode, bool training)
+{
+    const auto file = "Ostrel_" + QString::fromLatin1(QUrl::toPercentEncoding(hotelCode)) +
+                      (training ? QLatin1String("_training.db") : QLatin1String(".db"));
+    const auto path = FilePathUtil::getDBUrl(file);
+    if (Database::getInstance().path == path)
+        return;
+    // There was one file for all, with messages in it.
+    if (auto &old = Database::of(QStringLiteral("Ostrel.db")); !training && !QFile::exists(path)) {
+        old.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
+        QFile::copy(old.path, path);
+    }
+    Database::setMain(file);
+    CodeRows::renew();
+}
 
 void SyncDBUtil::run()
 {

@@ -5,11 +5,14 @@
 #include "app/rights.h"
 #include "app/window/busy_mask.h"
 #include "app/window/main_view.h"
+#include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/text/language.h"
+#include "hotel/message/message_centre.h"
 #include "hotel/staff/login_util.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/day_use.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
@@ -210,6 +213,29 @@ private Q_SLOTS:
         QTest::keyClick(form.windowHandle(), Qt::Key_A);
         QVERIFY2(next->text() == "a", "the lock takes a password at once");
         QTRY_VERIFY(!FullScreenMask::hasMask());
+    }
+
+    // What one user has heard of is news to the next.
+    void eachLoginHearsOfWhatIsDue()
+    {
+        hotel->store.run(
+            "update master_base set rsv_class = 'D', dep = datetime('now', 'localtime') where id = (select "
+            "min(id) from master_base where sta = 'I')");
+        AlarmClock call;
+        call.id = 4;
+        call.times = QDateTime::currentDateTime();
+        call.body = "Taxi";
+        for (int login = 0; login < 2; ++login) {
+            QVERIFY(!says("Taxi"));
+            StaticVar::timesArray = {call};
+            Q_EMIT MessageCentre::getInstance().changed();
+            QVERIFY(says("Taxi"));
+            DayUseShow::getInstance().getDayUseRoomList();
+            QTRY_VERIFY(NoticeBar::says("dayUse"));
+            view->hide();
+            QTest::qWait(1);
+            view->show();
+        }
     }
 
     void logoutKeepsUnsavedWork()

@@ -92,6 +92,27 @@ private Q_SLOTS:
         QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("machine")).isEmpty());
     }
 
+    // Another hotel has its own police system.
+    void whatHasntLeftWaitsForItsHotel()
+    {
+        PracticeDevices devices(folder.filePath("others"));
+        QVERIFY(devices.listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_ps", "127.0.0.1:9");
+        logIn(9);
+        FMasterDto guest;
+        guest.masterBase.id = 1002;
+        guest.masterGuest.idNo = "990101199005170220";
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        QTest::qWait(30);
+        EventLocator::dispatchEvent(EventTypes::LOGOUT);
+        EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        logIn(8);
+        QTest::qWait(300);
+        QCOMPARE(devices.received, QStringList());
+        logIn(9);
+        QTRY_COMPARE(devices.received.size(), 1);
+    }
+
     void theServerHearsOfThemLater()
     {
         PracticeHotel hotel(folder.filePath("hotel.db"));

@@ -52,9 +52,11 @@ public:
     {
         program.terminate();
         hotel.terminate();
+        otherHotel.terminate();
         devices.terminate();
         program.waitForFinished();
         hotel.waitForFinished();
+        otherHotel.waitForFinished();
         devices.waitForFinished();
     }
 
@@ -67,6 +69,15 @@ public:
         if (!hotel.waitForReadyRead(30000))
             qFatal("the practice hotel does not start");
         port = QUrl(hotel.readLine().trimmed()).port();
+    }
+    // The workstation serves this one as well, PRACTICE10, whose books are in other.db.
+    void startOtherHotel()
+    {
+        otherHotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        otherHotel.start(built + "/bin/mivo-hotel", {"--quiet", "--port", "0", "--number", "10", "--database",
+                                                     folder.filePath("other.db"), "--workstation", folder.path()});
+        if (!otherHotel.waitForReadyRead(30000))
+            qFatal("the other hotel does not start");
     }
     // As when the workstation loses its power.
     void restart()
@@ -315,7 +326,7 @@ private:
     QString name, language;
     QStringList hotelArguments;
     QProcessEnvironment environment;
-    QProcess hotel, devices, program;
+    QProcess hotel, otherHotel, devices, program;
     quint16 devicePort = 0;
     QLocalSocket hand;
 };

@@ -68,6 +68,45 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains("first.pdf"));
     }
 
+    // Two hotels at one desk: each has its own shifts, codes and guests.
+    void theNextHotelFindsNothingOfThisOne()
+    {
+        Journey journey("next-hotel");
+        journey.startOtherHotel();
+        for (const auto &[books, name, hours] :
+             {std::tuple("hotel.db", " of Nine", "0|24"), {"other.db", " of Ten", "24|24;0|24"}}) {
+            Store hotel(journey.folder.filePath(books));
+            hotel.run("update sys_option set set_value = ? where item = 'cashierTime'", {hours});
+            for (const auto *table : {"master_guest set name = name", "room_type set descript_en = descript_en",
+                                      "async_message set body = body", "alarm_clock set body = body"})
+                hotel.run(QStringLiteral("update %1 || ?").arg(table), {name});
+        }
+        const auto shows = [&](const char *name) { return !journey.texts().filter(name).isEmpty(); };
+        const auto showsOnly = [&](const char *own, const char *other) {
+            for (const auto *key : {"F4", "F7", "Esc", "Esc"}) {
+                journey.key(key);
+                if (shows(other))
+                    return false;
+            }
+            return journey.shows("R10108") && journey.waitsFor([&] { return shows(own); }) && !shows(other);
+        };
+        const auto choose = [&](const QString &hotel) {
+            const bool isChosen = journey.click("Switch hotel") && journey.click(hotel);
+            journey.key("Return");
+            return isChosen && journey.shows("1.0.0");
+        };
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(showsOnly("of Nine", "of Ten"));
+        QVERIFY(choose("PRACTICE10"));
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(showsOnly("of Ten", "of Nine"));
+        journey.picture("other-hotel");
+        QVERIFY(choose("PRACTICE"));
+        QVERIFY(journey.shows("Night"));
+        QVERIFY(choose("PRACTICE10"));
+        QVERIFY(journey.shows("Morning"));
+    }
+
     void otherAccountsReadNothingOfTheGuests()
     {
         Journey journey("storage");

@@ -170,6 +170,23 @@ private Q_SLOTS:
         SyncDBUtil::followOthers();
         QCOMPARE(codes(), QString("Z"));
     }
+
+    // Another program on this workstation may work for any of them.
+    void eachHotelHasItsTables()
+    {
+        SyncDBUtil::serve("LAKE");
+        QCOMPARE(codes(), QString("Z")); // as they were
+        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
+                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 1)}};
+        for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
+            SyncDBUtil::serve(hotel, isTraining);
+            EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
+            QCOMPARE(run(), QString("success"));
+            QCOMPARE(codes(), QString("S"));
+            SyncDBUtil::serve("LAKE");
+            QCOMPARE(codes(), QString("Z"));
+        }
+    }
 };
 
 QTEST_GUILESS_MAIN(TestSync)

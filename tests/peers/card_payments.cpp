@@ -7,6 +7,7 @@
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/pos_util.h"
+#include "hotel/staff/session.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
@@ -216,6 +217,28 @@ private Q_SLOTS:
         QVERIFY(!take(90));
         QCOMPARE(charged(), 0);
         QVERIFY2(take(10), qPrintable(said)); // now that the user knows
+    }
+
+    // Whoever works for another hotel by then has other guests under the same numbers.
+    void aLateAnswerStaysWithItsHotel()
+    {
+        auto workFor = [login = UserManager::instance(), token = UserManager::getToken()](int number) mutable {
+            UserManager::clearUserManager();
+            UserManager::setToken(token);
+            login.hotel->id = number;
+            UserManager::logIn(login);
+        };
+        CardPayments::desk()->take(CardPayment::of(line(35)), {}, {});
+        QCOMPARE(CardPayments::desk()->waiting(), 1);
+        workFor(10);
+        QTRY_COMPARE(charged(), 1);
+        QTest::qWait(300);
+        QCOMPARE(CardPayments::desk()->waiting(), 0);
+        QCOMPARE(paid(), 0.);
+        workFor(hotelId);
+        CardPayments::desk()->goOn();
+        QTRY_COMPARE(paid(), 35.);
+        QCOMPARE(charged(), 1);
     }
 
     void whatTheHotelRefusesArrivesLater()

@@ -8,6 +8,7 @@
 #include "hotel/message/notification_util.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/day_use.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
 #include "hotel/workstation/emergency_plan.h"
@@ -99,6 +100,7 @@ void MainView::closed()
 {
     reminders.stop();
     NotificationUtil::getInstance().stop();
+    DayUseShow::getInstance().forget();
     EmergencyPlanUtil::getInstance().stop();
     clock.stop();
     TimerUtil::timer()->stop();

@@ -76,6 +76,7 @@ void Reminders::stop()
     auditOption.stop();
     days.stop();
     day = {};
+    rung.clear();
 }
 
 QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)

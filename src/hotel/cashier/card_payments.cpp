@@ -401,8 +401,11 @@ bool CardPayments::ask(const QString &taCode, const QString &operation, const Po
 void CardPayments::operate(CardPayment payment, bool again, const Caller &caller)
 {
     keep(payment);
+    const QPointer<QObject> login(UserManager::whileLoggedIn());
     const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
                                                     const QString &why) mutable {
+        if (!login) // it is asked about again in its own hotel
+            return;
         if (outcome == IPosMisService::Refused)
             return finish(payment, CardFault{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {

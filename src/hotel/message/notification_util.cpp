@@ -1,5 +1,6 @@
 #include "hotel/message/notification_util.h"
 
+#include "base/config.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
@@ -15,7 +16,8 @@ using namespace EncryptedLocalStoreUtil;
 static QString stampKey()
 {
     const HotelIds hotel;
-    return hotel.group.toString() + '_' + hotel.hotel.toString() + '_' + UserManager::getHotelCode() + "_asyncdate";
+    return hotel.group.toString() + '_' + hotel.hotel.toString() + '_' + UserManager::getHotelCode() + "_asyncdate" +
+           (LoadConfig::isTrain ? "_training" : "");
 }
 
 NotificationUtil::NotificationUtil()

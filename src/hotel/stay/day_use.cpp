@@ -38,6 +38,12 @@ QString DayUseShow::rooms() const
     return rooms.join(u' ');
 }
 
+void DayUseShow::forget()
+{
+    leaving.clear();
+    known.clear();
+}
+
 void DayUseShow::getDayUseRoomList()
 {
     auto *owner = UserManager::whileLoggedIn();

@@ -14,6 +14,8 @@ public:
     static DayUseShow &getInstance();
 
     void getDayUseRoomList();
+    // The next login hears of all anew.
+    void forget();
     const QVariantList &rows() const { return leaving; }
     QString rooms() const;
 

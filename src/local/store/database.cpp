@@ -242,7 +242,11 @@ void Database::close()
     file = nullptr;
 }
 
-Database &Database::getInstance() { return of(QStringLiteral("Ostrel.db")); }
+static QString mainFile = QStringLiteral("Ostrel.db");
+
+Database &Database::getInstance() { return of(mainFile); }
+
+void Database::setMain(const QString &file) { mainFile = file; }
 
 Database &Database::of(const QString &name)
 {

@@ -22,8 +22,10 @@ public:
     ~Database();
     Q_DISABLE_COPY_MOVE(Database)
 
-    // The hotel's codes and options, "Ostrel.db". This and of() serve the main thread; work elsewhere opens its own.
+    // The hotel's codes and options, "Ostrel.db" until another file is named. This and of() serve the main thread; work
+    // elsewhere opens its own.
     static Database &getInstance();
+    static void setMain(const QString &file);
     // By path, or by name in the folder of databases.
     static Database &of(const QString &file);
     template <IsRecord T>

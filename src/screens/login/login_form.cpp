@@ -15,6 +15,7 @@
 #include "hotel/workstation/workstation_service.h"
 #include "local/options.h"
 #include "local/store/key_value_store.h"
+#include "local/sync.h"
 #include "remote/background.h"
 #include "screens/login/qr_pane.h"
 #include "ui/forms/layout.h"
@@ -157,6 +158,8 @@ void LoginForm::opened()
     qrCode->forget();
     showWay(false);
     tabBtn->setVisible(switchLine->isVisibleTo(this));
+    if (hotel)
+        SyncDBUtil::serve(hotel->code);
     hasShift = false;
     presetShift();
     shiftClock.start();
@@ -314,6 +317,7 @@ void LoginForm::startLogin(bool training)
 {
     message->clear();
     LoadConfig::isTrain = training;
+    SyncDBUtil::serve(hotel->code, training);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
     AppUrl::load();
