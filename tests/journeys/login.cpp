@@ -95,12 +95,24 @@ private Q_SLOTS:
             journey.key("Return");
             return isChosen && journey.shows("1.0.0");
         };
+        const auto print = [&](const QString &copies) {
+            journey.key("F1");
+            journey.type("807\n");
+            if (!journey.shows(journey.text("folio_post")))
+                return false;
+            journey.key("Alt+P");
+            const bool isAsked = journey.goTo(journey.text("print_num"));
+            journey.type(copies + "\t\n");
+            return isAsked && journey.saysPrinted() && journey.click("Home");
+        };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(showsOnly("of Nine", "of Ten"));
+        QVERIFY(print("3"));
         QVERIFY(choose("PRACTICE10"));
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(showsOnly("of Ten", "of Nine"));
-        journey.picture("other-hotel");
+        QVERIFY(print({}));
+        QCOMPARE(Store(journey.folder.filePath("other.db")).cell("select print_count from bill_print_log").toInt(), 1);
         QVERIFY(choose("PRACTICE"));
         QVERIFY(journey.shows("Night"));
         QVERIFY(choose("PRACTICE10"));

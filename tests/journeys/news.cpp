@@ -33,6 +33,10 @@ private Q_SLOTS:
         journey.picture("messages");
         QVERIFY(journey.click(say("message_mark_done")));
         QVERIFY(journey.hides("下午三点前厅例会"));
+        // Who presses once more, since the answer was late, means no other message.
+        QVERIFY(journey.click(say("message_mark_done")));
+        QTest::qWait(500);
+        QVERIFY(!journey.texts().filter("有快递在前台").isEmpty());
     }
 
     void aPasswordIsChanged()

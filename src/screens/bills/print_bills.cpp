@@ -23,7 +23,7 @@ namespace {
 constexpr CodeList SuggestBill{.key = "billCode",
                                .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
-QString keptAs(const BillScene &scene) { return "print_" + scene.sceneCode; }
+QString keptAs(const BillScene &scene) { return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode; }
 
 // The bill that is offered first, and how it was printed last time.
 QVariantMap offer(const BillScene &scene, const QVariantList &bills)

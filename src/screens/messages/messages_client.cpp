@@ -48,7 +48,10 @@ MessagesClient::MessagesClient()
     setLook(doMessageBtn, "primary");
     setLook(missing, "warning");
     setText(missing, "messages_not_all");
-    connect(pages, &ButtonBar::changed, this, &MessagesClient::show);
+    connect(pages, &ButtonBar::changed, this, [this] {
+        messages->setRows({});
+        show();
+    });
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::show);
     Column{Row{noMargin, pages, missing, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
     followLanguage(this, [this] { show(); });
@@ -71,8 +74,10 @@ void MessagesClient::show()
     };
     name(Pending, "message_pending", centre.pending().size());
     name(Done, "message_done", centre.done().size());
+    // Whoever presses once more, since the answer is late, means no other message.
+    const bool isFresh = !messages->currentIndex().isValid();
     messages->setRows(isPending ? centre.pending() : centre.done());
-    if (messages->selectedItems().isEmpty())
+    if (isFresh)
         messages->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
