@@ -3,6 +3,7 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/shared_state.h"
 #include "local/codes/code_rows.h"
 #include "local/store/storage.h"
 #include "screens/checkin/master_client.h"
@@ -400,7 +401,26 @@ private Q_SLOTS:
         QVERIFY(room->validate());
     }
 
-    // Whoever doesn't say whether it is free stays where they are.
+    // Who was typed and parked yesterday comes now, and pays from now on.
+    void aParkedGuestArrivesNow()
+    {
+        auto record = DataUtil::generateInitFMasterDto();
+        auto &base = record.masterBase;
+        const auto arrives = base.arr, leaves = base.dep;
+        base.arr = arrives.addDays(-1);
+        base.dep = leaves.addDays(-1);
+        record.isTray = true;
+        FMasterClient stays;
+        HistroyClient &screen = stays;
+        screen.dealWithData(QVariant::fromValue(record));
+        screen.opened();
+        const auto &now = StaticVar::masterClientData->masterBase;
+        QCOMPARE(now.arr.date(), arrives.date());
+        QCOMPARE(now.dep, leaves);
+        screen.closed();
+    }
+
+    // Whoever doesn't say whether it is free stays where they are. The next key is for the room again, or for why.
     void anUpgradeIsDecided()
     {
         setOption(3, "walkin", "rmno_upgrade_f", "T");
@@ -417,6 +437,9 @@ private Q_SLOTS:
             QTRY_VERIFY(tells("master_upgrade_after_info"));
             QTest::keyClick(QApplication::focusWidget(), key);
             QTRY_VERIFY(!tells("master_upgrade_after_info"));
+            const auto *next = *paid ? room->findChildren<SuggestDataInput *>().last() : rmno;
+            QVERIFY(next->isAncestorOf(QApplication::focusWidget()));
+            QVERIFY(!rmno->isDropDownOpen());
             room->getPageValues();
             const auto &base = stay->masterBase;
             QCOMPARE(base.rmtype + ' ' + base.rmno, where);
@@ -443,6 +466,9 @@ private Q_SLOTS:
         QCOMPARE(stay->masterBase.upReason, "NOISE");
         QCOMPARE(stay->valueMap["masterUpGrade"].toString(), "NOISE");
         QVERIFY(stay->valueMap["rmnoChanged"].toBool());
+        reason->setFocus(Qt::TabFocusReason);
+        stay.replace(*stay); // saved
+        QVERIFY(codes[1]->isAncestorOf(QApplication::focusWidget()));
     }
 };
 

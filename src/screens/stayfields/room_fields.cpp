@@ -202,6 +202,8 @@ void RoomFields::setPageValues()
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
     showClass(); // the lists of rooms are for its days
+    if (roomChgReason->textInput->hasFocus())
+        rmnoInput->setFocus(Qt::PopupFocusReason); // it goes, and would hand the focus on to the next step
     room->show(base);
     change->show(base);
     change->set("upReason", base.upReason);
@@ -375,6 +377,7 @@ void RoomFields::askUpgrade(const StayRoom &before)
                                  setRoom(wanted);
                                  setUpgrade(isFree ? before.rmtype : QString());
                                  chosen();
+                                 (wanted.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
 }
 

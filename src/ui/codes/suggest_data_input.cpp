@@ -315,8 +315,13 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
-    if (leaves && key->key() == Qt::Key_Tab)
-        return !settle();
+    if (leaves && key->key() == Qt::Key_Tab) {
+        const bool isSettled = settle();
+        if (!Popup::covers(this))
+            return !isSettled;
+        closeDropDown(); // what was chosen is asked about first, and the focus comes back
+        return true;
+    }
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
         return false;
     // Who asks for the list of an empty field means to choose from it: the first one, unless another is.
