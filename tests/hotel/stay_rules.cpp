@@ -422,6 +422,7 @@ private Q_SLOTS:
         row("agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, kept);
         row("which leaves the days open", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
         row("a credit stay", "I R credit", {.dep = today.addDays(5)}, kept);
+        row("by the hour", "I R hours", {.dep = today.addDays(5)}, kept);
         row("left already", "O R", {.dep = today.addDays(5)}, kept);
     }
     void aPartyChangeSuitsEachStay()
@@ -440,6 +441,7 @@ private Q_SLOTS:
         base.arr = DateUtils::parseDateString(facts[0] == "R" ? "2026-03-12 18:00:00" : "2026-03-09 18:00:00");
         base.dep = DateUtils::parseDateString(facts[0] == "R" ? "2026-03-14 14:30:00" : "2026-03-12 14:30:00");
         base.negoRate = base.realRate = 388;
+        base.rsvClass = facts.value(2) == "hours" ? StayClass::DAY_USE : StayClass::ORDINARY;
         base.crsNo = facts.value(2) == "crs" ? "C1" : "";
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
         FMasterDto sharer;

@@ -52,7 +52,7 @@ QString PartyChange::faultOf(const FMasterDto &stay) const
     const bool hasOtherRate = realRate.isSet() || !market.isEmpty() || !src.isEmpty();
     // The nights of a long stay are priced one by one.
     const bool hasFixedPrice = realRate.isSet() && (rate.price == RateKind::Free || rate.flag == '7');
-    if ((dep.isValid() && locks.departure) || (hasOtherRate && locks.rate) || hasFixedPrice)
+    if ((dep.isValid() && (locks.departure || stay.isDayuse())) || (hasOtherRate && locks.rate) || hasFixedPrice)
         return "stay_keeps_agreed";
     auto changed = stay;
     applyTo(changed);
