@@ -70,6 +70,8 @@ private Q_SLOTS:
         guests.show();
         TimeOutWnd::lock();
         QVERIFY(!files.isVisible() && !guests.isVisible() && desk.isVisible());
+        files.open(); // an answer came late
+        QTRY_VERIFY(!files.isVisible());
     }
 };
 

@@ -15,6 +15,44 @@
 #include <QLabel>
 #include <QLineEdit>
 
+namespace {
+
+// Such as a file dialog, which would go on writing guests' data, or the guests' own screen. Some open late.
+class OtherWindows : public QObject
+{
+public:
+    OtherWindows(const QWidget *own, QObject *owner)
+        : QObject(owner)
+        , own(own)
+    {
+        for (auto *window : QApplication::topLevelWidgets())
+            if (window->isVisible())
+                close(window);
+        qApp->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr)
+            QMetaObject::invokeMethod(
+                this, [this, window = QPointer(window)] { close(window); }, Qt::QueuedConnection);
+        return false;
+    }
+
+private:
+    void close(QWidget *window) const
+    {
+        const bool isShort = window && (window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip);
+        if (window && window->isWindow() && window != own && !isShort)
+            window->close();
+    }
+
+    const QWidget *own;
+};
+
+} // namespace
+
 TimeOutWnd::TimeOutWnd(QWidget *owner)
     : CalloutPanel("lock_screen_window", owner)
     , user(new QLabel)
@@ -79,10 +117,7 @@ void TimeOutWnd::closed() { delete curtain; }
 
 void TimeOutWnd::opened()
 {
-    // A file dialog would go on writing guests' data, and their own screen would go on showing it.
-    for (auto *other : QApplication::topLevelWidgets())
-        if (other != window() && other->isVisible())
-            other->close();
+    new OtherWindows(window(), whileOpen());
     session.reset();
     typedSince.start();
     user->setText(LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn()));
