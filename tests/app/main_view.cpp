@@ -230,6 +230,9 @@ private Q_SLOTS:
             StaticVar::timesArray = {call};
             Q_EMIT MessageCentre::getInstance().changed();
             QVERIFY(says("Taxi"));
+            hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)"); // somebody answers
+            MessageCentre::getInstance().refresh();
+            QTRY_VERIFY(!says("Taxi"));
             DayUseShow::getInstance().getDayUseRoomList();
             QTRY_VERIFY(NoticeBar::says("dayUse"));
             view->hide();

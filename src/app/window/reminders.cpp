@@ -40,7 +40,13 @@ Reminders::Reminders(QObject *parent)
     , days(30, BusinessDay::look)
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
-    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] { ring(New); });
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {
+        // Somebody may have answered it among the messages, or at another desk.
+        for (const auto &row : MessageCentre::getInstance().done())
+            if (row.metaType() == QMetaType::fromType<AlarmClock>())
+                NoticeBar::takeBack("alarm" + value(row, "id").value<Num>().toString());
+        ring(New);
+    });
 }
 
 // What it is for is told in the program's own words: the sender's may be a lure.
