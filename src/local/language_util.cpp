@@ -3,8 +3,10 @@
 #include "local/resource_util.h"
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 namespace {
 
@@ -19,6 +21,16 @@ void LanguageUtil::initLocale()
     if (code.isEmpty())
         EncryptedLocalStoreUtil::setItem(storeKey, code = QStringLiteral("zh_CN"));
     Language::setLocale(code);
+}
+
+void LanguageUtil::serve(const QString &hotelCode)
+{
+    static QString folder;
+    const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
+    if (const auto own = storageFolder() + "/assets/hotel_" + code + '/'; std::exchange(folder, own) == own)
+        return;
+    LocaleFiles::setHotelFile([](const QString &name) { return folder + name; });
+    Language::setLocale(Language::locale());
 }
 
 void LanguageUtil::changeLocale(const QString &code)

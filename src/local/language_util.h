@@ -17,6 +17,9 @@ QString localName(const QString &chinese, const QString &english);
 QList<Locale> getLocales();
 std::optional<Locale> getLocale(const QString &code);
 
+// Each hotel that this workstation works for has its own wording.
+void serve(const QString &hotelCode);
+
 // Writes texts of a language into its file and answers whether that worked. What is on screen follows at once.
 bool saveLocales(const QString &code, const QList<std::pair<QString, QString>> &texts);
 bool saveLocale(const QString &code, const QString &key, const QString &text);

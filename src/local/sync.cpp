@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "local/codes/code_cache_service.h"
 #include "local/codes/code_rows.h"
+#include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "remote/amf.h"
@@ -145,6 +146,7 @@ QList<CodeCache> stamps(const HotelIds &hotel)
 
 void SyncDBUtil::serve(const QString &hotelCode, bool training)
 {
+    LanguageUtil::serve(hotelCode);
     const auto file = "Ostrel_" + QString::fromLatin1(QUrl::toPercentEncoding(hotelCode)) +
                       (training ? QLatin1String("_training.db") : QLatin1String(".db"));
     const auto path = FilePathUtil::getDBUrl(file);

@@ -9,8 +9,8 @@ class SyncDBUtil : public QObject
     Q_OBJECT
 
 public:
-    // Reads and stores the tables of this hotel from now on. Each has its own, and so have those who train: another
-    // program on this workstation may work for another hotel.
+    // Reads and stores the tables and texts of this hotel from now on. Each has its own, and so have those who train:
+    // another program on this workstation may work for another hotel.
     static void serve(const QString &hotelCode, bool training = false);
     // Fetches what changed since the last time, or everything for another hotel, another database or when the setting
     // "db_build_flag" asks for it. Ends with syncSuccess or syncFailed.

@@ -49,6 +49,17 @@ private Q_SLOTS:
         QCOMPARE(Language::text("remark"), "Remark");
     }
 
+    void eachHotelHasItsWording()
+    {
+        const auto usual = Language::text("remark");
+        LanguageUtil::serve("LAKE");
+        QVERIFY(LanguageUtil::saveLocale("en_US", "remark", "Lake's note"));
+        LanguageUtil::serve("SEA");
+        QCOMPARE(Language::text("remark"), usual);
+        LanguageUtil::serve("LAKE");
+        QCOMPARE(Language::text("remark"), "Lake's note");
+    }
+
     void textsOfTheHotel()
     {
         auto &database = Database::getInstance();

@@ -17,14 +17,15 @@ namespace {
 // Buttons that every dialog has are named by the program alone.
 const QStringList fixedKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
-std::function<QString(const QString &)> ownFile;
+using OwnFile = std::function<QString(const QString &)>;
+OwnFile ownFile, hotelFile;
 
 QString shippedPath(const QString &name) { return ":/language/" + name; }
 
 // Empty for a name that would lead out of the folder.
-QString ownPath(const QString &name)
+QString pathOf(const OwnFile &file, const QString &name)
 {
-    return ownFile && !name.isEmpty() && QFileInfo(name).fileName() == name ? ownFile(name) : QString();
+    return file && !name.isEmpty() && QFileInfo(name).fileName() == name ? file(name) : QString();
 }
 
 // Calls `take` for each child of the root. Nothing of a damaged file is taken.
@@ -105,10 +106,11 @@ QHash<QString, qsizetype> places(const QList<LocaleText> &texts)
 } // namespace
 
 void LocaleFiles::setOwnFile(std::function<QString(const QString &)> path) { ownFile = std::move(path); }
+void LocaleFiles::setHotelFile(std::function<QString(const QString &)> path) { hotelFile = std::move(path); }
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto own = readLocales(ownPath("Language.xml"));
+    const auto own = readLocales(pathOf(ownFile, "Language.xml"));
     return own.isEmpty() ? readLocales(shippedPath("Language.xml")) : own;
 }
 
@@ -118,7 +120,7 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     for (LocaleText &text : texts)
         text.editable &= !fixedKeys.contains(text.key);
     auto place = places(texts);
-    const auto ownTexts = readTexts(ownPath(name));
+    const auto ownTexts = readTexts(pathOf(ownFile, name)) + readTexts(pathOf(hotelFile, name));
     for (const LocaleText &own : ownTexts) {
         if (own.text.isEmpty() || fixedKeys.contains(own.key))
             continue;
@@ -137,7 +139,7 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
     static const QRegularExpression unwritable("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
-    const QString path = ownPath(name);
+    const QString path = pathOf(hotelFile ? hotelFile : ownFile, name);
     auto texts = readTexts(path);
     auto place = places(texts);
     for (const auto &[key, text] : newTexts) {

@@ -30,13 +30,16 @@ namespace LocaleFiles {
 
 // Answers where the workstation keeps its own file of a name, whether it exists or not.
 void setOwnFile(std::function<QString(const QString &name)> path);
+// The same for the hotel that is served, whose wording wins over all. What is written belongs to it.
+void setHotelFile(std::function<QString(const QString &name)> path);
 
 QList<Locale> locales();
 
 // The texts of a file in its order, without surrounding blanks. A damaged file counts as missing.
 QList<LocaleText> texts(const QString &name);
 
-// Writes texts into the workstation's own file. A file is replaced whole or stays as it was.
+// Writes texts into the hotel's file, or into the workstation's own while no hotel is served. A file is replaced whole
+// or stays as it was.
 bool save(const QString &name, const QList<std::pair<QString, QString>> &texts);
 
 } // namespace LocaleFiles
