@@ -1,6 +1,6 @@
 // How fast the codec reads and writes rows, in MB of wire format a second. An argument picks what is measured.
 #include "base/entity.h"
-#include "base/process.h"
+#include "base/program/process.h"
 #include "remote/amf.h"
 
 #include <QElapsedTimer>

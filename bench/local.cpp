@@ -1,6 +1,6 @@
 // How long the code tables take to come, and to be asked.
 #include "../tests/remote/tiny_server.h"
-#include "base/process.h"
+#include "base/program/process.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_ways.h"
 #include "local/options.h"

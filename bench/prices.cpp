@@ -1,7 +1,7 @@
 // How long the prices of a year take to open and to scroll, for sixty room types.
 #include "stopwatch.h"
 
-#include "base/process.h"
+#include "base/program/process.h"
 #include "remote/amf.h"
 #include "screens/prices/day_prices.h"
 #include "ui/grids/sheet_table.h"

@@ -1,6 +1,6 @@
 #include "app/application.h"
 #include "app/window/main_view.h"
-#include "base/process.h"
+#include "base/program/process.h"
 #include "local/login_manager.h"
 #include "screens/login/login_view.h"
 #include "screens/screens.h"

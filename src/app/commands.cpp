@@ -3,7 +3,7 @@
 #include "app/rights.h"
 #include "app/window/module_area.h"
 #include "app/windows.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/query_text.h"
 #include "local/options.h"

@@ -1,6 +1,6 @@
 #include "device/channels.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "local/options.h"
 
 namespace IntSocketUtil {

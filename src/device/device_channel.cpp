@@ -1,7 +1,7 @@
 #include "device/device_channel.h"
 
 #include "base/date_utils.h"
-#include "base/log.h"
+#include "base/program/log.h"
 #include "base/reply.h"
 #include "base/text/language.h"
 

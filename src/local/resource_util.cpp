@@ -1,6 +1,6 @@
 #include "local/resource_util.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "base/text/locale_files.h"
 #include "local/login_manager.h"
 #include "local/store/storage.h"

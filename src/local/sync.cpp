@@ -1,6 +1,6 @@
 #include "local/sync.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "local/codes/code_cache_service.h"
 #include "local/codes/code_rows.h"

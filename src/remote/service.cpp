@@ -1,7 +1,7 @@
 #include "remote/service.h"
 
-#include "base/config.h"
 #include "base/date_utils.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "remote/background.h"
 #include "remote/compress.h"

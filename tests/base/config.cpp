@@ -1,4 +1,4 @@
-#include "base/config.h"
+#include "base/program/config.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -1,4 +1,4 @@
-#include "base/log.h"
+#include "base/program/log.h"
 
 #include "base/date_utils.h"
 

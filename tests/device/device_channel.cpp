@@ -1,4 +1,4 @@
-#include "base/log.h"
+#include "base/program/log.h"
 #include "base/text/language.h"
 #include "device/commands.h"
 #include "device/police_reports.h"

@@ -1,7 +1,7 @@
 #include "hotel/workstation/server_lines.h"
 
 #include "../remote/tiny_server.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/workstation/registration.h"
 #include "local/store/key_value_store.h"

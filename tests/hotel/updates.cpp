@@ -1,5 +1,5 @@
 #include "../remote/tiny_server.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/hotel_resource_util.h"
 #include "hotel/workstation/my_sin.h"

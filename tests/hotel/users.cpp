@@ -1,4 +1,4 @@
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_list.h"
 #include "hotel/staff/user_rights.h"

@@ -1,5 +1,5 @@
 #include "local/login_manager.h"
-#include "base/process.h"
+#include "base/program/process.h"
 
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"
@@ -40,8 +40,9 @@ private Q_SLOTS:
         QTemporaryDir folder;
         setStorageFolder(folder.path());
         for (const auto *code : {"H1", "H2"})
-            Database::of<RegisterHotel>().insert(RecordType::of<RegisterHotel>(),
-                                                 std::make_unique<RegisterHotel>(RegisterHotel{{}, 1, code, code}).get());
+            Database::of<RegisterHotel>().insert(
+                RecordType::of<RegisterHotel>(),
+                std::make_unique<RegisterHotel>(RegisterHotel{{}, 1, code, code}).get());
         QCOMPARE(currentHotelCode(), QString("H2")); // the choice was lost
         setItem(HOTEL_OR_GROUP_CODE, "");            // the chosen one was deleted
         QCOMPARE(currentHotelCode(), QString());

@@ -1,7 +1,7 @@
 #include "local/resource_util.h"
 
 #include "../remote/tiny_server.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 

@@ -1,7 +1,7 @@
 #include "local/sync.h"
 
 #include "../remote/tiny_server.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "local/codes/code_lists.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"

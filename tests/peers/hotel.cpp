@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "base/timer.h"
 #include "hotel/staff/login.h"
 #include "hotel/staff/session.h"

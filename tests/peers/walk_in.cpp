@@ -1,7 +1,7 @@
 #include "open_hotel.h"
 
-#include "base/config.h"
 #include "base/date_utils.h"
+#include "base/program/config.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/guest/face_match.h"

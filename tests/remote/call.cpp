@@ -1,6 +1,6 @@
-#include "base/config.h"
 #include "base/date_utils.h"
 #include "base/entity.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "remote/background.h"
 #include "remote/compress.h"

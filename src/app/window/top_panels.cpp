@@ -1,7 +1,7 @@
 #include "app/window/top_panels.h"
 
 #include "app/windows.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"

@@ -1,7 +1,7 @@
 #include "app/window/tray.h"
 
 #include "app/window/module_area.h"
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "local/store/kept.h"

@@ -1,7 +1,7 @@
 #include "hotel/calls/underway.h"
 
-#include "base/config.h"
 #include "base/date_utils.h"
+#include "base/program/config.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"

@@ -1,6 +1,6 @@
 #include "hotel/file/file_service.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/staff/session.h"

@@ -1,6 +1,6 @@
 #include "hotel/message/notification_util.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"

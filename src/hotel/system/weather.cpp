@@ -1,6 +1,6 @@
 #include "hotel/system/weather.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "remote/http.h"
 
 #include <QJsonArray>

@@ -1,7 +1,7 @@
 #include "hotel/workstation/emergency_plan.h"
 
-#include "base/config.h"
-#include "base/log.h"
+#include "base/program/config.h"
+#include "base/program/log.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
 #include "local/store/key_value_store.h"

@@ -1,6 +1,6 @@
 #include "hotel/workstation/hotel_resource_util.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/system/shared_state.h"
 #include "local/language_util.h"
 #include "local/login_manager.h"

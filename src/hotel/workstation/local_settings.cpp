@@ -1,7 +1,7 @@
 #include "hotel/workstation/local_settings.h"
 
-#include "base/config.h"
-#include "base/log.h"
+#include "base/program/config.h"
+#include "base/program/log.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"

@@ -1,6 +1,6 @@
 #include "hotel/workstation/my_sin.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "hotel/system/shared_state.h"
 #include "remote/http.h"

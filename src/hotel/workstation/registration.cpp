@@ -1,6 +1,6 @@
 #include "hotel/workstation/registration.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/workstation/server_lines.h"
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"

@@ -1,6 +1,6 @@
 #include "hotel/workstation/server_lines.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/system/shared_state.h"
 #include "local/login_manager.h"
 #include "local/store/database.h"

@@ -1,8 +1,8 @@
 #include "screens/home/home_client.h"
 
 #include "app/window/menu_bar.h"
-#include "base/config.h"
 #include "base/constants.h"
+#include "base/program/config.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"

@@ -1,7 +1,7 @@
 #include "screens/login/login_form.h"
 
-#include "base/config.h"
-#include "base/log.h"
+#include "base/program/config.h"
+#include "base/program/log.h"
 #include "base/text/language.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/message/message_service.h"

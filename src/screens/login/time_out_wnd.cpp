@@ -1,7 +1,7 @@
 #include "screens/login/time_out_wnd.h"
 
 #include "app/logout.h"
-#include "base/log.h"
+#include "base/program/log.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"

@@ -1,4 +1,4 @@
-#include "journey.h"
+#include "journeys/journey.h"
 #include "store.h"
 
 // A bus arrives: its rooms are checked in at once, and get their guests one after the other.

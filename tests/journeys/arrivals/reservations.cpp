@@ -1,4 +1,4 @@
-#include "journey.h"
+#include "journeys/journey.h"
 
 #include "store.h"
 

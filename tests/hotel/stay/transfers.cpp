@@ -1,6 +1,6 @@
 #include "../remote/tiny_server.h"
 
-#include "base/config.h"
+#include "base/program/config.h"
 #include "hotel/file/file_service.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/workstation/query_text.h"
