@@ -3,11 +3,13 @@
 #include "app/records/actions.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
+#include "remote/remote.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
 // For an action on a row: goes on with its record as the hotel has it now, unless somebody has deleted it.
 template <class T>
-Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Done &done)
+Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Reply<> &done)
 {
     return {UserManager::whileLoggedIn(), [=](const std::optional<T> &found) {
                 if (found)
@@ -15,4 +17,23 @@ Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Done &
                 TheAlert::show(Language::text("record_gone"));
                 done();
             }};
+}
+
+// For the dialog of a record, which is found once more before it is saved: what a colleague has changed since it was
+// opened stays.
+template <class T>
+std::function<void(const T &typed, const FormDialog::Done &saved)>
+savesOnCurrent(std::function<void(const T &typed, const Reply<std::optional<T>> &now)> find,
+               const Remote<void(T)> &save)
+{
+    return [=](const T &typed, const FormDialog::Done &saved) {
+        if (typed.isNew())
+            return save(typed, saved);
+        find(typed, thenWith<T>(
+                        [=](T now) {
+                            saved.take(now);
+                            save(now, saved);
+                        },
+                        saved));
+    };
 }

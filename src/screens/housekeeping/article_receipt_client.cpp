@@ -17,8 +17,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/form_dialog.h"
-#include "ui/panels/the_alert.h"
 
 namespace {
 
@@ -111,7 +109,11 @@ private:
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},
              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-            CodeArticleFacadeService::saveOrUpdateCodeArticle);
+            savesOnCurrent<CodeArticle>(
+                [](const CodeArticle &typed, const auto &now) {
+                    CodeArticleFacadeService::findCodeArticleByCode(typed.code, {}, now);
+                },
+                CodeArticleFacadeService::saveOrUpdateCodeArticle));
         dialog->fields->lock("saved", !article.isNew());
         dialog->open(done);
     }

@@ -123,7 +123,11 @@ private:
                FieldRules{.check = required("house_selKeeper")}},
               {"score", "house_keep_score", new AmountLimit, FieldRules{.check = required("house_keep_chose_score")}},
               {"taRemark", "remark", new QLineEdit}},
-             HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog))
+             savesOnCurrent<HouseKeepingLog>(
+                 [](const HouseKeepingLog &typed, const auto &now) {
+                     HouseKeepingLogFacadeService::findHouseKeepingLogById(typed.id, now);
+                 },
+                 HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog)))
             ->open(done);
     }
 };
@@ -244,7 +248,11 @@ private:
               {"extraEndDate", "end_date", new DateField, FieldRules{.from = {"extraBeginDate"}}},
               {"extraRemark", "remark", new QLineEdit},
               {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-             HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores))
+             savesOnCurrent<HouseKeepingScores>(
+                 [](const HouseKeepingScores &typed, const auto &now) {
+                     HouseKeepingScoresFacadeService::findHouseKeepingScoresById(typed.id, now);
+                 },
+                 HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores)))
             ->open(done);
     }
 };

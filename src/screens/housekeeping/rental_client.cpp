@@ -1,8 +1,10 @@
 #include "screens/housekeeping/rental_client.h"
 
 #include "app/open_stay.h"
+#include "app/records/current_record.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"
 #include "hotel/staff/session.h"
@@ -11,8 +13,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/form_dialog.h"
-#include "ui/panels/the_alert.h"
 
 using namespace RentalFacadeService;
 
@@ -126,6 +126,7 @@ struct Catalogue : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchField> search;
         const char *addTitle, *editTitle;
+        const char *one; // the condition for a single one
         QList<FormField> (*more)();
     };
     explicit Catalogue(const Table &table)
@@ -150,21 +151,41 @@ private:
             {"descript", "descript", new QLineEdit, needed},
             {"descript_en", "descript_en", new QLineEdit, needed}};
         fields += table.more();
-        QVariantMap thing;
-        for (const auto &field : fields)
-            thing[field.name] = value(row, field.name);
+        const auto thingOf = [fields](const QVariant &row) {
+            QVariantMap thing;
+            for (const auto &field : fields)
+                thing[field.name] = value(row, field.name);
+            return thing;
+        };
+        const auto id = value(row, "id");
+        const auto store = [kind = table.kind, id](QVariantMap thing, const FormDialog::Done &saved) {
+            const HotelIds hotel;
+            thing.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
+            if (thing.contains("price"))
+                thing["price"] = Money(thing["price"].toDouble()).toString();
+            if (id.isValid())
+                thing["id"] = id;
+            else if (kind == Thing)
+                thing["sta"] = "R";
+            operateRental(id.isValid() ? "update" : "add", kind, thing, saved);
+        };
         auto *dialog = new FormDialog(
-            row.isValid() ? table.editTitle : table.addTitle, thing, fields,
-            [kind = table.kind, id = value(row, "id")](QVariantMap thing, const FormDialog::Done &saved) {
-                const HotelIds hotel;
-                thing.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
-                if (thing.contains("price"))
-                    thing["price"] = Money(thing["price"].toDouble()).toString();
-                if (id.isValid())
-                    thing["id"] = id;
-                else if (kind == Thing)
-                    thing["sta"] = "R";
-                operateRental(id.isValid() ? "update" : "add", kind, thing, saved);
+            row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,
+            [=](const QVariantMap &typed, const FormDialog::Done &saved) {
+                if (!id.isValid())
+                    return store(typed, saved);
+                // What a colleague has changed since stays.
+                const auto change = [=](const QVariant &row) {
+                    auto thing = thingOf(row);
+                    saved.take(thing);
+                    store(thing, saved);
+                };
+                const auto found = thenWith<QVariant>(change, saved);
+                table.source({.condition = sqlText(QString(table.one), {id}), .page = 1, .size = 1},
+                             Reply<Container>{UserManager::whileLoggedIn(), [found](const Container &now) {
+                                                  found(now.results.isEmpty() ? std::nullopt
+                                                                              : std::optional(now.results.first()));
+                                              }});
             });
         dialog->fields->lock("saved", row.isValid());
         dialog->open(done);
@@ -198,6 +219,7 @@ QWidget *things()
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .addTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
+         .one = "crp.id = ?",
          .more = [] {
              return QList<FormField>{
                  {"price", "things_price", new AmountLimit, FieldRules{.check = required("not_is_null")}},
@@ -216,6 +238,7 @@ QWidget *thingSorts()
                           .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
                           .addTitle = "rental_sort_add",
                           .editTitle = "rental_sort_modify",
+                          .one = "crs.id = ?",
                           .more = [] { return QList<FormField>(); }});
 }
 

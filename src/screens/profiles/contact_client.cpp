@@ -1,23 +1,30 @@
 #include "screens/profiles/contact_client.h"
 
+#include "app/records/current_record.h"
 #include "hotel/guest/contact_service.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/form_dialog.h"
 
 namespace {
 
+void findContact(const Contact &known, const Reply<std::optional<Contact>> &now)
+{
+    auto like = ofThisHotel<Contact>();
+    like.id = known.id;
+    CommonFacadeService::loadData(like, now);
+}
+
 void editContact(const Contact &contact, const Done &done)
 {
-    auto *dialog = new FormDialog(
-        "common_phone_edit", contact,
-        {{"catalog", "ss_sort", new QLineEdit},
-         {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
-         {"descript", "descript", new QLineEdit},
-         {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
-         {"listOrder", "order", new CusNumericStepper(0)}},
-        [](const Contact &typed, const FormDialog::Done &saved) { CommonFacadeService::saveData(typed, saved); });
+    auto *dialog =
+        new FormDialog("common_phone_edit", contact,
+                       {{"catalog", "ss_sort", new QLineEdit},
+                        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
+                        {"descript", "descript", new QLineEdit},
+                        {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
+                        {"listOrder", "order", new CusNumericStepper(0)}},
+                       savesOnCurrent<Contact>(findContact, CommonFacadeService::saveData));
     dialog->open(done);
 }
 
@@ -64,11 +71,9 @@ struct OtherPhones : ListScreen<>
                        .works = &QVariant::isValid,
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               auto like = ofThisHotel<Contact>();
-                               like.id = value(row, "id").toDouble();
-                               CommonFacadeService::loadData(like, {qApp, [done](const std::optional<Contact> &now) {
-                                                                        now ? editContact(*now, done) : done();
-                                                                    }});
+                               findContact(
+                                   toRecord<Contact>(row),
+                                   thenWith<Contact>([done](const Contact &now) { editContact(now, done); }, done));
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
