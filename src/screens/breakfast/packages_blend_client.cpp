@@ -126,7 +126,7 @@ void PackagesBlendClient::opened()
     tabs->open(0);
     if (std::exchange(login, UserManager::whileLoggedIn()) != UserManager::whileLoggedIn()) {
         station.reset();
-        stationBtn->setText({});
+        stationBtn->setText(Language::text("vuz_change_operatingpoint"));
         room->clear();
         name({});
         readRoom();
