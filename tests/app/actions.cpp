@@ -169,10 +169,17 @@ private Q_SLOTS:
         QCOMPARE(read, 2);
 
         // A dialog that is given up then counts as done.
-        auto *dialog = new FormDialog("remark", QVariantMap(), {},
-                                      [&](const QVariantMap &, const FormDialog::Done &done) { done.failed()(fault); });
+        int sent = 0;
+        auto *dialog =
+            new FormDialog("remark", QVariantMap(), {}, [&](const QVariantMap &, const FormDialog::Done &done) {
+                ++sent;
+                done.failed()(fault);
+            });
         dialog->open({this, [&] { ++read; }});
         dialog->defaultButton()->click();
+        alert(window)->dismiss();
+        dialog->defaultButton()->click();
+        QVERIFY2(alert(window) && sent == 1, "it would be there twice");
         alert(window)->dismiss();
         QTest::keyClick(dialog, Qt::Key_Escape);
         QCOMPARE(read, 3);

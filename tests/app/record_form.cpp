@@ -12,6 +12,7 @@ namespace {
 // What the hotel has.
 QList<CodeRatecode> stored;
 bool isSilent = false;
+bool tellsId = true; // of a new one
 
 CodeRatecode *storedOf(const QVariant &row)
 {
@@ -47,6 +48,8 @@ struct Rates : RecordScreen<CodeRatecode>
                                 }
                                 stored << typed;
                                 stored.last().id = 7;
+                                if (!tellsId)
+                                    return saved.operator Reply<>()();
                                 const Reply<Num> answer = saved;
                                 answer(7);
                             }})
@@ -126,6 +129,18 @@ private Q_SLOTS:
         QCOMPARE(area->currentKey(), "rates");
         QTRY_COMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
         QCOMPARE(rates->form->shown().id, Num(7));
+    }
+
+    void aNewOneIsFoundAmongTheOthers()
+    {
+        tellsId = false;
+        rates->list->grid->selectRow(1);
+        rates->form->run("add_label");
+        type("code", "NEW");
+        rates->form->run("save");
+        tellsId = true;
+        QTRY_COMPARE(rates->form->shown().id, Num(7));
+        QCOMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
     }
 
     void aSavedRecordKeepsItsName()

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "app/records/list_actions.h"
+#include "hotel/calls/underway.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/lists/list_search.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -127,6 +128,7 @@ public:
     // What succeeds loads the list again.
     void follow(ListView *list)
     {
+        this->list = list;
         auto *grid = list->grid;
         rest = grid;
         table.read = [this, grid] {
@@ -144,6 +146,10 @@ public:
         this->connect(list, &ListView::filled, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
                 grid->selectKey(key);
+            if (const auto before = std::exchange(rowsBefore, std::nullopt))
+                for (const auto &row : grid->rows())
+                    if (!before->contains(grid->model()->keyOf(row)))
+                        return grid->select(row);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
@@ -213,6 +219,7 @@ private:
         latest.forget();
         awaited.stop();
         record = now;
+        isInDoubt = false;
         const bool ends = std::exchange(editing, isEdited) && !editing;
         // Its buttons go, and the keyboard would go on anywhere.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
@@ -230,7 +237,11 @@ private:
     {
         const auto then = std::exchange(goOn, {});
         whenSettled(qobject_cast<QWidget *>(this->parent()), [this, done, then] {
-            if (fields->check())
+            if (!fields->check())
+                return;
+            if (isInDoubt)
+                askAgain({this, [this, done, then] { send(done, then); }});
+            else
                 send(done, then);
         });
     }
@@ -239,10 +250,20 @@ private:
     {
         auto typed = record;
         fields->take(typed);
-        const OnBehalf sent(done.failed());
+        const OnBehalf sent(Reply<Fault>{this, [this, done](const Fault &fault) {
+                                             // What was there before is saved once more without harm.
+                                             isInDoubt |= isNew(record) && !Underway::isRefused(fault) &&
+                                                          !Underway::isOpen(fault);
+                                             done.failed()(fault);
+                                         }});
         table.save(typed, record, Answer(this, typed, [this, done, then](const T &saved) {
                        show(saved);
                        savedKey = plainText(value(QVariant::fromValue(saved), table.identity));
+                       if (savedKey.isEmpty() && list) {
+                           rowsBefore.emplace();
+                           for (const auto &row : list->grid->rows())
+                               rowsBefore->insert(list->grid->model()->keyOf(row));
+                       }
                        done();
                        then();
                    }));
@@ -251,7 +272,10 @@ private:
     Table table;
     T record;
     bool editing = false;
-    QString savedKey;       // of what waits to be selected in its list
+    bool isInDoubt = false;                  // whether the hotel has the new one
+    QString savedKey;                        // of what waits to be selected in its list
+    std::optional<QSet<QString>> rowsBefore; // a new one without an id from the hotel is the row that isn't among them
+    QPointer<ListView> list;
     Reply<> goOn;           // somewhere else, once it is saved
     QPointer<QWidget> rest; // has the keyboard while nobody types
     Latest latest;

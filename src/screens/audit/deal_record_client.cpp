@@ -154,7 +154,7 @@ void decide(const Rows &rows, const Done &done)
         ->open(done);
 }
 
-void askAgain(const Rows &rows, const Done &done)
+void handInAgain(const Rows &rows, const Done &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
                     about(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
@@ -224,7 +224,7 @@ AccountDealRecordClient::AccountDealRecordClient()
                                                                    : !areAll(rows, "F") ? "deal_record_choose_refused"
                                                                                         : "");
                                     },
-                                .call = askAgain},
+                                .call = handInAgain},
                                {.caption = "account_handle",
                                 .icon = "bill",
                                 .works = [](const Rows &rows) { return rows.size() == 1; },

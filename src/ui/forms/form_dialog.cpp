@@ -9,7 +9,11 @@
 void FormDialog::layOut(int pairsALine)
 {
     const auto last = okCancel([this] {
-        if (fields->check())
+        if (!fields->check())
+            return;
+        if (isInDoubt && isNew)
+            askAgain({this, [this] { ok(); }});
+        else
             ok();
     });
     buttons = static_cast<QBoxLayout *>(last.layout);

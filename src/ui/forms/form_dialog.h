@@ -28,6 +28,13 @@ public:
     {
     public:
         void operator()() const { end(true); }
+        // What was typed, on the record as the hotel has it by now.
+        template <class T>
+        void take(T &now) const
+        {
+            if (dialog)
+                dialog->fields->take(now);
+        }
         // The caller doesn't hear of it.
         void unchanged() const { end(false); }
         template <class... Answer>
@@ -71,6 +78,8 @@ public:
             ok(std::as_const(record), done);
         })
     {
+        if constexpr (requires { record.isNew(); })
+            isNew = record.isNew();
         layOut(pairsALine);
         this->fields->show(record);
     }
@@ -91,4 +100,5 @@ private:
     std::function<void()> ok;
     QBoxLayout *buttons = nullptr;
     bool isInDoubt = false;
+    bool isNew = true; // would be there twice
 };

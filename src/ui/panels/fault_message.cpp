@@ -24,3 +24,16 @@ bool tellDoubt(const Fault &fault, const Reply<> &look)
                     .yesLabel = Language::text("underway_look")});
     return true;
 }
+
+void askAgain(const Reply<> &again)
+{
+    static const QObject anybody;
+    TheAlert::show(
+        Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+        {&anybody,
+         [again](TheAlert::Button pressed) {
+             if (pressed == TheAlert::YES)
+                 again();
+         }},
+        {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true, .yesLabel = Language::text("underway_send")});
+}

@@ -26,6 +26,8 @@ inline Reply<Fault> tellFault(const QObject *owner)
 // For a change that failed. Where nobody knows whether the hotel did it all the same, `look` reads what may have
 // changed, now and as often as the user wants. Answers whether that is so.
 bool tellDoubt(const Fault &fault, const Reply<> &look);
+// Whoever sends the same once more after that says so first.
+void askAgain(const Reply<> &again);
 
 // For what is asked while somebody types on: a message would take their keys.
 inline Reply<Fault> mentionFault(const QObject *owner)

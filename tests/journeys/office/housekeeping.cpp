@@ -22,11 +22,21 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
 
-        // A phone was found. Its owner comes for it and signs the receipt.
+        // A phone was found, and nobody hears that it is written down: once more would be twice.
         QVERIFY(open(journey, "lose_things") && journey.shows("F1004"));
         QVERIFY(journey.click(say("add_label")));
         journey.type("F2000\tPhone\tBlack, a crack in the glass\tSpa\t\tMei\t");
+        journey.tellHotel("trouble?call=saveLostAndFoundDto&kind=cut");
         journey.key("Alt+S");
+        QVERIFY(journey.shows(say("underway_look")));
+        journey.key("Escape");
+        QVERIFY(journey.hides(say("underway_look")));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(say("again_in_doubt")));
+        journey.picture("twice");
+        journey.key("Escape");
+        QVERIFY(journey.hides(say("again_in_doubt")) && journey.click(say("cancelLabel")));
+        // Its owner comes for it and signs the receipt.
         QVERIFY(journey.hides(say("cancelLabel")) && journey.click("F2000"));
         QVERIFY(journey.click(say("modify_label")) && journey.goTo(say("lost_fetched_by")));
         journey.type("Patrick O'Brien\tP7710\t");
@@ -74,9 +84,17 @@ private Q_SLOTS:
         QVERIFY(open(journey, "article_storage") && journey.click(say("article_balances")) && journey.shows("W04"));
         QVERIFY(journey.shows("10"));
         journey.picture("stock");
+        // While an article gets its name, a colleague changes its price.
+        Store books(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.click(say("article_manager")) && journey.click("W04") && journey.click(say("modify_label")));
+        QVERIFY(journey.goTo(say("descript")));
+        journey.key("Ctrl+A");
+        journey.type("Noodles");
+        books.run("update code_article set price = 11 where code = 'W04'");
+        QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")));
+        QCOMPARE(books.cell("select descript || ' ' || price from code_article where code = 'W04'"), "Noodles 11");
 
         // Somebody checked in at the kiosk. A colleague deals with the one above while the question stands.
-        Store books(journey.folder.filePath("hotel.db"));
         QVERIFY(open(journey, "self_service") && journey.shows("306") && journey.click("505"));
         QVERIFY(journey.click(say("inlive_model")) && journey.shows(say("yes_need_choise_note_inlive")));
         books.run("update self_service set sta = 'O' where id = 1");
