@@ -1,5 +1,7 @@
 #include "ui/lists/list_view.h"
 
+#include "base/date_utils.h"
+#include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/grids/page_bar.h"
 #include "ui/lists/list_search.h"
@@ -74,6 +76,33 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 1);
         list.bar->reset();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
+    }
+
+    // Kiosk requests are looked at all night.
+    void anOpenListGoesOnWithTheNewDay()
+    {
+        const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
+        DateUtils::bizDate = today;
+        auto *day = new DateField;
+        QList<QVariant> asked;
+        ListView list({.source =
+                           [&](const ListQuery &query, const ListAnswer &show) {
+                               asked << query.fields["day"];
+                               show(QVariantList());
+                           },
+                       .columns = {{"id", "id"}},
+                       .search = {{.caption = "date_colon",
+                                   .field = day,
+                                   .condition = "day",
+                                   .begin = [] { return QVariant(DateUtils::bizDate.value()); },
+                                   .atOnce = true}},
+                       .opensLoaded = true});
+        list.show();
+        DateUtils::bizDate = tomorrow;
+        QCOMPARE(asked, (QList<QVariant>{today, tomorrow}));
+        day->setSelectedDate(today);
+        DateUtils::bizDate = tomorrow.addDays(1);
+        QCOMPARE(asked.size(), 2);
     }
 
     void detailsBelongToTheSelectedRow()

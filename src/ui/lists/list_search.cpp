@@ -1,5 +1,6 @@
 #include "ui/lists/list_search.h"
 
+#include "base/date_utils.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -96,6 +97,11 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
         setDefaultButton(button);
     else
         button->hide();
+    // A list that is left open goes on with the new day.
+    bizDate = DateUtils::bizDate.addNotifier([this] {
+        if (openFlag() && follow([](const SearchField &search) { return search.atOnce; }))
+            Q_EMIT paused();
+    });
 }
 
 QLayout *ListSearch::line(QPushButton *button)
@@ -127,15 +133,25 @@ QLayout *ListSearch::line(QPushButton *button)
     return row;
 }
 
-// What nobody has changed follows the day.
 void ListSearch::opened()
 {
     fields->refresh();
+    follow([](const SearchField &) { return true; });
+}
+
+// What nobody has changed follows the day. Answers whether something is another now.
+bool ListSearch::follow(const std::function<bool(const SearchField &search)> &isMeant)
+{
+    bool isChanged = false;
     for (int i = 0; i < searches.size(); ++i)
-        if (const auto name = nameOf(searches[i]); searches[i].begin && fields->value(name) == begun[i]) {
+        if (const auto name = nameOf(searches[i]);
+            searches[i].begin && isMeant(searches[i]) && fields->value(name) == begun[i]) {
             fields->set(name, searches[i].begin());
-            begun[i] = fields->value(name);
+            const auto now = fields->value(name);
+            isChanged |= now != begun[i];
+            begun[i] = now;
         }
+    return isChanged;
 }
 
 void ListSearch::reset()

@@ -3,6 +3,8 @@
 #include "ui/lists/list_query.h"
 #include "ui/panels/opened.h"
 
+#include <QProperty>
+
 // What a list is searched by, above it: a few fields stand in one line, more of them as a form with a button that
 // empties it.
 class ListSearch : public OCContainer
@@ -33,6 +35,8 @@ Q_SIGNALS:
 
 private:
     QLayout *line(QPushButton *button);
+    bool follow(const std::function<bool(const SearchField &search)> &isMeant);
 
     QVariantList begun; // what the fields held at first
+    QPropertyNotifier bizDate;
 };
