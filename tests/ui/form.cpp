@@ -9,6 +9,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -594,6 +595,29 @@ private Q_SLOTS:
             press(dialog->findChild<QToolButton *>());
         QVERIFY(!dialog->isOpen() && !done);
         QCOMPARE(givenUp.count(), 1);
+    }
+
+    void whatTookLongToTypeIsntGivenUpByOneKey()
+    {
+        QWidget window;
+        window.resize(600, 400);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QList<FormField> fields;
+        for (const auto *name : {"code", "name", "phone", "remark"})
+            fields.append({name, name, new QLineEdit});
+        auto *dialog =
+            new FormDialog("wakeup", QVariantMap(), fields, [](const QVariantMap &, const FormDialog::Done &) {});
+        dialog->open();
+        for (const auto &field : fields)
+            QTest::keyClicks(field.control, "x");
+        QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
+        auto *question = window.findChild<TheAlert *>();
+        QVERIFY(question && dialog->isOpen());
+        for (auto *button : question->findChildren<QPushButton *>())
+            if (button->text() == Language::text("tray_give_up"))
+                button->click();
+        QVERIFY(!dialog->isOpen());
     }
 
     void aDialogHasRoomForItsCaptionsInEachSize()

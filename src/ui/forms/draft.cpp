@@ -21,7 +21,10 @@ void Draft::leave(const QWidget *part, const Reply<> &go)
             draft->table.save({part, goOn});
         if (pressed != TheAlert::NO)
             return;
-        draft->table.giveUp();
+        // One question is enough for all that can only be given up.
+        for (const auto *other : part->findChildren<const Draft *>())
+            if (other == draft || (!draft->table.save && !other->table.save && other->table.isTyped()))
+                other->table.giveUp();
         goOn();
     };
     TheAlert::show(Language::text("typed_not_saved"), Language::infoAlert(),

@@ -354,12 +354,12 @@ void FieldTable::refresh()
     }
 }
 
-bool FieldTable::isTyped() const
+int FieldTable::countTyped() const
 {
-    return std::any_of(rows.begin(), rows.end(), [](const Row &row) {
+    return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !row.isOut() &&
                typed(row.control) != row.shown;
-    });
+    }));
 }
 
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)

@@ -165,7 +165,8 @@ public:
     // What the rules of `shows` depend on has changed outside the form.
     void refresh();
     // Whether the user would lose something if the record were shown anew.
-    bool isTyped() const;
+    bool isTyped() const { return countTyped() > 0; }
+    int countTyped() const;
 
     void lock(const QByteArray &reason, bool locked);
     // Every field, whatever its rules say.

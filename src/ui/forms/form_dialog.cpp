@@ -6,6 +6,9 @@
 
 #include <QPushButton>
 
+// Fewer are typed again as soon as the question is read.
+static constexpr int severalFields = 4;
+
 void FormDialog::layOut(int pairsALine)
 {
     const auto last = okCancel([this] {
@@ -17,6 +20,8 @@ void FormDialog::layOut(int pairsALine)
             ok();
     });
     buttons = static_cast<QBoxLayout *>(last.layout);
+    new Draft(this, {.isTyped = [this] { return !isGivenUp && fields->countTyped() >= severalFields; },
+                     .giveUp = [this] { isGivenUp = true; }});
     Column{fields->dialogForm(pairsALine), last}.attachTo(content());
 }
 

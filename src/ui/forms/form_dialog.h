@@ -14,7 +14,8 @@
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // when it succeeded
 //
-// A control that takes long to fill in has a Draft, and is asked about before the dialog is given up.
+// Who has typed in several fields is asked before that is given up. A control that takes long to fill in has a Draft of
+// its own.
 //
 // It deletes itself. What it is about is a record, of which only edited fields change, or a map, such as
 // QVariantMap{{"count", 1}}, which also gets what stands in the other fields.
@@ -99,6 +100,6 @@ private:
 
     std::function<void()> ok;
     QBoxLayout *buttons = nullptr;
-    bool isInDoubt = false;
+    bool isInDoubt = false, isGivenUp = false;
     bool isNew = true; // would be there twice
 };
