@@ -11,8 +11,9 @@ bool tellDoubt(const Fault &fault, const Reply<> &look)
     }
     look();
     static const QObject anybody;
-    TheAlert::show(Language::text("action_in_doubt") + '\n' + faultText(fault), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::CANCEL, nullptr,
+    const bool saysSo = fault.faultCode == u"Client.Error.DeliveryInDoubt";
+    TheAlert::show((saysSo ? QString() : Language::text("action_in_doubt") + '\n') + faultText(fault),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
                    {&anybody,
                     [look](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
