@@ -1,5 +1,6 @@
 #include "screens/audit/bursar_client.h"
 
+#include "app/records/current_record.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/bursar.h"
@@ -85,13 +86,21 @@ T freshRecord()
 
 // Adds, changes and deletes the records of a list, each in a dialog of its own.
 template <class T>
-QList<Action<QVariant>> editing(const char *title, const std::function<QList<FormField>()> &fields,
-                                const std::function<T()> &fresh, const Remote<void(T)> &add,
-                                const Remote<void(T)> &change, const Remote<void(QString)> &remove)
+QList<Action<QVariant>>
+editing(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &fresh,
+        const std::function<void(const T &one, const ListAnswer &all)> &list, const Remote<void(T)> &add,
+        const Remote<void(T)> &change, const Remote<void(QString)> &remove)
 {
+    const auto find = [list](const T &known, const Reply<std::optional<T>> &now) {
+        list(known, Reply<Container>{UserManager::whileLoggedIn(), [known, now](const Container &all) {
+                                         for (const auto &row : all.results)
+                                             if (const auto one = toRecord<T>(row); one.id == known.id)
+                                                 return now(ofHotel(one));
+                                         now(std::nullopt);
+                                     }});
+    };
     const auto edit = [=](const T &record, const Remote<void(T)> &save, const Done &done) {
-        auto *dialog = new FormDialog(title, record, fields(),
-                                      [save](const T &typed, const FormDialog::Done &saved) { save(typed, saved); });
+        auto *dialog = new FormDialog(title, record, fields(), savesOnCurrent<T>(find, save));
         dialog->fields->lock("saved", !record.isNew());
         dialog->open(done);
     };
@@ -206,10 +215,13 @@ struct ListBursarItemWnd : AbstractWnd
         const auto fields = [] {
             return named() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} + inOrder();
         };
-        auto *actions = new ListActions<>(list,
-                                          editing<BursarItem>("bursar_item", fields, freshRecord<BursarItem>,
-                                                              saveBursarItem, updateBursarItem, deleteBursarItem),
-                                          "modify_label");
+        auto *actions =
+            new ListActions<>(list,
+                              editing<BursarItem>(
+                                  "bursar_item", fields, freshRecord<BursarItem>,
+                                  [](const BursarItem &, const ListAnswer &all) { Vouchers::findItems(all); },
+                                  saveBursarItem, updateBursarItem, deleteBursarItem),
+                              "modify_label");
         list->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = list->grid;
         Column{list,
@@ -258,14 +270,18 @@ struct EditBurSarDefine : HistroyClient
             record.dataSrc = "charge";
             return record;
         };
-        auto codeActions = editing<BursarCode>("bursar_voucher", voucher, freshRecord<BursarCode>, saveBursarCode,
-                                               updateBursarCode, deleteBursarCode);
+        auto codeActions = editing<BursarCode>(
+            "bursar_voucher", voucher, freshRecord<BursarCode>,
+            [](const BursarCode &, const ListAnswer &all) { Vouchers::findCodes(false, all); }, saveBursarCode,
+            updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const Done &) {
                 (new ListBursarItemWnd)->open();
             }};
-        auto lineActions =
-            editing<BursarDef>("bursar_line", line, freshLine, saveBursarDef, updateBursarDef, deleteBursarDef);
+        auto lineActions = editing<BursarDef>(
+            "bursar_line", line, freshLine,
+            [](const BursarDef &one, const ListAnswer &all) { Vouchers::findLines(one.bsCode, all); }, saveBursarDef,
+            updateBursarDef, deleteBursarDef);
         lineActions[0].refusal = [this](const QVariant &) {
             return QString::fromLatin1(codes->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };

@@ -1,3 +1,4 @@
+#include "app/records/current_record.h"
 #include "app/records/list_screen.h"
 #include "app/records/not_saved.h"
 #include "base/text/language.h"
@@ -57,16 +58,32 @@ void editPrinters(const BillPrinter &bill, const Done &done)
         if (name->text().isEmpty())
             name->setText(code->translate());
     };
-    auto *dialog = new FormDialog(
-        "settings_printers", bill,
-        {{"billCode", "bill_define", code, known("settings_no_bill", nameIt)},
-         {"descript", "descript", name, FieldRules{.check = required("input_descript"), .wide = true}},
-         {"printer1", "printer_first", printerInput(),
-          FieldRules{.check = required("settings_no_printer"), .wide = true}},
-         {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
-         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
-         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-        [bill](const BillPrinter &typed, const FormDialog::Done &saved) { savePrinters(typed, bill, saved); });
+    auto *dialog =
+        new FormDialog("settings_printers", bill,
+                       {{"billCode", "bill_define", code, known("settings_no_bill", nameIt)},
+                        {"descript", "descript", name, FieldRules{.check = required("input_descript"), .wide = true}},
+                        {"printer1", "printer_first", printerInput(),
+                         FieldRules{.check = required("settings_no_printer"), .wide = true}},
+                        {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
+                        {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                       [bill](const BillPrinter &typed, const FormDialog::Done &saved) {
+                           if (typed.isNew())
+                               return savePrinters(typed, bill, saved);
+                           // What a colleague has changed since stays.
+                           const auto found = thenWith<BillPrinter>(
+                               [saved](const BillPrinter &before) {
+                                   auto now = before;
+                                   saved.take(now);
+                                   savePrinters(now, before, saved);
+                               },
+                               saved);
+                           FCommonFacadeService::listBySyslistMeta(
+                               {}, "list_bill_printer", sqlText(u"a.id = ?", {QVariant::fromValue(typed.id)}),
+                               {UserManager::whileLoggedIn(), [found](const QVariantList &rows) {
+                                    found(rows.isEmpty() ? std::nullopt : std::optional(printersOf(rows.first())));
+                                }});
+                       });
     dialog->open(done);
 }
 
