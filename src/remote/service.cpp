@@ -36,6 +36,7 @@ struct Waiting
     bool failureIsHandled;
     Reply<Fault> action; // that it belongs to
     bool isRepeated = false;
+    bool isOfLostSession = false; // which is there again
 
     bool masks() const { return !(call.options & (NoMask | Bare)); }
     // Changes nothing at the hotel, so it may be sent again. A method's first word tells, unless its line does.
@@ -204,6 +205,10 @@ void answered(const QString &id, const Http::Answer &http)
         clientIds.insert(asked->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
         clientIds.remove(asked->endpoint);
+    if (fault && fault->isSessionLost() && !Service::session_invalid && std::exchange(asked->isOfLostSession, false)) {
+        waiting.insert(id, asked);
+        return post(asked);
+    }
     asked->busy.reset();
 
     if (fault && !http && asked->onlyAsks())
@@ -337,6 +342,13 @@ void Service::send(RemoteCall call)
     waiting.insert(message.messageId, asked);
     ServiceAnalysis::invokeHandler(asked->endpoint, message, asked->packet.size());
     post(asked);
+}
+
+void Service::takeUpSession()
+{
+    session_invalid = false;
+    for (const auto &asked : std::as_const(waiting))
+        asked->isOfLostSession = true;
 }
 
 void Service::clearChannelSet()

@@ -93,6 +93,8 @@ public:
 
     // While set, only forced calls are sent.
     static bool session_invalid;
+    // The lost session is there again. What was asked before and is refused only now goes out once more.
+    static void takeUpSession();
     // When the workstation was locked; after half an hour of it every call fails as a lost session.
     static QDateTime lockTime;
 

@@ -294,6 +294,32 @@ private Q_SLOTS:
         QVERIFY(!asked.headers.contains("userDtoBytes"));
     }
 
+    // Such as the news of a slow server, which would lock the program again.
+    void whatTheLostSessionAskedGoesOnInTheNextOne()
+    {
+        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
+        server.answer = [this, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+            const auto page = answer(head, body);
+            result = {};
+            return page;
+        };
+        ErrorMessage lost;
+        lost.faultDetail = "SESSION_INVALID";
+        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        for (const bool isTakenUp : {true, false}) {
+            result = QVariant::fromValue(lost);
+            server.requests = 0;
+            const auto fault = outcomeOf([&](const auto &done, const auto &failed) {
+                BedFacade::makeBed(done, failed);
+                if (isTakenUp)
+                    Service::takeUpSession();
+            });
+            QCOMPARE(fault.has_value(), !isTakenUp);
+            QCOMPARE(server.requests, isTakenUp ? 2 : 1);
+            QCOMPARE(notices.size(), isTakenUp ? 0 : 1);
+        }
+    }
+
     void locksAfterHalfAnHour()
     {
         Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);

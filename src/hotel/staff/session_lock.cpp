@@ -30,7 +30,7 @@ void SessionLock::unlock(const QString &password, Reply<Result> done)
     };
     const auto answered = [this, finish](bool right) {
         if (right) {
-            Service::session_invalid = false;
+            Service::takeUpSession();
         } else if (++refused == tries) {
             WorkStationStatusFacadeService::exitWorkStation();
         }
