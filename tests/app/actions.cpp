@@ -185,6 +185,32 @@ private Q_SLOTS:
         QCOMPARE(read, 3);
     }
 
+    // Its button has the keyboard again, and would begin the next one.
+    void whatIsDoneTakesNoSecondEnter()
+    {
+        const auto restore = qScopeGuard([] { TypedAhead::breath = {}; });
+        TypedAhead::breath = std::chrono::milliseconds(300);
+        OCContainer window;
+        int paid = 0;
+        const auto pay = [&](const QVariant &, const Done &done) {
+            ++paid;
+            done();
+        };
+        auto *bar =
+            new ActionBar(new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); }));
+        Column{bar}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *button = bar->findChild<QPushButton *>();
+        button->setFocus();
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(button, Qt::Key_Return);
+        QCOMPARE(paid, 1);
+        QTest::qWait(350);
+        QTest::keyClick(button, Qt::Key_Return);
+        QCOMPARE(paid, 2);
+    }
+
     void formsOpenInTheirTile()
     {
         QWidget window;

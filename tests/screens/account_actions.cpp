@@ -2,7 +2,12 @@
 
 #include "base/text/language.h"
 #include "local/store/storage.h"
+#include "screens/cashier/payment_form.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/opened.h"
 
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -127,6 +132,30 @@ private Q_SLOTS:
         QVERIFY(lacks(now, "settle_room scan_pay marketplace_settle"));
         now.thisRoom = false;
         QVERIFY(lacks(now, "folio_post folio_adjust"));
+    }
+
+    // A part is paid, and the hands press on.
+    void aLateEnterTakesNothingOfTheRest()
+    {
+        const auto restore = qScopeGuard([breath = TypedAhead::breath] { TypedAhead::breath = breath; });
+        TypedAhead::breath = std::chrono::milliseconds(300);
+        OCContainer window;
+        auto *payment = new PaymentForm;
+        auto *take = new QPushButton;
+        Column{payment, take}.attachTo(&window);
+        window.setDefaultButton(take);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        int taken = 0;
+        connect(take, &QPushButton::clicked, &window, [&] { ++taken; });
+        payment->begin(PaymentForm::Settlement, 158);
+        payment->focusRest();
+        for (const int expected : {0, 1}) {
+            for (int i = 0; i < 2; ++i)
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+            QCOMPARE(taken, expected);
+            QTest::qWait(350);
+        }
     }
 };
 

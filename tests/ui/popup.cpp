@@ -70,6 +70,19 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "2");
     }
 
+    // A form that is sent is switched off with the field that was typed in.
+    void theFocusComesBackFromAFormThatIsOff()
+    {
+        CalloutPanel panel({}, window.get());
+        auto *amount = new QLineEdit;
+        Column{amount}.attachTo(panel.content());
+        panel.open(nullptr, true);
+        QVERIFY(amount->hasFocus());
+        panel.content()->setEnabled(false);
+        panel.close();
+        QVERIFY(field->hasFocus());
+    }
+
     // A look-up that fails late.
     void aRemarkLeavesTheBoxReadable()
     {

@@ -1,5 +1,6 @@
 #include "ui/forms/typed_ahead.h"
 
+#include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
@@ -33,17 +34,18 @@ private Q_SLOTS:
     {
         QTest::addColumn<int>("key");
         QTest::addColumn<QString>("amount");
-        QTest::addRow("digits") << int(Qt::Key_3) << "7";
-        QTest::addRow("capital") << int(Qt::Key_Shift) << "7";
-        QTest::addRow("correction") << int(Qt::Key_Backspace) << "7";
-        QTest::addRow("another text") << int(Qt::Key_Return) << "712";
+        QTest::addRow("digits") << int(Qt::Key_3) << "7.00";
+        QTest::addRow("capital") << int(Qt::Key_Shift) << "7.00";
+        QTest::addRow("correction") << int(Qt::Key_Backspace) << "7.00";
+        QTest::addRow("another text") << int(Qt::Key_Return) << "12";
     }
     void aTextDoesNotGoOnInAnAmount()
     {
         TypedAhead::start();
         QWidget window;
-        QLineEdit number, amount("7");
-        TypedAhead::guard(&amount);
+        QLineEdit number;
+        NumericTextinput amount;
+        amount.setValue(7);
         Column{&number, &amount}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -51,7 +53,7 @@ private Q_SLOTS:
         QTest::keyClick(&number, Qt::Key_Tab); // where the row before this one ended
         number.setFocus();
         QTest::keyClicks(&number, "P55");
-        amount.setFocus();
+        amount.setFocus(Qt::TabFocusReason);
         QFETCH(int, key);
         QTest::keyClick(&amount, Qt::Key(key));
         QTest::keyClicks(&amount, "12");

@@ -34,6 +34,17 @@ protected:
 
 } // namespace
 
+// What ended in a window of its own gives the keyboard back to the button that began it, and another Enter may be on
+// its way.
+static void restWhenDone(ActionList *actions, QWidget *view)
+{
+    QObject::connect(actions, &ActionList::done, view, [view] {
+        auto *place = OCContainer::around(view);
+        if (auto *pressed = view->window()->focusWidget(); place && view->isAncestorOf(pressed))
+            place->restOn(pressed);
+    });
+}
+
 ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     : QFrame(parent)
 {
@@ -110,6 +121,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         }
     };
     connect(actions, &ActionList::refreshed, this, show);
+    restWhenDone(actions, this);
     actions->refresh();
 }
 
@@ -143,12 +155,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
-    // What ended in a window of its own.
-    connect(actions, &ActionList::done, this, [this] {
-        auto *place = OCContainer::around(this);
-        if (auto *tile = window()->focusWidget(); place && isAncestorOf(tile))
-            place->restOn(tile);
-    });
+    restWhenDone(actions, this);
     actions->refresh();
 }
 

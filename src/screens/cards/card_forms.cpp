@@ -16,7 +16,6 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -38,12 +37,6 @@ CardChange changeOf(const CardView &view, const char *text, const QString &amoun
             .begun = begun};
 }
 
-NumericTextinput *amountField(const AmountForm &form = {})
-{
-    auto *amount = new NumericTextinput(form);
-    TypedAhead::guard(amount);
-    return amount;
-}
 constexpr AmountForm uses{.floatFigure = 0, .isMoney = false};
 
 FieldRules aboveZero(const NumericTextinput *amount, const char *reason)
@@ -69,7 +62,7 @@ QString cashCode()
 
 void topUp(const CardView &view, const Done &done)
 {
-    auto *amount = amountField();
+    auto *amount = new NumericTextinput;
     auto *code = cardPaymentField();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &paid) {
         const auto sum = Money(amount->value()).toString();
@@ -93,7 +86,7 @@ void topUp(const CardView &view, const Done &done)
 // Charged with what the card itself brings along; its holder isn't asked here.
 void charge(const CardView &view, const Done &done)
 {
-    auto *amount = amountField();
+    auto *amount = new NumericTextinput;
     auto *code =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *note = new QLabel;
@@ -134,7 +127,7 @@ void charge(const CardView &view, const Done &done)
 
 void takeUses(const CardView &view, const Done &done)
 {
-    auto *count = amountField(uses);
+    auto *count = new NumericTextinput(uses);
     const auto isLeft = [count, left = view.account.usesLeft()](const QVariant &) {
         return count->value() > 0 && count->value() <= left ? QString() : QStringLiteral("card_uses_wrong");
     };
@@ -162,7 +155,7 @@ void takeUses(const CardView &view, const Done &done)
 void adjust(const CardView &view, const Done &done)
 {
     const bool counts = view.account.countsUses();
-    auto *by = amountField(counts ? uses : AmountForm());
+    auto *by = new NumericTextinput(counts ? uses : AmountForm());
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &adjusted) {
         const bool adds = by->value() > 0;
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
@@ -203,7 +196,7 @@ FormField targetField(MemberCardInput *target, const CardView &view)
 // To the main account of another card.
 void transfer(const CardView &view, const Done &done)
 {
-    auto *amount = amountField();
+    auto *amount = new NumericTextinput;
     auto *target = new MemberCardInput;
     target->use = "account";
     const auto isThere = [=, usable = view.account.balance() - view.account.freeze](const QVariant &) {
@@ -278,7 +271,7 @@ void changeLimit(const CardView &view, const Done &done)
     const auto edit = [=](const std::optional<CardAccountMaster> &account) {
         if (!account)
             return;
-        auto *limit = amountField();
+        auto *limit = new NumericTextinput;
         const auto isRight = [limit](const QVariant &) {
             return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
@@ -296,7 +289,7 @@ void changeLimit(const CardView &view, const Done &done)
 
 void enterPoints(const CardView &view, const Done &done, bool adjusts)
 {
-    auto *points = amountField();
+    auto *points = new NumericTextinput;
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &entered) {
         const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
         auto change = changeOf(view, "card_points_of", sum, begun);
@@ -320,7 +313,7 @@ void enterPoints(const CardView &view, const Done &done, bool adjusts)
 
 void transferPoints(const CardView &view, const Done &done)
 {
-    auto *points = amountField();
+    auto *points = new NumericTextinput;
     auto *target = new MemberCardInput;
     target->use = "point";
     const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
@@ -354,7 +347,7 @@ constexpr CodeList exchangeItems{
 void exchangePoints(const CardView &view, const Done &done)
 {
     auto *article = new SuggestDataInput(exchangeItems, serverList("exchange_item_list_f"));
-    auto *count = amountField(uses);
+    auto *count = new NumericTextinput(uses);
     auto *needed = new QLabel;
     const auto cost = [=] { return Money(value(article->selectedItem(), "point").toDouble() * count->value()); };
     const auto show = [=] { needed->setText(cost().toString()); };

@@ -12,7 +12,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
 
@@ -73,7 +72,6 @@ void checkHolder(const CardView &view, Money amount, const Reply<> &passed)
 void freeze(const CardView &view, const Done &done)
 {
     auto *amount = new NumericTextinput;
-    TypedAhead::guard(amount);
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &frozen) {
         const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
         CardChange change{

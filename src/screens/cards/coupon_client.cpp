@@ -15,7 +15,6 @@
 #include "screens/cashier/member_card_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/lists/list_search.h"
 #include "ui/panels/the_alert.h"
 
@@ -82,7 +81,6 @@ void sellCoupon(const Coupon &coupon, const Done &done)
 {
     const Buyer buyer;
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    TypedAhead::guard(count);
     const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();

@@ -12,7 +12,6 @@
 #include "screens/cards/card_forms.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -70,7 +69,6 @@ void refund(const CardView &view, const QVariant &payment, const Done &done)
 {
     const auto ask = [=](Num left) {
         auto *amount = new NumericTextinput;
-        TypedAhead::guard(amount);
         const auto isLeft = [=, most = Money(left.orZero())](const QVariant &) {
             return !(amount->value() > 0)          ? QStringLiteral("mem_entry_amount")
                    : Money(amount->value()) > most ? QStringLiteral("card_refund_too_much")
@@ -128,7 +126,6 @@ void pay(const CardView &view, const Done &done)
         choices << std::pair(QString(channel.name), QString(channel.caption));
     auto *way = new ChoiceBox(choices);
     auto *amount = new NumericTextinput;
-    TypedAhead::guard(amount);
     auto *phone = new QLineEdit;
     phone->setEchoMode(QLineEdit::Password); // it pays
     phone->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);

@@ -15,7 +15,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/grids/record_model.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -132,8 +131,6 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
-    for (auto *field : {quantity, amount})
-        TypedAhead::guard(field);
     auto *target = new SuggestDataInput(SuggestAccount, [](const QString &typed, const SuggestAnswer &found) {
         SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), [found](const auto &answer) {
                                                              found(SuggestDatas(answer ? answer->lm : QVariantList()));

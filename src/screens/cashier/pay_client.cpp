@@ -380,7 +380,7 @@ void PayClient::paidBy(const QList<CardPayment> &payments)
         return post();
     shownWay.clear();
     payment->begin(PaymentForm::Sale, sale.due());
-    payment->focusAmount();
+    payment->focusRest();
 }
 
 // What a card was charged goes back first.

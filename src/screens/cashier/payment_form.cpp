@@ -29,7 +29,6 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
@@ -46,7 +45,6 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     , cardCaption(new ElidedLabel)
     , payer(receivableField())
 {
-    TypedAhead::guard(monTI);
     auto *cardNo = new QLineEdit;
     for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
@@ -192,6 +190,12 @@ void PaymentForm::focusAmount()
         field = phoneCode;
     field->setFocus(Qt::TabFocusReason);
     field->selectAll(); // after a question it has the focus already
+}
+
+void PaymentForm::focusRest()
+{
+    focusAmount();
+    OCContainer::around(this)->restOn(focusWidget());
 }
 
 bool PaymentForm::check() { return fields->check(); }

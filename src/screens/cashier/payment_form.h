@@ -51,6 +51,8 @@ public:
     // From a member's card that was found, where that is the way.
     void payWith(const QVariant &card);
     void focusAmount();
+    // After a part was paid, or an amount refused: another Enter may be on its way, and takes none of what is left.
+    void focusRest();
     void refuseAmount(const QString &reason);
     // For a receivable account its number stands for that of the stay.
     // Answers whether the fields are right; one of the answers follows then. While somebody may go on with the next

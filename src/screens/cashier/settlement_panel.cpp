@@ -152,7 +152,7 @@ void SettlementPanel::show(const QString &sums)
     if (!open && hasPaid)
         settle();
     else if (open)
-        payment->focusAmount();
+        hasPaid || hasFailed ? payment->focusRest() : payment->focusAmount();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }

@@ -24,7 +24,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/lists/change_log.h"
 #include "ui/panels/fault_message.h"
 
@@ -66,7 +65,6 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
     return [adjusts](const View &view, const Done &done) {
         auto *code = chargeField(SuggestCodeDescript);
         auto *amount = new NumericTextinput;
-        TypedAhead::guard(amount);
         const auto isAdjustment = [adjusts] { return adjusts; };
         const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed,
                                                                               const FormDialog::Done &posted) {
@@ -207,7 +205,6 @@ void hold(const View &view, const Done &done)
 {
     auto *way = new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
     auto *amount = new NumericTextinput;
-    TypedAhead::guard(amount);
     const auto code = [way] { return toRecord<CodeTransaction>(value(way->selectedItem(), "preTa")); };
     const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed,
                                                                           const FormDialog::Done &held) {

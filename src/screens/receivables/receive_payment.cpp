@@ -37,7 +37,8 @@ static void receive(const ReceivableView &account, const Done &done, const QStri
                                            {window, [=](const QString &why) {
                                                 setTaking(false);
                                                 note->setText(why);
-                                                payment->focusAmount();
+                                                payment->focusRest();
+                                                TypedAhead::takesMoney(window); // keys of before pay nothing again
                                                 // It may have arrived all the same.
                                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                                             }}};

@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "base/value.h"
 #include "ui/forms/form.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/theme.h"
 
@@ -58,6 +59,7 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new Check(this));
+    TypedAhead::guard(this);
     connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
         shown = text;
         Q_EMIT valueChanged();

@@ -7,8 +7,8 @@
 
 class Grid;
 
-// An amount, price, rate or count. Only a number can be typed, input methods stay off, and a text that is pasted but no
-// number is refused.
+// An amount, price, rate or count. Only a number can be typed, input methods stay off, a text that is pasted but no
+// number is refused, and one that began in another field doesn't go on here.
 //     new NumericTextinput                       // 5.00
 //     new NumericTextinput({.floatFigure = 0})   // 5
 class NumericTextinput : public RetypedInput

@@ -6,6 +6,7 @@
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
@@ -133,7 +134,7 @@ protected:
         if (isOrder(key)) {
             const auto action = offAction(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
-                refuse(LanguageUtil::getMessage(Language::text("key_refused"), action));
+                TypedAhead::refuseAction(action);
             if (!action.isNull() || !isFunction(key))
                 return true;
         }
@@ -195,8 +196,15 @@ private:
         if (isPressing ? !isTooEarly() : !isRefused() && !mustWait())
             return false;
         const auto text = composed.commitString();
-        if (text.isEmpty() || isPressing || isRefused())
-            return true;
+        if (isRefused())
+            typedAt = clock.elapsed(); // still the same breath
+        else if (!text.isEmpty() && !isPressing)
+            waitWith(text);
+        return true;
+    }
+
+    void waitWith(const QString &text)
+    {
         noteFocus();
         waiting.push_back({.at = clock.elapsed(), .act = [this, text] {
                                QInputMethodEvent event;
@@ -206,7 +214,6 @@ private:
                                    QCoreApplication::sendEvent(field, &event);
                                isPressing = false;
                            }});
-        return true;
     }
 
     static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
@@ -306,7 +313,9 @@ private:
         const auto at = isPressing ? pressedAt : clock.elapsed();
         if (at - std::exchange(last, at) > betweenKeys)
             begun = nullptr;
-        if (!begun)
+        // In a list the first key opens the cell, and the others go on there.
+        const auto *list = qobject_cast<QAbstractItemView *>(begun);
+        if (!begun || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
             begun = field;
         return begun != field && guarded.contains(field);
     }
@@ -353,6 +362,11 @@ void TypedAhead::forget(QWidget *refused)
 }
 
 void TypedAhead::refuse(const QString &why) { keys().refuse(why); }
+
+void TypedAhead::refuseAction(const QString &name)
+{
+    refuse(LanguageUtil::getMessage(Language::text("key_refused"), name));
+}
 
 void TypedAhead::takesMoney(QWidget *form) { keys().takesMoney(form); }
 

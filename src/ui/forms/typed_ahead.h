@@ -32,6 +32,7 @@ void forget(QWidget *refused = nullptr);
 // A key whose action can't run says so, and takes along what is typed behind it in one breath. Short keys whose button
 // is off do so by themselves.
 void refuse(const QString &why);
+void refuseAction(const QString &name);
 // The rest of the hands that ends a breath.
 extern std::chrono::milliseconds breath;
 

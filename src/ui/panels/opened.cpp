@@ -153,11 +153,17 @@ void OCContainer::rest()
     rests = true;
 }
 
-void OCContainer::restOn(QWidget *button)
+void OCContainer::restOn(QWidget *place)
 {
-    button->setFocus(Qt::OtherFocusReason);
-    resting = button;
+    place->setFocus(Qt::OtherFocusReason);
+    resting = place;
     restingFor.start();
+}
+
+bool OCContainer::focusNextPrevChild(bool next)
+{
+    endRest();
+    return QFrame::focusNextPrevChild(next);
 }
 
 void OCContainer::focusInEvent(QFocusEvent *event)

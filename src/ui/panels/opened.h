@@ -36,8 +36,8 @@ public:
     // Where the keyboard stays when an action has ended and its button is gone or off. The next Enter may be on its
     // way: from here none presses anything, and Tab goes on.
     void rest();
-    // The same on one of its buttons, for as long as a second Enter may follow the first.
-    void restOn(QWidget *button);
+    // The same on one of its buttons or fields, for as long as a second Enter may follow the first. Tab ends it.
+    void restOn(QWidget *place);
     static OCContainer *around(const QWidget *widget);
 
 Q_SIGNALS:
@@ -49,6 +49,8 @@ protected:
     void hideEvent(QHideEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+    void endRest() { resting = nullptr; }
 
 private:
     void setOpen(bool open);

@@ -244,7 +244,9 @@ void Popup::takeAway()
     if (!shown)
         return;
     shown = false;
-    const bool hadFocus = !isWindow() && contains(window()->focusWidget());
+    // Nobody has it where the form that is sent was switched off with it.
+    const auto *now = window()->focusWidget();
+    const bool hadFocus = !isWindow() && (now ? contains(now) : mode == Modal);
     PopupStack::get().remove(this);
     delete shade;
     const auto selection = PopupStack::get().selections.take(this);
@@ -330,6 +332,7 @@ bool Popup::event(QEvent *event)
 
 bool Popup::focusNextPrevChild(bool next)
 {
+    endRest();
     goToNextField(this, next);
     return true;
 }
