@@ -127,6 +127,8 @@ private Q_SLOTS:
         QCOMPARE(page(), 6);
         press(Qt::Key_Escape);
         QCOMPARE(shown(), CLIENT_ROOM);
+        press(Qt::Key_D, Qt::ControlModifier);
+        QVERIFY2(says("Ctrl+D"), "cards aren't read in this hotel");
     }
 
     void aMissingRightIsNamed()

@@ -2,6 +2,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/file_choice.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
@@ -12,6 +13,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -330,7 +332,9 @@ private Q_SLOTS:
         form->goTo("two");
         QVERIFY2(two->field->selectedText() == "w", "5 nights, not 45");
         form->goTo("three");
+        QTest::keyClick(window->windowHandle(), Qt::Key_5);
         QCOMPARE(form->selectedStepName(), "two");
+        QVERIFY2(two->field->text() == "w", "it was meant for the third");
 
         three->field->setText("?");
         QVERIFY(!form->validateAll());
@@ -359,14 +363,17 @@ private Q_SLOTS:
     {
         auto *form = new StepContainer;
         auto *guest = new Step("guest", "guest");
-        auto *name = new QLineEdit("Li");
-        Column{new QPushButton, new QPushButton, name}.attachTo(guest);
+        auto *nights = new CusNumericStepper;
+        Column{new QPushButton, new QPushButton, nights}.attachTo(guest);
         form->setStepContent({guest});
         Column{form}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());
-        form->goTo("guest");
-        QVERIFY(name->hasFocus());
-        QCOMPARE(name->selectedText(), "Li");
+        for (const int key : {Qt::Key_4, Qt::Key_5}) { // 5 nights, not 45
+            form->goTo("guest");
+            QVERIFY(nights->hasFocus());
+            press(key);
+        }
+        QCOMPARE(nights->value(), 5);
     }
 
     // Enter would write it there.
@@ -406,6 +413,8 @@ private Q_SLOTS:
         QCOMPARE(tile->geometry(), board->rect());
         QTest::keyClick(window.get(), Qt::Key_M, Qt::AltModifier);
         QVERIFY(!wide->appOpened());
+        const auto isRefusal = [](const QLabel *label) { return label->property("look") == "passingFault"; };
+        QVERIFY(std::ranges::any_of(window->findChildren<QLabel *>(), isRefusal));
         tile->setEnabled(false);
         QVERIFY(!field->isVisible());
         tile->setEnabled(true);

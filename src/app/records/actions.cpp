@@ -17,8 +17,7 @@ void ActionList::press(int action)
     if (state(action) == ActionState())
         start(action);
     else
-        TypedAhead::refuse(
-            LanguageUtil::getMessage(Language::text("key_refused"), Language::text(allFaces[action].caption)));
+        TypedAhead::refuseAction(Language::text(allFaces[action].caption));
 }
 
 void ActionList::run(const QString &caption)

@@ -16,6 +16,7 @@
 #include "remote/background.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/web_page.h"
 
@@ -127,8 +128,10 @@ void MainView::addKeys()
 void MainView::windowKey(const QKeySequence &keys, std::function<Popup *()> open)
 {
     const auto press = std::make_shared<std::function<void()>>();
-    *press = [keys, open = std::move(open), press = std::weak_ptr(press)] {
+    *press = [this, keys, open = std::move(open), press = std::weak_ptr(press)] {
         auto *window = open();
+        if (!window && !Popup::covers(this)) // else a message says why
+            TypedAhead::refuseAction(keys.toString(QKeySequence::NativeText));
         if (!window || window->property("shortKey").isValid())
             return;
         window->setProperty("shortKey", true);

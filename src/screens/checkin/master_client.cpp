@@ -53,14 +53,12 @@ FMasterClient::FMasterClient()
             saveBtn->setFocus(Qt::TabFocusReason);
     });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        steps->setSelected(StaticConst::MASTER_STEP2);
-        if (steps->selectedStepName() == StaticConst::MASTER_STEP2) // a new stay needs its room first
+        if (steps->reach(StaticConst::MASTER_STEP2)) // a new stay needs its room first
             guestStep->addGuest();
     });
-    shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
+    shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->reach(StaticConst::MASTER_STEP6); });
     const auto act = [this, actionStep](const char *action) {
-        steps->setSelected(StaticConst::MASTER_STEP5);
-        if (actionStep->openFlag()) // a new stay has none yet
+        if (steps->reach(StaticConst::MASTER_STEP5)) // a new stay has none yet
             actionStep->actions->run(QString::fromLatin1(action));
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
@@ -71,8 +69,7 @@ FMasterClient::FMasterClient()
         shortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
     connect(&stay, &ShownStay::linksAsked, this, [act] { act("join_house"); });
     shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
-        steps->setSelected(StaticConst::MASTER_STEP6);
-        if (folio->openFlag()) // a new stay has none yet
+        if (steps->reach(StaticConst::MASTER_STEP6)) // a new stay has none yet
             folio->post();
     });
 }

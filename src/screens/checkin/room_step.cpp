@@ -28,7 +28,7 @@ void MasterStepContainer1::opened()
     fields->opened();
     auto *first = fields->first();
     first->setFocus(Qt::TabFocusReason);
-    static_cast<CusNumericStepper *>(first)->selectAll();
+    selectText(first);
 }
 
 bool MasterStepContainer1::validate() { return fields->check(); }

@@ -26,7 +26,7 @@ GuestTiles::GuestTiles(ShownStay &stay)
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
-    showKey(addPeople, Qt::ALT | Qt::Key_A);
+    shortcut(addPeople, Qt::ALT | Qt::Key_A);
     connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::header());

@@ -74,8 +74,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
-    showKey(addRsvSrc, Qt::ALT | Qt::Key_A);
-    shortcut(this, Qt::ALT | Qt::Key_A, [this] { addBlock(); });
+    shortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
     setLook(rsvNo, "muted");
 
     const auto measured = [](const WideForm &form) {
@@ -174,8 +173,6 @@ void ReservationPage::showBlocks(int from)
 
 void ReservationPage::addBlock()
 {
-    if (!addRsvSrc->isEnabled())
-        return;
     if (stay->rsvSrcList.size() >= mostBlocks)
         return void(TheAlert::show(Language::text("beyong_most_limit")));
     getPageValues();

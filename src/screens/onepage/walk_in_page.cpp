@@ -12,7 +12,6 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -71,7 +70,6 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
     connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
-    shortcut(this, Qt::ALT | Qt::Key_A, [this] { guests->addGuest(); });
 }
 
 QWidget *WalkInPage::makeAccount()

@@ -178,8 +178,7 @@ MasterQuickClient::MasterQuickClient()
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         shortcut(this, Qt::ALT | key, [this, step = step] { steps->goTo(step); });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        steps->setSelected(GuestStep);
-        if (guestStep->isEnabled())
+        if (steps->reach(GuestStep))
             guestStep->addGuest();
     });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {

@@ -56,10 +56,8 @@ ResrvClient::ResrvClient()
     auto *folio = new CheckinInfo(stay);
     auto *guestStep = new ResrvStep2(stay, names);
     shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        if (stay->isNew())
-            return;
-        steps->setSelected(RESRV_STEP5);
-        rooms->openLog();
+        if (steps->reach(RESRV_STEP5)) // a new reservation has none yet
+            rooms->openLog();
     });
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', guestStep, bookerSummary(stay)},

@@ -6,6 +6,7 @@
 #include "hotel/system/event_types.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -63,7 +64,7 @@ StayScreen::StayScreen(const Kind &kind)
     showKey(saveBtn, Qt::ALT | Qt::Key_S);
     shortcut(this, Qt::ALT | Qt::Key_S, [this] {
         if (!saveBtn->isVisible())
-            return;
+            return TypedAhead::refuseAction(saveBtn->text());
         saveBtn->setFocus(Qt::ShortcutFocusReason); // what was typed last counts
         saveBtn->click();
     });

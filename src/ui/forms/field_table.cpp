@@ -320,10 +320,9 @@ void FieldTable::write(Row &row, const QVariant &value)
     const QScopedValueRollback whileWriting(writing, true);
     if (typed(row.control) != wanted) {
         valueOf(row.control).write(row.control, wanted);
-        // Who is there already types in place of it, as after Tab.
-        if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-            line && (line == row.control || row.control->isAncestorOf(line)))
-            line->selectAll();
+        // For who is there already.
+        if (auto *here = QApplication::focusWidget(); here == row.control || row.control->isAncestorOf(here))
+            selectText(here);
     }
     row.reported = typed(row.control);
 }

@@ -1,6 +1,7 @@
 #include "ui/forms/form.h"
 
 #include "base/text/language.h"
+#include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/label.h"
@@ -8,7 +9,6 @@
 
 #include <QEvent>
 #include <QHeaderView>
-#include <QLineEdit>
 #include <QMetaProperty>
 #include <QScrollArea>
 #include <QStyle>
@@ -378,8 +378,7 @@ bool refuseField(QWidget *field, const QString &reason)
     acceptField(field);
     auto *refusal = new Refusal(field, reason);
     field->setFocus();
-    if (auto *line = qobject_cast<QLineEdit *>(field))
-        line->selectAll(); // what is typed next takes the place of what was refused
+    selectText(field);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);

@@ -5,7 +5,9 @@
 #include "ui/theme/label.h"
 
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QLineEdit>
 #include <QScrollArea>
 
 LayoutItem::LayoutItem(const char *textKey)
@@ -188,6 +190,14 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
             return widget;
     } while (widget != from);
     return nullptr;
+}
+
+void selectText(QWidget *field)
+{
+    if (auto *line = qobject_cast<QLineEdit *>(field))
+        line->selectAll();
+    else if (auto *number = qobject_cast<QAbstractSpinBox *>(field))
+        number->selectAll();
 }
 
 void goToNextField(QWidget *area, bool forward)

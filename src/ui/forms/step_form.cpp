@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QFocusEvent>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -130,24 +129,28 @@ void StepContainer::showStepOf(const QWidget *inside)
             return showStep(step);
 }
 
-void StepContainer::goTo(const QString &stepName)
+bool StepContainer::reach(const QString &stepName)
 {
     auto *wanted = step(stepName);
-    if (!wanted)
-        return;
     showStep(wanted);
-    if (current != wanted)
-        return TypedAhead::refuse(
-            LanguageUtil::getMessage(Language::text("key_refused"), Language::text(wanted->title())));
-    auto *first = nextField(wanted, wanted), *field = first;
+    const bool isThere = wanted && current == wanted && wanted->isEnabled();
+    if (wanted && !isThere)
+        TypedAhead::refuseAction(Language::text(wanted->title()));
+    return isThere;
+}
+
+void StepContainer::goTo(const QString &stepName)
+{
+    if (!reach(stepName))
+        return;
+    auto *first = nextField(current, current), *field = first;
     while (qobject_cast<QAbstractButton *>(field))
-        if ((field = nextField(wanted, field)) == first)
+        if ((field = nextField(current, field)) == first)
             field = nullptr;
     if (!field)
         return focusStep(Qt::TabFocusReason);
     field->setFocus(Qt::TabFocusReason);
-    if (auto *line = qobject_cast<QLineEdit *>(field))
-        line->selectAll(); // also where it had the focus already
+    selectText(field);
 }
 
 void StepContainer::setEnabled(const QString &stepName, bool enabled)
@@ -178,9 +181,8 @@ void StepContainer::focusStep(Qt::FocusReason reason)
 {
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
     (field ? field : this)->setFocus(reason);
-    // As Tab does for a field that had the focus already
-    if (auto *line = qobject_cast<QLineEdit *>(field); line && reason == Qt::TabFocusReason)
-        line->selectAll();
+    if (reason == Qt::TabFocusReason)
+        selectText(field);
 }
 
 // A form that is locked leads nowhere, and one of a single step needs no names.

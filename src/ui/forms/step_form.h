@@ -75,8 +75,9 @@ public:
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
     void showStepOf(const QWidget *inside);
-    // By the step's own key: always into its first field, with the text selected. Says so where the step can't be
-    // shown.
+    // For a key: says so where the step can't be shown, and answers false.
+    bool reach(const QString &stepName);
+    // By the step's own key: always into its first field, with the text selected.
     void goTo(const QString &stepName);
     // To the next step, when this one agrees.
     void moveOn();

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>
@@ -94,6 +95,8 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
         const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
         if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
             face->click();
+        else
+            TypedAhead::refuseAction(face->text());
     });
     auto *key = new QLabel(withAlt(keys).toString().remove("Alt+"));
     setLook(key, "muted");
