@@ -14,21 +14,21 @@ private Q_SLOTS:
         Journey journey("busy-hour");
         QVERIFY(journey.logIn("zhou"));
         Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
         const auto lastLine = hotel.cell("select max(id) from account");
-        const auto trouble = [&](const char *kind, std::initializer_list<const char *> calls) {
-            for (const auto *call : calls)
-                journey.tellHotel(QStringLiteral("trouble?kind=%1&call=%2").arg(kind, call));
-        };
+        const auto lose = [&](const char *call) { journey.tellHotel(QStringLiteral("trouble?kind=cut&call=") + call); };
+        journey.tellHotel("slow?ms=4000");
+        journey.patience = 180000;
         const auto open = [&](const QString &room, const QString &sign) {
             journey.key("F1");
             journey.type(room + '\n');
             return journey.shows(sign);
         };
 
-        // Two walk in, one typed behind the other. Of the first nobody hears whether he is in, of the second whether
-        // she has paid.
-        trouble("slow", {"checkDirtyRooms", "checkDirtyRooms"});
-        trouble("cut", {"saveWalkIn", "saveAccount"});
+        // Two walk in, one typed behind the other. Of the first nobody hears whether she is in, and whether she has
+        // paid.
+        lose("saveWalkIn");
+        lose("saveAccount");
         const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
                                       {"1", "605", "Bo Baker", "P1230002", "450"}};
         for (const auto &guest : guests) {
@@ -45,7 +45,6 @@ private Q_SLOTS:
         journey.key("Alt+1");
         journey.type("5\t");
         journey.picture("nights");
-        trouble("slow", {"updateMaster"});
         journey.key("Alt+S");
         QVERIFY(journey.click(journey.text("okLabel"))); // at the same price
 
@@ -57,24 +56,37 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("key_refused").replace("{0}", "Alt+9")));
         journey.picture("refused");
         QTest::qWait(1500); // who reads it types nothing
-        trouble("slow", {"listAccountByAccnt"});
-        trouble("cut", {"saveAccount"});
+        lose("saveAccount");
         journey.key("Alt+E");
         journey.type(charge);
+        QVERIFY(journey.shows("103.00 (2)")); // beside an earlier one
 
-        const auto meant = [&] {
-            return hotel.cell("select group_concat(line, '; ') from (select m.rmno || ' ' || a.ta_code || ' ' || "
-                              "(a.charge + a.pay) as line from account a join master_base m on m.id = a.accnt where "
-                              "a.id > ? order by a.id)",
-                              {lastLine});
+        // The next one pays and leaves, though nobody hears of it; who presses once more hears that it is done.
+        QVERIFY(open("210", "523.00"));
+        journey.key("Alt+O");
+        QVERIFY(journey.shows(journey.text("settle_owed")));
+        lose("checkOut");
+        journey.type("\n\n");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter("DeliveryInDoubt").isEmpty(); }));
+        journey.picture("leaving");
+        QVERIFY(journey.click(journey.text("settle_leave")));
+        QVERIFY(journey.shows("B1;"));
+
+        const auto all = [&](const char *lines, const QVariantList &values = {}) {
+            return hotel.cell(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)
+                .toString();
         };
-        QTRY_COMPARE(meant().toString(), "506 9000 500; 605 9000 450; 201 2020 58");
-        QTRY_COMPARE(hotel
-                         .cell("select group_concat(rmno || ' ' || cast(julianday(date(dep)) - julianday(date(arr)) as "
-                               "int), '; ') from (select * from master_base where sta = 'I' and rmno in ('506', '605') "
-                               "order by rmno)")
-                         .toString(),
-                     "506 2; 605 5");
+        QCOMPARE(all("select m.rmno || ' ' || a.ta_code || ' ' || (a.charge + a.pay) as line from account a join "
+                     "master_base m on m.id = a.accnt where a.id > ? order by a.id",
+                     {lastLine}),
+                 "506 9000 500; 605 9000 450; 201 2020 58; 210 9000 523");
+        // Nobody else has come, gone, moved or paid.
+        QCOMPARE(all("select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
+                     "int) || ' ' "
+                     "|| (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from master_base except "
+                     "select * "
+                     "from earlier), business_day order by rmno"),
+                 "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
     }
 };
 

@@ -164,7 +164,7 @@ public:
     template <class Condition>
     bool waitsFor(const Condition &condition)
     {
-        const QDeadlineTimer late(60000);
+        const QDeadlineTimer late(patience);
         while (!condition()) {
             if (hand.state() != QLocalSocket::ConnectedState) {
                 program.waitForFinished();
@@ -269,6 +269,7 @@ public:
 
     QTemporaryDir folder;
     int port = 0;
+    int patience = 60000; // longer where each answer takes its time
 
 private:
     bool fails(const QString &what)
