@@ -256,6 +256,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
         lookedAt[nameOf(*stay)] = *stay;
+        beforeNumber.remove(nameOf(*stay));
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
@@ -294,6 +295,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     MasterUtil::forgetFormer(person, former, true);
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
     last = person;
+    beforeNumber.remove(nameOf(person));
     Q_EMIT changed(guest);
     stay.edited();
     nameLeft(guest);
