@@ -99,6 +99,8 @@ void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, 
 
 void CheckInScreen::save(bool goingOn, const Reply<> &then)
 {
+    if (isAsked())
+        return;
     afterSave = then;
     whenSettled(this, [this, goingOn] {
         getStepValues();

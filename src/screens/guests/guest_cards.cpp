@@ -1,6 +1,7 @@
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/event_types.h"
+#include "screens/guests/identity_check.h"
 #include "screens/guests/room_guests.h"
 #include "screens/member/list_member_query_wnd.h"
 
@@ -39,7 +40,9 @@ void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const Q
         return;
     ways.take();
     FMemberFacadeService::findHolder(
-        cardNo, {this, [=, this](const VipGuestInfoDto &member) { takeMember(guest, member, action == u"self"); }});
+        cardNo, {this, [=, this, open = identity->asking()](const VipGuestInfoDto &member) {
+                     takeMember(guest, member, action == u"self");
+                 }});
 }
 
 // The rate follows the main guest's card; a sharer's stays the sharer's own.

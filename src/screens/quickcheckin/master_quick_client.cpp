@@ -359,6 +359,8 @@ void MasterQuickClient::settle(const Reply<> &go)
 
 void MasterQuickClient::save(const std::function<void()> &then)
 {
+    if (Popup::covers(this)) // what was typed last has opened a question
+        return;
     guestStep->confirm({whileOpen(), confirmed([this, then, keysWait = TypedAhead::pause(this)] {
                             guestStep->getPageValues();
                             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {

@@ -99,7 +99,7 @@ void ReservationScreen::print()
 
 void ReservationScreen::save(bool goingOn)
 {
-    if (goingOn || UserManager::checkAuthAndAlert(saveRight()))
+    if (!isAsked() && (goingOn || UserManager::checkAuthAndAlert(saveRight())))
         whenSettled(this, [this, goingOn] { saveKnown(goingOn); });
 }
 

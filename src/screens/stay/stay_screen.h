@@ -3,6 +3,7 @@
 #include "app/window/module_area.h"
 #include "app/window/tray.h"
 #include "screens/stay/stay_step.h"
+#include "ui/panels/popup.h"
 
 class QLabel;
 class QPushButton;
@@ -69,6 +70,8 @@ protected:
     QVariant handOver(const QString &step = {});
     // Beside the title, where one looks; gone with the next step.
     void tell(const QString &text);
+    // What was typed last has opened a question, such as whose member card it is: nothing is saved before its answer.
+    bool isAsked() const { return Popup::covers(this); }
     // Whoever saves once more waits for the answer.
     void setSaving(bool isOn);
     // "703 Anna Lindqvist"

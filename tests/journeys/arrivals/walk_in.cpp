@@ -227,8 +227,9 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains(journey.text("comm_save_success")));
     }
 
-    // Nor does a code come through that a late list doesn't have, also where the last Tab saves.
-    void aSalesPersonIsLookedUpBeforeTheyAreSaved()
+    // Nor is a member's card left out, or does a code come through that a late list doesn't have, also where the last
+    // Tab saves.
+    void whatIsTypedLastIsLookedUpBeforeItIsSaved()
     {
         Journey journey("sales-person");
         Store hotel(journey.folder.filePath("hotel.db"));
@@ -238,6 +239,14 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(room(journey, "ST", "Std Twin"));
         QVERIFY(guest(journey, "Late Seller", "P7007777"));
+        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        journey.type("V80001");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("list_mem_charge_self_label")));
+        QTest::qWait(500);
+        QCOMPARE(inHouse(), 0);
+        journey.key("Escape");
+        journey.key("Alt+3");
         QVERIFY(journey.goTo(journey.text("res_type_colon")));
         journey.tellHotel("slow?ms=1500");
         journey.type("\tzz" + QString(4, '\t'));
