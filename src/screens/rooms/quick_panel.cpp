@@ -143,6 +143,7 @@ void QuickPanel::showGuestType()
 {
     const bool isVip = guestType->selectedIndex() == Vip;
     latestMember.forget();
+    finding.reset();
     member.reset();
     vipInput->clear();
     companyInput->setText({});
@@ -269,7 +270,10 @@ void QuickPanel::memberPicked(const QString &action, const QVariant &card)
 
 void QuickPanel::takeMember(const QString &cardNo, bool isSelf)
 {
-    const auto take = [this, isSelf](const VipGuestInfoDto &holder) {
+    const auto open = std::make_shared<int>();
+    finding = open;
+    confirmsThen = false;
+    const auto take = [this, isSelf, open](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Vip) {
             guestType->setSelectedIndex(Vip);
             showGuestType();
@@ -280,12 +284,20 @@ void QuickPanel::takeMember(const QString &cardNo, bool isSelf)
         restart();
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT guestKnown();
+        finding.reset();
+        if (std::exchange(confirmsThen, false))
+            confirm();
     };
     FMemberFacadeService::findHolder(cardNo, {whileOpen(), latestMember(take)});
 }
 
 void QuickPanel::confirm()
 {
+    if (Popup::covers(this)) // what was typed last has opened the list of members
+        return;
+    confirmsThen = !finding.expired();
+    if (confirmsThen)
+        return;
     auto *ratecode = ratecodeField();
     if (!checkFields({{checkInRmnos, !rooms.isEmpty(), "choise_house_mark"},
                       {ratecode, !ratecode->text().isEmpty(), "room_rate_code_null"}}))

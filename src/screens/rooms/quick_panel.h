@@ -66,6 +66,8 @@ private:
     std::optional<VipGuestInfoDto> member;
     QStringList listedFor;
     Latest latestMember;
+    std::weak_ptr<void> finding; // the member; no room is sold to the one before meanwhile
+    bool confirmsThen = false;
 
     QLabel *caption;
     QLineEdit *checkInRmnos;

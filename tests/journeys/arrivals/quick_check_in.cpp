@@ -204,6 +204,7 @@ private Q_SLOTS:
         journey.key("Ctrl+A");
         journey.type("13900020001\t");
         QVERIFY(journey.shows("沈若兰"));
+        journey.tellHotel("trouble?call=listByMemberQueryDto&kind=slow");
         journey.type("\n");
         QVERIFY(journey.hides("沈若兰"));
         QVERIFY(journey.click(text("okLabel")));
