@@ -19,7 +19,7 @@ QString YMD_SHORT = QStringLiteral("YY-MM-DD");
 
 namespace {
 
-qint64 lastTimestamp = 0;
+qint64 lastTimestamp = 0, serverIsAhead = 0; // in milliseconds
 
 QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
@@ -53,9 +53,13 @@ QDateTime serverTime() { return lastTimestamp ? QDateTime::fromMSecsSinceEpoch(l
 void setLastTimestamp(qint64 milliseconds)
 {
     // Faults that arise on this workstation carry no stamp.
-    if (milliseconds > 0)
-        lastTimestamp = milliseconds;
+    if (milliseconds <= 0)
+        return;
+    lastTimestamp = milliseconds;
+    serverIsAhead = milliseconds - localTime().toMSecsSinceEpoch();
 }
+
+QDateTime atServer(const QDateTime &moment) { return moment.addMSecs(serverIsAhead); }
 
 QDateTime localTime() { return QDateTime::currentDateTime(); }
 QDateTime today() { return cutDateTime(localTime()); }

@@ -28,6 +28,8 @@ inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 // The server's clock when it last answered; it stands still between answers.
 QDateTime serverTime();
 void setLastTimestamp(qint64 milliseconds);
+// A moment of this workstation's clock, by the server's.
+QDateTime atServer(const QDateTime &moment);
 QDateTime localTime();
 QDateTime today();
 QString currDateTimeString();

@@ -145,6 +145,8 @@ private Q_SLOTS:
         setLastTimestamp(0); // a fault that never reached the server
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
+        // The clocks are as far apart later on.
+        QVERIFY(std::abs(atServer(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
     }
 
     void tellsANewBusinessDate()

@@ -140,8 +140,10 @@ private Q_SLOTS:
             FolioChanges::addRoomCharge(day, "805", newMoment(), {this, [done](const QString &) { done(); }}, failed);
         };
         Num latest;
+        Account first;
         const auto readLatest = [&] {
             latest = value(ask(AccountFacadeService::listAccountClose, guest).value(0), "closeId").toDouble();
+            first = open(guest).value(0);
         };
         const auto takeBack = [&](const Reply<> &done, const Reply<Fault> &failed) {
             FolioChanges::takeBack(guest, latest, newMoment(), done, failed);
@@ -150,9 +152,40 @@ private Q_SLOTS:
             const FolioRequest part{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
             QVERIFY(ask(AccountSubFacadeService::anticipatedCheckOut, part.dto()) > 0);
         };
+        const auto changes = [&](const FolioChanges::Send &send) {
+            return [&, send](const Reply<> &done, const Reply<Fault> &failed) {
+                FolioChanges::changeLines(first, "Minibar", newMoment(), send, done, failed);
+            };
+        };
+        const auto split = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
+            FolioRequest request;
+            request.line = first;
+            request.part = 1;
+            AccountSubFacadeService::splitAccount(request.dto(), done, failed);
+        });
+        const auto reverse = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
+            AccountFacadeService::balanceAccountReason({first.id.toString()}, guest.toString(), "", done, failed);
+        });
+        const auto transfer = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
+            AccountFacadeService::transferAccount(guest.toString(), guests[1].toString(), "F", 1, "",
+                                                  {first.id.toString()}, "", done, failed);
+        });
+        const auto chargeNightly = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            FixedCharge nightly;
+            nightly.accnt = guest;
+            nightly.taCode = "2000";
+            nightly.amount = 30;
+            nightly.createDatetime = newMoment();
+            FolioChanges::addFixedCharge(nightly, done, failed);
+        };
+        for (int i = 0; i < 4; ++i)
+            post(guest, "2020", 5);
         settle(20);
         settle(30);
-        const auto lines = [&] { return int(open(guest).size()); };
+        const auto lines = [&] {
+            return int(open(guest).size() +
+                       ask(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest).size());
+        };
 
         struct Order
         {
@@ -161,7 +194,11 @@ private Q_SLOTS:
             int adds; // lines that are open then
         };
         for (const auto &[call, look, send, adds] : {Order{"addRoomCharge", "preAddRoomCharge", charge, 1},
-                                                     Order{"revocationCheckOut", "listAccountClose", takeBack, 2}}) {
+                                                     Order{"revocationCheckOut", "listAccountClose", takeBack, 2},
+                                                     Order{"splitAccount", "listAccountByAccnt", split, 1},
+                                                     Order{"balanceAccountReason", "listAccountByAccnt", reverse, -1},
+                                                     Order{"transferAccount", "listAccountByAccnt", transfer, -1},
+                                                     Order{"updateFixedCharge", "listFixedCharge", chargeNightly, 1}}) {
             const auto order = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;

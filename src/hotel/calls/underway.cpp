@@ -78,11 +78,7 @@ bool Underway::isRefused(const Fault &fault)
            fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
 }
 
-QDateTime Underway::atHotel() const
-{
-    const auto clocksApart = QDateTime::currentDateTime().secsTo(DateUtils::serverTime());
-    return sentAt.addSecs(clocksApart - 10);
-}
+QDateTime Underway::atHotel() const { return DateUtils::atServer(sentAt).addSecs(-10); }
 
 // A program that has ended left no connection.
 static QDateTime latestOf(const Underway &sent)

@@ -1,5 +1,6 @@
 #include "hotel/cashier/folio_changes.h"
 
+#include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
@@ -80,4 +81,56 @@ void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun,
         AccountFacadeService::listAccountClose(account, {login, look}, failed);
     };
     SendOnce<Num>{.request = order, .send = send, .find = find}({login, [done](Num) { done(); }}, failed);
+}
+
+void FolioChanges::changeLines(const Account &first, const QString &text, const QDateTime &begun, const Send &send,
+                               const Reply<> &done, const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "lines " + first.accnt.toString();
+    order.key = QString::number(begun.toMSecsSinceEpoch());
+    order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
+    order.what = QVariant::fromValue(first);
+    auto *login = UserManager::whileLoggedIn();
+    const auto sendIt = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
+        send({login, [done] { done(true); }}, failed);
+    };
+    const auto find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+        const auto line = toRecord<Account>(sent.what);
+        const auto look = [=](const QList<Account> &now) {
+            const bool isAsItWas = std::any_of(now.begin(), now.end(), [&](const Account &other) {
+                return other.id == line.id && other.closeFlag != u"C" && other.charge == line.charge &&
+                       other.pay == line.pay;
+            });
+            found(isAsItWas ? std::nullopt : std::optional(true));
+        };
+        AccountFacadeService::listAccountByAccnt(line.accnt, true, false, {login, look}, failed);
+    };
+    SendOnce<bool>{.request = order, .send = sendIt, .find = find}({login, [done](bool) { done(); }}, failed);
+}
+
+void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "fixed charge " + charge.accnt.toString();
+    order.key = QString::number(charge.createDatetime.toMSecsSinceEpoch());
+    order.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
+    order.what = QVariant::fromValue(charge);
+    auto *login = UserManager::whileLoggedIn();
+    const auto send = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(true); }}, failed);
+    };
+    const auto find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+        const auto wanted = toRecord<FixedCharge>(sent.what);
+        const auto look = [=, since = sent.atHotel()](const QList<FixedCharge> &charges) {
+            const bool isThere = std::any_of(charges.begin(), charges.end(), [&](const FixedCharge &other) {
+                const bool isNew = other.createDatetime >= since ||
+                                   DateUtils::datetimeCompare(other.createDatetime, wanted.createDatetime) == 0;
+                return isNew && other.taCode == wanted.taCode && other.amount == wanted.amount;
+            });
+            found(isThere ? std::optional(true) : std::nullopt);
+        };
+        AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt, {login, look}, failed);
+    };
+    SendOnce<bool>{.request = order, .send = send, .find = find}({login, [done](bool) { done(); }}, failed);
 }

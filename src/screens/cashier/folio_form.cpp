@@ -4,6 +4,7 @@
 #include "base/date_utils.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
+#include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
@@ -55,6 +56,16 @@ QStringList idsOf(const Lines &lines)
     return ids;
 }
 
+QString textOf(const Lines &lines)
+{
+    Money sum = 0;
+    for (const auto &line : lines)
+        sum += amountOf(line);
+    return lines.size() == 1
+               ? localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " + sum.toString()
+               : LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString());
+}
+
 // What is posted is posted once, as a payment is.
 void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply<QList<Num>> &done,
           const Reply<Fault> &failed)
@@ -77,11 +88,22 @@ void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply
     Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);
 }
 
+// So is what is done to lines.
+void change(const Lines &lines, const Entry &entry, const FolioChanges::Send &send, const QList<Num> &shown,
+            const Reply<QList<Num>> &done, const Reply<Fault> &failed)
+{
+    FolioChanges::changeLines(lines.first(), textOf(lines), entry.begun, send,
+                              {UserManager::whileLoggedIn(), [=] { done(shown); }}, failed);
+}
+
 void reverse(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
              const Reply<Fault> &failed)
 {
-    AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason,
-                                               {UserManager::whileLoggedIn(), [done] { done({}); }}, failed);
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason, done,
+                                                   failed);
+    };
+    change(lines, entry, send, {}, done, failed);
 }
 
 void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
@@ -90,16 +112,21 @@ void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Rep
     FolioRequest request;
     request.line = lines.first();
     request.part = entry.amount;
-    AccountSubFacadeService::splitAccount(
-        request.dto(), {UserManager::whileLoggedIn(), [done, id = request.line.id] { done({id}); }}, failed);
+    const auto send = [request](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountSubFacadeService::splitAccount(request.dto(), done, failed);
+    };
+    change(lines, entry, send, {request.line.id}, done, failed);
 }
 
 void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
               const Reply<Fault> &failed)
 {
-    AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F", UserManager::getCashier(),
-                                          entry.reason, idsOf(lines), entry.remark,
-                                          {UserManager::whileLoggedIn(), [done] { done({}); }}, failed);
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
+                                              UserManager::getCashier(), entry.reason, idsOf(lines), entry.remark, done,
+                                              failed);
+    };
+    change(lines, entry, send, {}, done, failed);
 }
 
 enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
@@ -164,14 +191,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
           {.check = required("folio_target_missing", hasAccount), .shows = has(Target)}},
          {"reason", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
          {"remark", "remark", new QLineEdit, {.shows = has(Remark)}}});
-    Money sum = 0;
-    for (const auto &line : lines)
-        sum += amountOf(line);
     if (!lines.isEmpty())
-        what->setText(lines.size() == 1
-                          ? localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
-                                sum.toString()
-                          : LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString()));
+        what->setText(textOf(lines));
     auto *failure = new QLabel;
     failure->setWordWrap(true);
     failure->hide();

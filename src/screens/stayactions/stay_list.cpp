@@ -1,5 +1,6 @@
 #include "screens/stayactions/stay_list.h"
 
+#include "app/records/not_saved.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -70,13 +71,23 @@ void StayListTile::reset()
 
 Done StayListTile::changed()
 {
-    return {this, [this] {
+    return {this,
+            [this] {
                 if (list.isInRecord)
                     return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
                 refresh();
                 if (list.changed)
                     list.changed();
                 stay.askNotes();
+            },
+            // What may have been done stands in the list, beside what is typed.
+            [this](const Fault &fault, const Reply<> &again) {
+                const auto look = [this] {
+                    if (list.isInRecord)
+                        return stay.reload({this, [this](const FMasterDto &) { load(true); }});
+                    load(true);
+                };
+                tellFailed(fault, {this, look}, again);
             }};
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/cashier/folio_changes.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"
@@ -52,6 +53,12 @@ QDateTime nextMorning()
     const auto now = DateUtils::localTime();
     const QTime seven(7, 0);
     return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
+}
+
+void addFixedCharge(const FixedCharge &charge, const Done &done)
+{
+    FolioChanges::addFixedCharge(charge, done,
+                                 done.failed({UserManager::whileLoggedIn(), [=] { addFixedCharge(charge, done); }}));
 }
 
 void refreshMessages() { MessageCentre::getInstance().refresh(); }
@@ -234,7 +241,7 @@ StayList fixedCharges()
                     return QVariant::fromValue(charge);
                 },
             .save = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
-                AccountFacadeService::updateFixedCharge(charge, done);
+                charge.isNew() ? addFixedCharge(charge, done) : AccountFacadeService::updateFixedCharge(charge, done);
             }),
             .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);
