@@ -81,7 +81,22 @@ private Q_SLOTS:
         post(guest, "1000", 388);
         const FolioRequest part{{guest}, lines};
         QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, part.dto()), "58.00,58.00");
-        QVERIFY(ask(AccountSubFacadeService::anticipatedCheckOut, part.dto()) > 0);
+        // Its answer gets lost, and it is asked for again.
+        trouble(*hotel, "anticipatedCheckOut", "cut");
+        for (int i = 0; i < 2; ++i) {
+            Num number;
+            bool done = false;
+            FolioChanges::settleLines(part,
+                                      {this,
+                                       [&](Num given) {
+                                           number = given;
+                                           done = true;
+                                       }},
+                                      {this, [&](const Fault &) { done = true; }});
+            wait(done);
+            QVERIFY(number > 0);
+            QCOMPARE(cell("select max(close_id) from account where accnt = ?", guest), number.toString());
+        }
         QCOMPARE(open(guest).size(), 1);
         const QStringList settled{lines[0].toString()};
         ask(AccountFacadeService::balanceAccountReason, settled, guest.toString(), "");

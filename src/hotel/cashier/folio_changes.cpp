@@ -109,6 +109,24 @@ void FolioChanges::changeLines(const Account &first, const QString &text, const 
     SendOnce<bool>{.request = order, .send = sendIt, .find = find}({login, [done](bool) { done(); }}, failed);
 }
 
+void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto look = [=](const Fault &fault) {
+        const auto compare = [=](const QList<Account> &now) {
+            QList<Num> numbers;
+            for (const auto &line : now)
+                if (line.closeFlag == u"B" && request.lines.contains(line.id))
+                    numbers.append(line.closeId);
+            const bool areTogether = !numbers.isEmpty() && numbers.count(numbers.first()) == request.lines.size();
+            areTogether ? settled(numbers.first()) : failed(fault);
+        };
+        AccountFacadeService::listAccountByAccnt(request.accounts.first(), false, false, {login, compare},
+                                                 {login, [=](const Fault &) { failed(fault); }});
+    };
+    AccountSubFacadeService::anticipatedCheckOut(request.dto(), settled, {login, look});
+}
+
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed)
 {
     Underway order;

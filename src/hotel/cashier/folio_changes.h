@@ -4,6 +4,8 @@
 #include "hotel/folio/folio.h"
 #include "remote/fault.h"
 
+struct FolioRequest;
+
 // What changes a folio and must not be done twice when its answer gets lost. `begun` is the moment of the order: what
 // is sent again for it is the same.
 namespace FolioChanges {
@@ -17,6 +19,8 @@ void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<>
 using Send = std::function<void(const Reply<> &done, const Reply<Fault> &failed)>;
 void changeLines(const Account &first, const QString &text, const QDateTime &begun, const Send &send,
                  const Reply<> &done, const Reply<Fault> &failed);
+// Settles lines and answers the settlement's number, which they have when its answer got lost.
+void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);
 // Posted every night from then on, so a second one costs the guest more than once.
 void addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed);
 

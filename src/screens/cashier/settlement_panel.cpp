@@ -3,6 +3,7 @@
 #include "app/records/not_saved.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/folio_changes.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
@@ -240,7 +241,7 @@ void SettlementPanel::settle()
                               }};
     const auto send = [=, this] {
         if (!lines.isEmpty())
-            return AccountSubFacadeService::anticipatedCheckOut(request().dto(), done, failed);
+            return FolioChanges::settleLines(request(), done, failed);
         Account account;
         account.accnt = payer().masterBase.id;
         AccountSubFacadeService::checkOut(account, FolioRequest::listed(request().accounts), done, failed);
