@@ -71,10 +71,11 @@ void AdvanceReceipt::clear()
 QString AdvanceReceipt::unfinished() const
 {
     const auto amount = payment->amount();
+    const bool mayArrive = payment->isUnknown() || isLocked(takeBtn);
     return !amount.isSet() || amount == Money(0) || amount == refused
                ? QString()
-               : LanguageUtil::getMessage(
-                     Language::text(payment->isUnknown() ? "deposit_unknown" : "deposit_not_taken"), amount.toString());
+               : LanguageUtil::getMessage(Language::text(mayArrive ? "deposit_unknown" : "deposit_not_taken"),
+                                          amount.toString());
 }
 
 void AdvanceReceipt::opened()
@@ -105,6 +106,7 @@ void AdvanceReceipt::send()
                                             if (stay->masterBase.id == account) {
                                                 setLocked(takeBtn, "taking", false);
                                                 failure->setText(why); // stays when another Enter closed the message
+                                                Q_EMIT this->stay.told({});
                                             }
                                             if (!why.isEmpty())
                                                 TheAlert::show(why);
@@ -115,6 +117,7 @@ void AdvanceReceipt::send()
     if (takeBtn->hasFocus())
         payment->focusAmount(); // switched off, it would hand the focus on to the next step
     setLocked(takeBtn, "taking");
+    Q_EMIT stay.told(Language::text("settle_taking")); // the hotel or a card terminal may need long
 }
 
 void AdvanceReceipt::taken(const QList<Num> &lines)
