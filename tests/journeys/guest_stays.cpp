@@ -34,7 +34,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows(say("content_colon")));
         journey.type("Call home");
         journey.picture("message");
+        journey.tellHotel("trouble?call=saveOrUpdateMsgLoc&kind=cut"); // the list beside it tells
         journey.key("Return");
+        QVERIFY(journey.answer(say("close_label")));
+        QVERIFY(journey.click(say("cancelLabel")));
         QVERIFY(journey.shows(say("guest_message_told")));
         journey.picture("messages");
         journey.key("Escape");
