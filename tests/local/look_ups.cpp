@@ -121,6 +121,11 @@ private Q_SLOTS:
         QCOMPARE(ScanPayUtils::getScanPayCodes(), QStringList("9100"));
         QVERIFY(!ScanPayUtils::isScanPay(""));
         QVERIFY(ScanPayUtils::isAlipayPayCode("9100"));
+        option("scanpay", "union_pay_code", "9300");
+        option("scanpay", "union_pay_platForm", "9301");
+        for (const auto &[code, channel] :
+             {std::pair("9100", "ALIPAY"), {"9300", "UNIONPAY"}, {"9301", "UNIONPAY"}, {"9400", "WEIXIN"}})
+            QCOMPARE(ScanPayUtils::channelOf(code), channel);
     }
 
     void codeLists()

@@ -260,7 +260,8 @@ private Q_SLOTS:
         amount.taCode = "9120";
         amount.amount = 500;
         QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
-        QCOMPARE(cell("select amount || tag || card_no from accredit where auth_no <> ''"), "500R6222000011112222");
+        QCOMPARE(cell("select amount || tag || card_no || date(expiry_date) from accredit where auth_no <> ''"),
+                 "500R62220000111122222029-12-01");
 
         const auto held = hotel->store.find<Accredit>("auth_no <> ''").value(0);
         devices->received.clear();

@@ -469,6 +469,9 @@ private Q_SLOTS:
                      AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
                  }),
                  "0.00,0,1000.50,1,0.00,0.00");
+        QCOMPARE(hotel->store.cell("select date(expiry_date) from accredit where accnt = ?",
+                                   {stay.masterBase.id.toDouble()}),
+                 payment.begun.toString("yyyy-MM-dd")); // nobody asks for the card's last month
     }
 
     void aDirtyRoomIsNamed()
