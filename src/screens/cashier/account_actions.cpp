@@ -313,8 +313,7 @@ void release(const View &view, QList<Accredit> held, const Done &done)
         const auto chosen = [=](const CardEntered &entry) {
             CardPayments::desk()->take(payment, next, cardFailed(), entry);
         };
-        const Done ask(login(), [=] { CardEntry::ask(payment, {login(), chosen}, {}); });
-        return CardEntry::afterEarlier({hold.accnt}, ask);
+        return CardEntry::ask(payment, {login(), chosen}, {});
     }
     hold.tag = "X";
     AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next, done);
@@ -326,18 +325,19 @@ void releaseHeld(const View &view, const Done &done)
     QList<Num> accounts;
     for (const auto &room : view.rooms(!view.thisRoom))
         accounts.append(room.accnt);
-    Deposits::held(accounts, {login(), [view, done](QList<Accredit> held) {
-                                  held.removeIf([](const Accredit &hold) {
-                                      return ScanPayUtils::isScanPay(hold.taCode); // on a phone
-                                  });
-                                  QStringList texts{Language::text("card_release_sure")};
-                                  for (const auto &hold : held)
-                                      texts.append(hold.amount.toString() + "  " + maskedNumbers(hold.cardNo));
-                                  if (held.isEmpty())
-                                      TheAlert::show(Language::text("card_held_none"));
-                                  else
-                                      TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, done); }});
-                              }});
+    const auto ask = [view, done](QList<Accredit> held) {
+        held.removeIf([](const Accredit &hold) {
+            return ScanPayUtils::isScanPay(hold.taCode); // on a phone
+        });
+        QStringList texts{Language::text("card_release_sure")};
+        for (const auto &hold : held)
+            texts.append(hold.amount.toString() + "  " + maskedNumbers(hold.cardNo));
+        if (held.isEmpty())
+            TheAlert::show(Language::text("card_held_none"));
+        else
+            TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, done); }});
+    };
+    CardEntry::afterEarlier(accounts, {login(), [=] { Deposits::held(accounts, {login(), ask}); }});
 }
 
 // The slip of a payment by card that was signed later.

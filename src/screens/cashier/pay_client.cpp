@@ -391,16 +391,15 @@ void PayClient::giveUp()
     // It may have arrived. That has to be known first.
     if (begun.isValid())
         return post(true);
-    const auto charged = sale.charged();
     const Reply<> stop{this, [this] {
                            setEntering(false);
                            showChosen();
                        }};
-    if (charged.isEmpty())
+    if (sale.charged().isEmpty())
         return afterCards(stop);
     TheAlert::ask(Language::text("sale_return_card"),
                   {this, [=, this] {
-                       returnCards(charged,
+                       returnCards(sale.charged(), // some may have been given back meanwhile
                                    {this,
                                     [this](const CardPayment &back) {
                                         sale.payments.removeIf([&](const CardPayment &payment) {

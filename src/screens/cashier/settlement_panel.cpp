@@ -89,8 +89,11 @@ void SettlementPanel::paidLate(const CardPayment &late, bool isPosted)
 {
     if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == payer().masterBase.id)
         lines += late.line->id;
-    if (cancelBtn->isEnabled())
-        ask();
+    if (!cancelBtn->isEnabled())
+        return;
+    if (everybody().contains(late.accnt()))
+        say({}); // that it wasn't known
+    ask();
 }
 
 FolioRequest SettlementPanel::request() const

@@ -13,7 +13,8 @@ Reply<CardFault> refused()
 {
     return {CardPayments::desk(), [](const CardFault &fault) {
                 if (!fault.text.isEmpty())
-                    TheAlert::show(fault.text, fault.titled(Language::text("vuz_trade_failure")));
+                    TheAlert::show(fault.text, fault.isOpen ? Language::infoAlert()
+                                                            : fault.titled(Language::text("vuz_trade_failure")));
             }};
 }
 
@@ -30,21 +31,25 @@ void undoNext(QVariantList rows, const Reply<> &done)
 void undoCards(const QString &closeId, const Reply<> &done)
 {
     auto *login = UserManager::whileLoggedIn();
-    FyFacadeService::listAcountPayByCloseId(
-        closeId, {login, [=](const QVariantList &transactions) {
-                      const auto cards = CardReversal::of(transactions);
-                      if (cards.refused)
-                          return void(TheAlert::show(Language::text("cant_done_code")));
-                      const Reply<> undo{login, [=] { undoNext(cards.rows, done); }};
-                      const Reply<> ask{login, [=] {
-                                            const auto question = cards.question();
-                                            question.isEmpty() ? undo() : void(TheAlert::ask(question, undo));
-                                        }};
-                      if (!cards.byHand)
-                          return ask();
-                      TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
-                                     {login, [ask](TheAlert::Button) { ask(); }});
-                  }});
+    const auto ask = [=](const QVariantList &transactions) {
+        const auto cards = CardReversal::of(transactions);
+        if (cards.refused)
+            return void(TheAlert::show(Language::text("cant_done_code")));
+        const Reply<> undo{login, [=] { undoNext(cards.rows, done); }};
+        const Reply<> ask{login, [=] {
+                              const auto question = cards.question();
+                              question.isEmpty() ? undo() : void(TheAlert::ask(question, undo));
+                          }};
+        if (!cards.byHand)
+            return ask();
+        TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
+                       {login, [ask](TheAlert::Button) { ask(); }});
+    };
+    // What was given back already isn't listed any more.
+    CardEntry::afterEarlier({CardPayment().accnt()},
+                            {login, [=] {
+                                 FyFacadeService::listAcountPayByCloseId(closeId, {login, ask});
+                             }});
 }
 
 void returnCards(const QList<CardPayment> &payments, const Reply<CardPayment> &returned, const Reply<> &done)
