@@ -1,6 +1,6 @@
 #include "hotel/system/language_service.h"
 
-#include "../remote/tiny_server.h"
+#include "remote/tiny_server.h"
 #include "base/text/language.h"
 #include "remote/envelope.h"
 #include "remote/remote_conn.h"

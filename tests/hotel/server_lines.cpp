@@ -1,6 +1,6 @@
 #include "hotel/workstation/server_lines.h"
 
-#include "../remote/tiny_server.h"
+#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/workstation/registration.h"

@@ -1,4 +1,4 @@
-#include "../remote/tiny_server.h"
+#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/hotel_resource_util.h"

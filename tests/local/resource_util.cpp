@@ -1,6 +1,6 @@
 #include "local/resource_util.h"
 
-#include "../remote/tiny_server.h"
+#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"

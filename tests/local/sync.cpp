@@ -1,6 +1,6 @@
 #include "local/sync.h"
 
-#include "../remote/tiny_server.h"
+#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "local/codes/code_lists.h"
 #include "local/store/key_value_store.h"

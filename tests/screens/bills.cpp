@@ -1,4 +1,4 @@
-#include "../peers/open_hotel.h"
+#include "peers/open_hotel.h"
 #include "app/window/module_area.h"
 #include "hotel/system/constants.h"
 #include "local/store/key_value_store.h"

@@ -1,6 +1,6 @@
 #include "screens/onepage/guest_tiles.h"
 
-#include "../peers/open_hotel.h"
+#include "peers/open_hotel.h"
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"

@@ -1,4 +1,4 @@
-#include "../peers/open_hotel.h"
+#include "peers/open_hotel.h"
 #include "base/text/language.h"
 #include "screens/rooms/room_status_view.h"
 #include "ui/fields/inputs.h"

@@ -1,7 +1,7 @@
 #include "screens/stay/stay_save.h"
 
 #include "device/police_reports.h"
-#include "../peers/open_hotel.h"
+#include "peers/open_hotel.h"
 #include "ui/panels/the_alert.h"
 
 #include <QSignalSpy>

@@ -1,4 +1,4 @@
-#include "../remote/tiny_server.h"
+#include "remote/tiny_server.h"
 
 #include "base/program/config.h"
 #include "hotel/file/file_service.h"
