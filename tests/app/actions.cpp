@@ -288,20 +288,22 @@ private Q_SLOTS:
             rooms << QVariantMap{{"id", number}};
         ListView list({.source = [&](const ListQuery &, const ListAnswer &show) { show(rooms); },
                        .columns = {{"id", "room_no"}}});
-        new ListActions(&list,
-                        {{.caption = "Remove",
-                          .works = &QVariant::isValid,
-                          .call =
-                              [&](const QVariant &room, const Done &done) {
-                                  rooms.removeOne(room);
-                                  done();
-                              }}},
-                        "Remove");
+        bool isLost = false;
+        const auto remove = [&](const QVariant &room, const Done &done) {
+            rooms.removeOne(room);
+            Fault fault;
+            fault.kind = Fault::TimedOut;
+            isLost ? done.failed()(fault) : done();
+        };
+        new ListActions(&list, {{.caption = "Remove", .works = &QVariant::isValid, .call = remove}}, "Remove");
         list.show();
         list.search();
         list.grid->selectRow(1);
         QTest::keyClick(list.grid, Qt::Key_Return);
         QCOMPARE(list.selected(), QVariantList{rooms[1]});
+        isLost = true;
+        QTest::keyClick(list.grid, Qt::Key_Return);
+        QVERIFY2(list.selected().isEmpty(), "whoever presses again would remove another one");
     }
 };
 

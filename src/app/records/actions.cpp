@@ -64,7 +64,9 @@ void ActionList::failed(int action, const Fault &fault, const Reply<> &again)
     tellFailed(fault,
                {this,
                 [this, action] {
+                    isInDoubt = true;
                     Q_EMIT done(allFaces[action].caption);
+                    isInDoubt = false;
                     Q_EMIT doubted();
                 }},
                again);

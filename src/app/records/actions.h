@@ -218,6 +218,7 @@ protected:
 
     QList<Face> allFaces;
     QList<ActionState> states;
+    bool isInDoubt = false; // while done() tells of what nobody knows
 };
 
 template <class Context>

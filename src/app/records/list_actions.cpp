@@ -10,7 +10,7 @@ void ActionList::follow(Grid *grid, const char *picked)
 void ActionList::follow(ListView *list, const char *picked)
 {
     follow(list->grid, picked);
-    connect(this, &ActionList::done, list, &ListView::followChange);
+    connect(this, &ActionList::done, list, [this, list] { list->followChange(!isInDoubt); });
 }
 
 // GCC 12 calls it where rows of actions leave a rule out, and forgets to make it.

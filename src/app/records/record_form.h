@@ -154,7 +154,7 @@ public:
                 grid->selectRow(0);
         });
         this->connect(this, &ActionList::refreshed, list, [this, list] { list->setEnabled(!editing); });
-        this->connect(this, &ActionList::done, list, &ListView::followChange);
+        this->connect(this, &ActionList::done, list, [list] { list->followChange(); });
     }
 
     FieldTable *const fields;

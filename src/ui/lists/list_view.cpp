@@ -176,11 +176,11 @@ void ListView::reload()
         search();
 }
 
-void ListView::followChange()
+void ListView::followChange(bool isKnown)
 {
     isStale = !openFlag();
-    isChanged = openFlag();
-    if (isChanged)
+    isChanged = openFlag() && isKnown;
+    if (openFlag())
         reload();
 }
 

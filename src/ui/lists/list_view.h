@@ -87,9 +87,9 @@ public:
     void search(const ListQuery &query);
     // The same rows again, as they are now; those of the search fields, while there are none.
     void reload();
-    // The same after something was done with them: the row after one that is gone is selected. A hidden list is read
-    // when it is shown again.
-    void followChange();
+    // The same after something was done with them: the row after one that is gone is selected, unless nobody knows that
+    // it was done, and might do it once more. A hidden list is read when it is shown again.
+    void followChange(bool isKnown = true);
     // Shows them anew, after a change of what `show` depends on.
     void refill();
     // Empties it; what is still under way is dropped.
