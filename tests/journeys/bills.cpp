@@ -31,7 +31,6 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
 
         journey.key("Alt+4");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("200\n\n");
         QTRY_COMPARE(printed(journey), QString("210"));
         QVERIFY(journey.saysPrinted());

@@ -97,6 +97,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     const auto form = fields->form(room == Own ? 2 : 3);
     form->measures = measures;
     form.attachTo(this);
+    fields->refresh(); // the hotel may take its time to say what is owed
     setFocusProxy(codeTransactionInput);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }

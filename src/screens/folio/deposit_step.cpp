@@ -43,7 +43,8 @@ void AdvanceReceipt::paidLate(const CardPayment &late, bool isPosted)
     if (!isPosted || late.accnt() != stay->masterBase.id || payment->amount() != Money(late.st->amount.toDouble()))
         return;
     failure->clear();
-    payment->begin(payment->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit); // the focus stays where somebody types
+    payment->begin(payment->inAuth() ? PaymentForm::Hold
+                                     : PaymentForm::Deposit); // the focus stays where somebody types
 }
 
 void AdvanceReceipt::setPageValues()
@@ -87,6 +88,12 @@ void AdvanceReceipt::opened()
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
         setLocked(field, "closed", !open);
     payment->focusAmount();
+}
+
+bool AdvanceReceipt::focusStart()
+{
+    payment->focusAmount();
+    return true;
 }
 
 void AdvanceReceipt::take()

@@ -16,6 +16,7 @@ public:
     explicit AdvanceReceipt(ShownStay &stay);
 
     void opened() override;
+    bool focusStart() override;
     void setPageValues() override;
     void getPageValues() override {}
     QString memberUse() const override { return QStringLiteral("account"); }

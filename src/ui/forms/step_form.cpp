@@ -141,7 +141,7 @@ bool StepContainer::reach(const QString &stepName)
 
 void StepContainer::goTo(const QString &stepName)
 {
-    if (!reach(stepName))
+    if (!reach(stepName) || current->focusStart())
         return;
     auto *first = nextField(current, current), *field = first;
     while (qobject_cast<QAbstractButton *>(field))

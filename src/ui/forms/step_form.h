@@ -24,6 +24,8 @@ public:
     virtual bool validate() { return true; }
     // Asked before the user goes on to the next step.
     virtual bool closing() { return validate(); }
+    // Where its own key begins, when that isn't its first field.
+    virtual bool focusStart() { return false; }
 
 Q_SIGNALS:
     void titleChanged();
@@ -77,7 +79,7 @@ public:
     void showStepOf(const QWidget *inside);
     // For a key: says so where the step can't be shown, and answers false.
     bool reach(const QString &stepName);
-    // By the step's own key: always into its first field, with the text selected.
+    // By the step's own key: always to where it begins, mostly its first field, with the text selected.
     void goTo(const QString &stepName);
     // To the next step, when this one agrees.
     void moveOn();
