@@ -185,8 +185,8 @@ private Q_SLOTS:
         Journey journey("as-typed");
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto row = hotel
-                             .rows("select m.id, m.rmno from master_base m where m.sta = 'R' and m.rmno <> '' and "
-                                   "date(m.arr) = date('now', 'localtime')")
+                             .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
+                                   "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
                              .first();
         const auto now = [&] {
             return hotel.cell("select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
@@ -201,6 +201,9 @@ private Q_SLOTS:
         journey.type("13800001111");
         journey.key("Alt+I");
         QTRY_COMPARE_WITH_TIMEOUT(now(), "I13800001111", 60000);
+        QVERIFY(
+            journey.shows(journey.text("stay_checked_in")
+                              .replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
     }
 
     // Into a group and out of it, and from nights to hours.

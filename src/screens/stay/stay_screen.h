@@ -30,6 +30,9 @@ public:
     // The shown step says so.
     QString memberUse() const override;
 
+    // "703 Anna Lindqvist"
+    static QString nameOf(const FMasterDto &stay);
+
 protected:
     struct Page
     {
@@ -74,8 +77,6 @@ protected:
     bool isAsked() const { return Popup::covers(this); }
     // Whoever saves once more waits for the answer.
     void setSaving(bool isOn);
-    // "703 Anna Lindqvist"
-    static QString nameOf(const FMasterDto &stay);
     // A stored stay has one place in the tray, however often it was fetched.
     static Num trayId(const FMasterDto &stay);
 

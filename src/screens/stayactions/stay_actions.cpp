@@ -14,6 +14,7 @@
 #include "screens/folio/deposit_move.h"
 #include "screens/stay/same_id_panel.h"
 #include "screens/stay/stay_save.h"
+#include "screens/stay/stay_screen.h"
 #include "screens/stayactions/attachments.h"
 #include "screens/stayactions/day_use_tile.h"
 #include "screens/stayactions/linked_change.h"
@@ -75,7 +76,10 @@ void checkIn(ShownStay &shown, const Stay &at, const Done &done)
     StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
                       {&shown,
                        [&shown, done](const std::optional<FMasterDto> &reservation) {
-                           shown.reload();
+                           shown.reload({&shown, [&shown](const FMasterDto &now) {
+                                             Q_EMIT shown.told(LanguageUtil::getMessage(
+                                                 Language::text("stay_checked_in"), StayScreen::nameOf(now)));
+                                         }});
                            if (reservation)
                                offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
                            done();
