@@ -9,10 +9,12 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -206,6 +208,27 @@ private Q_SLOTS:
         refuseField(field, "Required");
         for (const auto *label : form.findChildren<QLabel *>())
             QVERIFY(label == caption || !label->geometry().intersects(caption->geometry()));
+    }
+
+    void theTipOfARefusedFieldLeavesItsList()
+    {
+        Theme::apply(*qApp);
+        QWidget form;
+        auto *field = new QLineEdit;
+        Column column{new QLineEdit, field, stretch};
+        column->setSpacing(4);
+        column.attachTo(&form);
+        form.resize(300, 400);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        field->setFocus();
+        DropDown list(field);
+        Column{new QCheckBox("Companies, too")}.attachTo(&list);
+        list.open();
+        refuseField(field, "Required");
+        const auto labels = form.findChildren<QLabel *>();
+        QCOMPARE(labels.size(), 1);
+        QVERIFY(list.isVisible() && !labels[0]->geometry().intersects(list.geometry()));
     }
 
     void aTableOfFieldsTakesOnlyWhatTheUserEdited()

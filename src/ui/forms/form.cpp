@@ -242,13 +242,13 @@ QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-// What a field is for counts more than another field beneath the tip.
+// What a field is for counts more than another field, or an open list, beneath the tip.
 int weightOf(const QWidget *widget)
 {
     const auto *label = qobject_cast<const QLabel *>(widget);
     if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
         return 4;
-    return widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
+    return widget->focusPolicy() & Qt::TabFocus || qobject_cast<const DropDown *>(widget) ? 1 : 0;
 }
 
 // Where it covers least of the captions and the other fields: above, beside or below its own.
