@@ -21,7 +21,7 @@ namespace {
 constexpr int usualMostNights = 90;
 
 constexpr FormLayout::Measures measures{
-    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 104};
+    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
 
 const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
     {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
