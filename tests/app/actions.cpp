@@ -189,7 +189,7 @@ private Q_SLOTS:
     void whatIsDoneTakesNoSecondEnter()
     {
         const auto restore = qScopeGuard([] { TypedAhead::breath = {}; });
-        TypedAhead::breath = std::chrono::milliseconds(300);
+        TypedAhead::breath = std::chrono::hours(1);
         OCContainer window;
         int paid = 0;
         const auto pay = [&](const QVariant &, const Done &done) {
@@ -206,7 +206,7 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i)
             QTest::keyClick(button, Qt::Key_Return);
         QCOMPARE(paid, 1);
-        QTest::qWait(350);
+        TypedAhead::breath = {};
         QTest::keyClick(button, Qt::Key_Return);
         QCOMPARE(paid, 2);
     }

@@ -112,7 +112,8 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(showsOnly("of Ten", "of Nine"));
         QVERIFY(print({}));
-        QCOMPARE(Store(journey.folder.filePath("other.db")).cell("select print_count from bill_print_log").toInt(), 1);
+        Store books(journey.folder.filePath("other.db"));
+        QTRY_COMPARE(books.cell("select print_count from bill_print_log").toInt(), 1);
         QVERIFY(choose("PRACTICE"));
         QVERIFY(journey.shows("Night"));
         QVERIFY(choose("PRACTICE10"));

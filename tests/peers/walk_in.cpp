@@ -364,8 +364,8 @@ private Q_SLOTS:
     {
         const Num id =
             hotel->store
-                .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = date('now', "
-                      "'localtime')")
+                .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
+                      "date(biz_date) from business_day)")
                 .toDouble();
         auto stay = wait<std::optional<FMasterDto>>([&](auto done, auto failed) {
                         FMasterFacadeService::findByMasterId({}, id, done, failed);

@@ -138,7 +138,7 @@ private Q_SLOTS:
     void aLateEnterTakesNothingOfTheRest()
     {
         const auto restore = qScopeGuard([breath = TypedAhead::breath] { TypedAhead::breath = breath; });
-        TypedAhead::breath = std::chrono::milliseconds(300);
+        TypedAhead::breath = std::chrono::hours(1);
         OCContainer window;
         auto *payment = new PaymentForm;
         auto *take = new QPushButton;
@@ -154,7 +154,7 @@ private Q_SLOTS:
             for (int i = 0; i < 2; ++i)
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
             QCOMPARE(taken, expected);
-            QTest::qWait(350);
+            TypedAhead::breath = {};
         }
     }
 };

@@ -137,13 +137,13 @@ select id, datetime(date(arr), n || ' days', '+23 hours', '+50 minutes'), '1000'
 where sta in ('I', 'O', 'S') and rsv_class <> 'H' and datetime(date(arr), n || ' days') < business_day.biz_date;
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0 and rsv_class <> 'H';
--- Two rooms belong together, and the first pays for the other's minibar.
-create temp table relatives as select min(id) as payer, max(id) as other from
-    (select id from master_base where sta = 'I' and master_id = id order by arr desc, id limit 2);
+-- Two rooms belong together, and the first pays for the other's minibar. Soon after midnight many came at once.
+create temp table relatives as select min(id) as payer, max(id) as other from (select id from master_base join plan on code = rmno
+    where sta = 'I' and master_id = id order by arr desc, k limit 2);
 update master_base set link_id = payer from relatives where id in (payer, other);
 -- A third room came with them.
-update master_base set link_id = payer from relatives where id = (select id from master_base where sta = 'I' and
-    master_id = id and link_id = 0 order by arr desc, id limit 1);
+update master_base set link_id = payer from relatives where id = (select id from master_base join plan on code = rmno
+    where sta = 'I' and master_id = id and link_id = 0 order by arr desc, k limit 1);
 insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, create_user)
 select other, arr, '2020', 45, '', '', null, 'LIN' from relatives, master_base where id = other union all
 select other, arr, '2020', -45, 'LT', 'TO', payer, 'LIN' from relatives, master_base where id = other union all
