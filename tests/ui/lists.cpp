@@ -1,6 +1,7 @@
 #include "ui/lists/list_view.h"
 
 #include "base/date_utils.h"
+#include "remote/background.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/grids/page_bar.h"
@@ -87,6 +88,7 @@ private Q_SLOTS:
         QList<QVariant> asked;
         ListView list({.source =
                            [&](const ListQuery &query, const ListAnswer &show) {
+                               QCOMPARE(bool(Background::current()), !asked.isEmpty()); // nobody waits for it
                                asked << query.fields["day"];
                                show(QVariantList());
                            },

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QComboBox>
@@ -99,6 +100,7 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
         button->hide();
     // A list that is left open goes on with the new day.
     bizDate = DateUtils::bizDate.addNotifier([this] {
+        const LookUp background(this);
         if (openFlag() && follow([](const SearchField &search) { return search.atOnce; }))
             Q_EMIT paused();
     });
