@@ -1,9 +1,9 @@
 #include "hotel/system/language_service.h"
 
-#include "remote/tiny_server.h"
 #include "base/text/language.h"
 #include "remote/envelope.h"
 #include "remote/remote_conn.h"
+#include "remote/tiny_server.h"
 
 #include <QTest>
 

@@ -1,12 +1,12 @@
 #include "hotel/workstation/server_lines.h"
 
-#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/workstation/registration.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "remote/remote_conn.h"
+#include "remote/tiny_server.h"
 
 #include <QStringEncoder>
 #include <QTemporaryDir>

@@ -1,4 +1,3 @@
-#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/hotel_resource_util.h"
@@ -6,6 +5,7 @@
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "local/store/storage.h"
+#include "remote/tiny_server.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

@@ -82,10 +82,8 @@ private Q_SLOTS:
                  "506 9000 500; 605 9000 450; 201 2020 58; 210 9000 523");
         // Nobody else has come, gone, moved or paid.
         QCOMPARE(all("select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
-                     "int) || ' ' "
-                     "|| (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from master_base except "
-                     "select * "
-                     "from earlier), business_day order by rmno"),
+                     "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
+                     "master_base except select * from earlier), business_day order by rmno"),
                  "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
     }
 };

@@ -1,9 +1,9 @@
 #include "local/resource_util.h"
 
-#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
+#include "remote/tiny_server.h"
 
 #include <QTemporaryDir>
 

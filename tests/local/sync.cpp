@@ -1,6 +1,5 @@
 #include "local/sync.h"
 
-#include "remote/tiny_server.h"
 #include "base/program/config.h"
 #include "local/codes/code_lists.h"
 #include "local/store/key_value_store.h"
@@ -8,6 +7,7 @@
 #include "remote/compress.h"
 #include "remote/envelope.h"
 #include "remote/remote_conn.h"
+#include "remote/tiny_server.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>

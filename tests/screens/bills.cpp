@@ -1,7 +1,7 @@
-#include "peers/open_hotel.h"
 #include "app/window/module_area.h"
 #include "hotel/system/constants.h"
 #include "local/store/key_value_store.h"
+#include "peers/open_hotel.h"
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
 #include "screens/bills/print_bills.h"

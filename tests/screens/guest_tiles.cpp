@@ -1,11 +1,11 @@
 #include "screens/onepage/guest_tiles.h"
 
-#include "peers/open_hotel.h"
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/store/key_value_store.h"
 #include "local/sync.h"
+#include "peers/open_hotel.h"
 #include "practice_devices.h"
 #include "screens/guests/document_scanner.h"
 #include "screens/onepage/master_live_item.h"

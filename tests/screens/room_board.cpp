@@ -1,5 +1,5 @@
-#include "peers/open_hotel.h"
 #include "base/text/language.h"
+#include "peers/open_hotel.h"
 #include "screens/rooms/room_status_view.h"
 #include "ui/fields/inputs.h"
 

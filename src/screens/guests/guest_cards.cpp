@@ -39,10 +39,10 @@ void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const Q
     if (cardNo.isEmpty())
         return;
     ways.take();
-    FMemberFacadeService::findHolder(
-        cardNo, {this, [=, this, open = identity->asking()](const VipGuestInfoDto &member) {
-                     takeMember(guest, member, action == u"self");
-                 }});
+    FMemberFacadeService::findHolder(cardNo,
+                                     {this, [=, this, open = identity->asking()](const VipGuestInfoDto &member) {
+                                          takeMember(guest, member, action == u"self");
+                                      }});
 }
 
 // The rate follows the main guest's card; a sharer's stays the sharer's own.

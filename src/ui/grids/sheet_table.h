@@ -10,9 +10,9 @@
 //     connect(prices, &SheetTable::cellPicked, this, &Prices::showDay);
 //
 // What is typed on a cell takes the place of its figure, and goes into all selected cells; a double click opens the
-// figure as it is, and in a dialog F2 does. Enter goes on the way that `onward` tells, Tab to the next column, both from
-// the last cell of a row into the next one. The model says which cells are typed in, and refuses a figure by answering
-// false: the old one stays. Figures that the hotel stores one by one are a FigureSheet.
+// figure as it is, and in a dialog F2 does. Enter goes on the way that `onward` tells, Tab to the next column, both
+// from the last cell of a row into the next one. The model says which cells are typed in, and refuses a figure by
+// answering false: the old one stays. Figures that the hotel stores one by one are a FigureSheet.
 class SheetTable : public QTableView
 {
     Q_OBJECT
