@@ -239,6 +239,18 @@ private Q_SLOTS:
         CardPayments::desk()->goOn();
         QTRY_COMPARE(paid(), 35.);
         QCOMPARE(charged(), 1);
+
+        // The next one logs in while the card is still being charged.
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
+        const auto begins = [&] { // the terminal may still be asked for the last one
+            CardPayments::desk()->take(CardPayment::of(line(20)), {}, {});
+            return CardPayments::desk()->waiting() == 1;
+        };
+        QVERIFY(QTest::qWaitFor(begins));
+        workFor(hotelId);
+        CardPayments::desk()->goOn();
+        QTRY_COMPARE_WITH_TIMEOUT(paid(), 55., 20000);
+        QCOMPARE(charged(), 2);
     }
 
     void whatTheHotelRefusesArrivesLater()

@@ -169,7 +169,7 @@ private Q_SLOTS:
         };
         const auto changes = [&](const FolioChanges::Send &send) {
             return [&, send](const Reply<> &done, const Reply<Fault> &failed) {
-                FolioChanges::changeLines(first, "Minibar", newMoment(), send, done, failed);
+                FolioChanges::changeLines(first, "Minibar", newMoment().toString(), send, done, failed);
             };
         };
         const auto split = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
@@ -185,12 +185,12 @@ private Q_SLOTS:
             AccountFacadeService::transferAccount(guest.toString(), guests[1].toString(), "F", 1, "",
                                                   {first.id.toString()}, "", done, failed);
         });
+        FixedCharge nightly;
+        nightly.accnt = guest;
+        nightly.taCode = "2000";
+        nightly.createDatetime = newMoment();
         const auto chargeNightly = [&](const Reply<> &done, const Reply<Fault> &failed) {
-            FixedCharge nightly;
-            nightly.accnt = guest;
-            nightly.taCode = "2000";
-            nightly.amount = 30;
-            nightly.createDatetime = newMoment();
+            nightly.amount += 30; // in the same form, and yet another one
             FolioChanges::addFixedCharge(nightly, done, failed);
         };
         for (int i = 0; i < 4; ++i)

@@ -11,6 +11,7 @@ TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &
     const auto sent = Underway::of(fault);
     if (sent.isEmpty()) {
         MivoUtil::showFaultMessage(fault);
+        givenUp();
         return nullptr;
     }
     const bool mayResend = Underway::mayResend(fault);

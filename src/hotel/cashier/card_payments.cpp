@@ -528,8 +528,10 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardFa
 
 void CardPayments::goOn()
 {
-    if (terminal || !UserManager::getUser())
+    if (!UserManager::getUser())
         return;
+    if (terminal) // for who was logged in before
+        return later.start(retryAfter);
     tellClosed();
     auto open = kept();
     open.removeIf([this](const CardPayment &payment) { return awaited.contains(payment.st->creditNo); });

@@ -83,12 +83,12 @@ void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun,
     SendOnce<Num>{.request = order, .send = send, .find = find}({login, [done](Num) { done(); }}, failed);
 }
 
-void FolioChanges::changeLines(const Account &first, const QString &text, const QDateTime &begun, const Send &send,
+void FolioChanges::changeLines(const Account &first, const QString &text, const QString &key, const Send &send,
                                const Reply<> &done, const Reply<Fault> &failed)
 {
     Underway order;
     order.subject = "lines " + first.accnt.toString();
-    order.key = QString::number(begun.toMSecsSinceEpoch());
+    order.key = key;
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     order.what = QVariant::fromValue(first);
     auto *login = UserManager::whileLoggedIn();
@@ -131,7 +131,13 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done
 {
     Underway order;
     order.subject = "fixed charge " + charge.accnt.toString();
-    order.key = QString::number(charge.createDatetime.toMSecsSinceEpoch());
+    order.key = QStringList{QString::number(charge.createDatetime.toMSecsSinceEpoch()),
+                            charge.taCode,
+                            charge.amount.toString(),
+                            charge.quantity.toString(),
+                            charge.beginDatetime.toString(Qt::ISODate),
+                            charge.endDatetime.toString(Qt::ISODate)}
+                    .join(u' ');
     order.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
     order.what = QVariant::fromValue(charge);
     auto *login = UserManager::whileLoggedIn();

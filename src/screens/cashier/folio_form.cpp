@@ -92,7 +92,8 @@ void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply
 void change(const Lines &lines, const Entry &entry, const FolioChanges::Send &send, const QList<Num> &shown,
             const Reply<QList<Num>> &done, const Reply<Fault> &failed)
 {
-    FolioChanges::changeLines(lines.first(), textOf(lines), entry.begun, send,
+    const QStringList order{QString::number(entry.begun.toMSecsSinceEpoch()), entry.amount.toString(), entry.target};
+    FolioChanges::changeLines(lines.first(), textOf(lines), order.join(u' '), send,
                               {UserManager::whileLoggedIn(), [=] { done(shown); }}, failed);
 }
 

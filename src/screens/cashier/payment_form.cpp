@@ -459,6 +459,7 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
                            if (atTerminal)
                                return askTerminal(line, taken, failed);
                            *answered = true;
+                           failed({}); // the member may not know the password
                            askHolder(line.pay, {this, [=] { taken({byHand}); }});
                        }};
     const Reply<QString> refused{this, [=](const QString &why) {
