@@ -227,15 +227,15 @@ void takeLatestBack(const View &view, const Done &done)
             return showStay(); // a colleague was quicker
         const auto &latest = settlements.first();
         const Num number = value(latest, "closeId").toDouble();
-        TheAlert::show(LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
-                                                settlementText(latest)),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                       {login(),
-                        [=](TheAlert::Button pressed) {
-                            if (pressed == TheAlert::YES)
-                                takeBack(account, number, newMoment(), done);
-                        }},
-                       {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
+        TheAlert::show(
+            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(latest)),
+            Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+            {login(),
+             [=](TheAlert::Button pressed) {
+                 if (pressed == TheAlert::YES)
+                     takeBack(account, number, newMoment(), done);
+             }},
+            {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
 }
@@ -474,8 +474,8 @@ const QList<Action<FolioView>> &accountActions()
          .right = right,
          .first =
              [](const View &view, const Done &goOn) {
-                 CardEntry::afterEarlier({view.stay.masterBase.id},
-                                         {login(), [=] { beforeSettling(view, false, goOn); }});
+                 CardEntry::beforeLeaving({view.stay.masterBase.id},
+                                          {login(), [=] { beforeSettling(view, false, goOn); }});
              },
          .call = settleByMarketplace,
          .rare = true},

@@ -2,6 +2,7 @@
 
 #include "app/records/not_saved.h"
 #include "hotel/calls/underway.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_summary.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
@@ -114,4 +115,17 @@ void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, co
                         .noLabel = Language::text("card_was_not_charged")});
     };
     desk->afterEarlier(accounts, free, {desk, ask});
+}
+
+void CardEntry::beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const auto isOpen = [=](const Fault &fault) {
+        const Reply<> stay{desk, [=] { failed(faultText(fault)); }};
+        if (Underway::isOpen(fault))
+            tellNotSaved(fault, {desk, [=] { beforeLeaving(accounts, free, failed); }}, {}, stay);
+        else
+            stay();
+    };
+    afterEarlier(accounts, {desk, [=] { Deposits::afterEarlier(accounts, free, {desk, isOpen}); }}, failed);
 }

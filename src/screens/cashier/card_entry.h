@@ -12,4 +12,6 @@ Reply<QString> tell();
 void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed);
 // See CardPayments::afterEarlier. What the terminal doesn't say its slips do, and somebody looks at them.
 void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
+// The same for payments in every way: nothing can be posted to who has left.
+void beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
 } // namespace CardEntry

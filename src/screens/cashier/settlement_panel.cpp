@@ -1,6 +1,5 @@
 #include "screens/cashier/settlement_panel.h"
 
-#include "app/records/not_saved.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/folio_changes.h"
@@ -257,15 +256,7 @@ void SettlementPanel::settle()
                                   say(why);
                                   ask();
                               }};
-    const auto isOpen = [=, this](const Fault &fault) {
-        if (Underway::isOpen(fault))
-            tellNotSaved(fault, {this, [this] { settle(); }}, {}, {this, [=] { stay(faultText(fault)); }});
-        else
-            stay(faultText(fault));
-    };
-    // Nothing can be posted to who has left.
-    const auto leave = [=, this] { Deposits::afterEarlier(everybody(), {this, send}, {this, isOpen}); };
-    CardEntry::afterEarlier(everybody(), {this, leave}, stay);
+    CardEntry::beforeLeaving(everybody(), {this, send}, stay);
 }
 
 void SettlementPanel::say(const QString &text)
