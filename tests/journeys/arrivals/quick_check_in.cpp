@@ -141,21 +141,7 @@ private Q_SLOTS:
         Journey journey("quick-unheard");
         journey.setOption("walkin/allow_same_idno_f", "T");
         const auto text = [&](const char *key) { return journey.text(key); };
-        QVERIFY(journey.logIn("zhou"));
-        journey.key("F6");
-        QVERIFY(journey.shows(text("dirtyName") + " 11"));
-        QVERIFY(journey.click(text("quick_reg_model")));
-        journey.type("307 308 ");
-        QVERIFY(journey.shows("DK*2"));
-        QVERIFY(journey.click(text("vip_no")));
-        journey.type("13900020002\t");
-        QVERIFY(journey.shows("V80002"));
-        journey.type("\n");
-        QVERIFY(journey.hides("488.00"));
-        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
-        journey.tellHotel("trouble?call=findMasterBaseInHotel&kind=cut&times=4");
-        journey.key("Return");
-        QVERIFY(journey.shows(text("underway_look")));
+        sellUnheard(journey, {"307", "308"});
         journey.picture("unheard");
         Store hotel(journey.folder.filePath("hotel.db"));
         const QString late = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
@@ -184,21 +170,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-sold-again");
         const auto text = [&](const char *key) { return journey.text(key); };
-        QVERIFY(journey.logIn("zhou"));
-        journey.key("F6");
-        QVERIFY(journey.shows(text("dirtyName") + " 11"));
-        QVERIFY(journey.click(text("quick_reg_model")));
-        journey.type("307 ");
-        QVERIFY(journey.shows("DK*1"));
-        QVERIFY(journey.click(text("vip_no")));
-        journey.type("13900020002\t");
-        QVERIFY(journey.shows("V80002"));
-        journey.type("\n");
-        QVERIFY(journey.hides("488.00"));
-        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
-        journey.tellHotel("trouble?call=findMasterBaseInHotel&kind=cut&times=2");
-        journey.key("Return");
-        QVERIFY(journey.shows(text("underway_look")));
+        sellUnheard(journey, {"307"});
         QVERIFY(journey.answer(text("close_label")));
         QVERIFY(journey.click("V80002"));
         journey.key("Ctrl+A");
@@ -326,6 +298,25 @@ private:
         journey.key("Return");
         if (what == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // which isn't clean yet
             QVERIFY(journey.click(journey.text("yesLabel")));
+    }
+    // To a member, and nobody hears whether the hotel did it.
+    static void sellUnheard(Journey &journey, const QStringList &rooms)
+    {
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.type(rooms.join(u' ') + u' ');
+        QVERIFY(journey.shows(QStringLiteral("DK*%1").arg(rooms.size())));
+        QVERIFY(journey.click(journey.text("vip_no")));
+        journey.type("13900020002\t");
+        QVERIFY(journey.shows("V80002"));
+        journey.type("\n");
+        QVERIFY(journey.hides("488.00"));
+        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
+        journey.tellHotel(QStringLiteral("trouble?call=findMasterBaseInHotel&kind=cut&times=%1").arg(2 * rooms.size()));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("underway_look")));
     }
     // For whom the chosen rooms are reserved.
     static void book(Journey &journey)
