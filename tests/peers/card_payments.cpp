@@ -406,6 +406,18 @@ private Q_SLOTS:
         QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
     }
 
+    // What is looked after later leaves alone what the hotel is hearing of just now.
+    void eachPaymentIsBookedByOne()
+    {
+        QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
+        trouble(*hotel, "updateCancelAccount", "slow");
+        QTimer later;
+        connect(&later, &QTimer::timeout, [] { CardPayments::desk()->goOn(); });
+        later.start(50);
+        QVERIFY(take(CardPayment::undoing(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
+        QCOMPARE(settled.size(), 0);
+    }
+
     // The terminal did its work without the program: by its number it is posted once.
     void whatTheTerminalKnowsIsFound()
     {

@@ -431,6 +431,7 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
 // First what was taken back or held, then the payment.
 void CardPayments::book(const CardPayment &payment, bool again, const Caller &caller)
 {
+    booked[payment.st->creditNo] = UserManager::whileLoggedIn();
     const Unheard background;
     if (!payment.undone.isEmpty()) {
         const auto &mark = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
@@ -457,6 +458,7 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
 // The card is charged: the hotel is told until it knows.
 void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller)
 {
+    booked.remove(payment.st->creditNo);
     for (const auto &sent : Underway::of(fault))
         if (Underway::mayResend(fault))
             sent.forget();
@@ -490,6 +492,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
     const auto send = [=, this] {
         if (!sale)
             return Deposits::post(*payment.line, {this, posted}, failed);
+        booked.remove(payment.st->creditNo);
         awaited.insert(payment.st->creditNo);
         sale(payment);
     };
@@ -512,6 +515,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
 {
+    booked.remove(payment.st->creditNo);
     const bool succeeded = !why;
     if (succeeded && payment.line && !payment.isSale) // an entry is a settlement of its own
         keepSlips(payment, payment.line->isReceivable() ? payment.line->id : Num());
@@ -534,7 +538,9 @@ void CardPayments::goOn()
         return later.start(retryAfter);
     tellClosed();
     auto open = kept();
-    open.removeIf([this](const CardPayment &payment) { return awaited.contains(payment.st->creditNo); });
+    open.removeIf([this](const CardPayment &payment) {
+        return awaited.contains(payment.st->creditNo) || booked.value(payment.st->creditNo);
+    });
     if (open.isEmpty())
         return;
     const auto payment = open[turn++ % open.size()];

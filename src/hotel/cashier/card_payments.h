@@ -123,6 +123,7 @@ private:
     void tellClosed();
 
     std::unique_ptr<IPosMisService> terminal; // while it works
+    QHash<QString, QPointer<QObject>> booked; // the hotel is hearing of them, while this login lasts
     QSet<QString> awaited;                    // their callers are about to post them
     QSet<QString> ofSale;                     // were taken for what is being sold
     Reply<CardPayment> late;
