@@ -5,6 +5,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
+#include "hotel/stay/stay_service.h"
 
 #include <QTemporaryDir>
 
@@ -92,6 +93,39 @@ private Q_SLOTS:
         ask(AccountFacadeService::saveAccount, payment);
         QCOMPARE(refusal, QString());
         QCOMPARE(onCard("freeze"), frozen);
+    }
+
+    // Each answer gets lost, and the same is sent again.
+    void aLostAnswerOpensOneAccount()
+    {
+        const auto card = ask(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
+        const auto begun = newMoment();
+        Num opened;
+        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            const Reply<CardAccountMaster> told{qApp, [&opened, done](const CardAccountMaster &account) {
+                                                    opened = account.id;
+                                                    done();
+                                                }};
+            openCardAccount(card, "MON", "Dining", "", begun, told, failed);
+        };
+        trouble(*hotel, "addAccountByType", "cut");
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(!sent(order));
+            QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
+                     opened.toString());
+        }
+    }
+    void aLostAnswerTakesPointsOnce()
+    {
+        const auto stay = ask(FMasterFacadeService::findByMasterId, HotelIds(), 10004);
+        const auto payment = CardChange::nights(*stay, newMoment());
+        trouble(*hotel, "exchangeNightsPoint", "cut");
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(!sent(payment));
+            QCOMPARE(hotel->store.cell("select count(*) from card_point where apply > 0 and card_no = ?",
+                                       {stay->masterBase.innerCardId.toId()}),
+                     1);
+        }
     }
 
     // The hotel failed, and when it works again it has no payment: the guest may still have paid.

@@ -71,3 +71,18 @@ Answer ask(const Remote<Answer(Arguments...)> &method, const Given &...given)
         return answer;
     }
 }
+
+// Why not, where it can't be done.
+template <class Order>
+std::optional<Fault> sent(const Order &order)
+{
+    std::optional<Fault> why;
+    bool done = false;
+    const QObject owner;
+    order(Reply<>{&owner, [&] { done = true; }}, Reply<Fault>{&owner, [&](const Fault &fault) {
+                                                                  why = fault;
+                                                                  done = true;
+                                                              }});
+    wait(done);
+    return why;
+}

@@ -32,20 +32,6 @@ class ReceivablesTest : public QObject
         for (const auto &entry : entries)
             ask(auditArAccount, entry.id.toString(), entry.transAccnt, entry.closeId, "", "", "");
     }
-    // Why not, where it can't be done.
-    template <class Order>
-    static std::optional<Fault> sent(const Order &order)
-    {
-        std::optional<Fault> why;
-        bool done = false;
-        const QObject owner;
-        order(Reply<>{&owner, [&] { done = true; }}, Reply<Fault>{&owner, [&](const Fault &fault) {
-                                                                      why = fault;
-                                                                      done = true;
-                                                                  }});
-        wait(done);
-        return why;
-    }
 
 private Q_SLOTS:
     void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }

@@ -105,6 +105,12 @@ Methods guestServiceMethods()
         {"fMasterFacadeService.exchangeNightsPoint",
          [](Call &call, const QVariant &, const QVariant &, double stay) {
              priceNights(call, stay, false);
+             const auto nights = call.store.cell(
+                 "select total(nego_rate) from rsv_rate where master_id = ? and type = 'RMFEE'", {stay});
+             const auto card = call.store.cell(
+                 "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
+                 {stay});
+             payFromCard(call, {{"taCode", "9410"}, {"cardId", card}, {"pay", nights}});
              call.store.run("update rsv_rate set real_rate = '0' where master_id = ? and type = 'RMFEE'", {stay});
          }},
         {"fMasterFacadeService.inGroup",

@@ -43,8 +43,8 @@ select a.id, c.card_no, datetime(biz_date, '-9 days'), '9100', '银行卡', 'Ban
     'zhou', datetime(biz_date, '-9 days', '+12 hours')
 from card_account_master a join member_card c on c.inner_card_no = a.card_id, business_day where a.tag = 'TIMES';
 insert into card_point(card_no, biz_date, produce, src, descript, descript_en, create_user, create_datetime)
-select inner_card_no, datetime(biz_date, '-20 days'), 9000, 'STAY', '住店积分', 'Stay', 'zhou', datetime(biz_date, '-20 days', '+13 hours')
-from member_card, business_day where card_no like 'V8%';
+select inner_card_no, datetime(biz_date, '-20 days'), iif(card_no like 'M%', 900000, 9000), 'STAY', '住店积分', 'Stay', 'zhou', datetime(biz_date, '-20 days', '+13 hours')
+from member_card, business_day where card_no like 'V8%' or card_no like 'M%';
 
 create table coupon_type(id integer primary key, code text, descript text, descript_en text, kind text, days integer default 365, is_halt text default 'F');
 insert into coupon_type(code, descript, descript_en, kind, is_halt) values ('BRK', '早餐券', 'Breakfast Coupon', 'MEAL', 'F'),

@@ -1,8 +1,10 @@
 #include "hotel/member/card_changes.h"
 
+#include "base/rows.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/member/card_service.h"
+#include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "remote/background.h"
 
@@ -18,6 +20,8 @@ double lastId(const QVariantList &rows)
 
 bool isSame(const QVariant &wanted, const QVariant &found)
 {
+    if (wanted.typeId() == QMetaType::Bool)
+        return (found.toDouble() != 0) == wanted.toBool();
     return wanted.typeId() == QMetaType::QString ? wanted.toString() == found.toString()
                                                  : Money(wanted.toDouble()) == Money(found.toDouble());
 }
@@ -40,6 +44,26 @@ void find(const Underway &sent, const Reply<std::optional<bool>> &found, const R
         CardFacadeService::getLastScan({}, what["card"].toString(), {UserManager::whileLoggedIn(), list}, failed);
     else
         list();
+}
+
+// The latest account of that name, if it is as new.
+void findAccount(const Underway &sent, const Reply<std::optional<CardAccountMaster>> &found, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto compare = [=, since = sent.atHotel()](const std::optional<CardAccountMaster> &latest) {
+        found(latest && latest->createDatetime >= since ? latest : std::nullopt);
+    };
+    const auto look = [=, name = value(sent.what, "name").toString()](const QVariantList &accounts) {
+        Num latest = 0;
+        for (const auto &row : accounts)
+            if (const auto account = CardAccountMaster::of(row); account.name == name && account.id > latest)
+                latest = account.id;
+        if (!(latest > 0))
+            return found({});
+        CardFacadeService::findCardAccountMasterById(latest.toString(), {login, compare}, failed);
+    };
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_card_accountMaster_f", sqlText(u" card_id = ?", {value(sent.what, "card")}), {login, look}, failed);
 }
 
 } // namespace
@@ -89,6 +113,23 @@ void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) con
                                             failed);
 }
 
+CardChange CardChange::nights(const FMasterDto &stay, const QDateTime &begun)
+{
+    QVariantList cards;
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+        if (const auto card = guest.masterBase.innerCardId; card > 0)
+            cards << card.toId();
+    return {.card = plainText(cards.value(0)),
+            .text = LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno,
+                                             stay.masterGuest.name),
+            .begun = begun,
+            .trace = {"ListCardPoint_f", sqlText(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
+            .send = [id = stay.masterBase.id](const Reply<> &done, const Reply<Fault> &failed) {
+                FMasterFacadeService::exchangeNightsPoint(
+                    {}, id, {UserManager::whileLoggedIn(), [done](const QVariant &) { done(); }}, failed);
+            }};
+}
+
 void CardChange::settlePhone(const QString &card, const Earlier &answer)
 {
     const auto earlier = Underway::of(subjectOf(card, true));
@@ -102,6 +143,20 @@ void CardChange::settlePhone(const QString &card, const Earlier &answer)
         answer.arrived();
     };
     find(*earlier, {login, look}, {login, [=](const Fault &fault) { answer.isOpen(earlier->unheard(fault)); }});
+}
+
+void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
+                     const QDateTime &begun, const Reply<CardAccountMaster> &opened, const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "account on card " + card.innerCardNo;
+    order.key = QStringList{QString::number(begun.toSecsSinceEpoch()), type, name, remark}.join(u' ');
+    order.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
+    order.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
+    const auto send = [=](const Reply<CardAccountMaster> &done, const Reply<Fault> &failed) {
+        CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, done, failed);
+    };
+    SendOnce<CardAccountMaster>{.request = order, .send = send, .find = findAccount}(opened, failed);
 }
 
 static void compareWithLimit(const CardBase &card, const QString &limit, const Reply<QString> &below)

@@ -4,7 +4,10 @@
 #include "hotel/member/card_account.h"
 #include "remote/fault.h"
 
-// Where a change of a card shows once it is done: a new row of a list in which these fields stand.
+struct FMasterDto;
+
+// Where a change of a card shows once it is done: a new row of a list in which these fields stand; true is any number
+// but 0.
 struct CardTrace
 {
     QString list, condition;
@@ -29,6 +32,9 @@ struct CardChange
 
     void operator()(const Reply<> &done, const Reply<Fault> &failed) const;
 
+    // The member's points pay the nights of a stay.
+    static CardChange nights(const FMasterDto &stay, const QDateTime &begun);
+
     // Whether an earlier payment by phone for the card is settled. Until then another one would make the guest pay
     // twice: `isOpen` says so. One that arrived is told once.
     struct Earlier
@@ -38,6 +44,10 @@ struct CardChange
     };
     static void settlePhone(const QString &card, const Earlier &answer);
 };
+
+// One more account on a card, the same again for the same moment.
+void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
+                     const QDateTime &begun, const Reply<CardAccountMaster> &opened, const Reply<Fault> &failed);
 
 namespace MemberCardRules {
 // Answers the limit of the card's level when less than that can be spent; nothing else. A secondary card spends what is

@@ -53,18 +53,24 @@ Action<CardView> onCard(CardOperation operation, const char *right, Action<CardV
 
 void book(const CardChange &change, const FormDialog::Done &booked)
 {
+    sendOnce([=](const Reply<Fault> &failed) { change(booked, failed); }, booked);
+}
+
+void sendOnce(const std::function<void(const Reply<Fault> &failed)> &order, const FormDialog::Done &sent)
+{
     auto *login = UserManager::whileLoggedIn();
     const auto failed = [=](const Fault &fault) {
+        sent.mayHaveChanged();
         const auto again = [=] {
             if (!Underway::isUnpaid(fault)) // else the guest shows the next code
-                book(change, booked);
+                sendOnce(order, sent);
         };
-        if (Underway::isOpen(fault))
+        if (Underway::isOpen(fault) || fault.extendedData.contains("arrived"))
             tellNotSaved(fault, {login, again});
         else
-            booked.failed()(fault);
+            sent.failed()(fault);
     };
-    change(booked, {login, failed});
+    order({login, failed});
 }
 
 CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)

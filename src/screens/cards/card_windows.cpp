@@ -123,9 +123,12 @@ void openAccount(const CardView &view, const Done &done)
         };
         if (*made)
             return pay(**made);
-        CardFacadeService::addAccountByType(view.card.cardBase.innerCardNo, typed["type"].toString(),
-                                            typed["name"].toString(), typed["remark"].toString(), {type, pay},
-                                            opened.failed());
+        sendOnce(
+            [=](const Reply<Fault> &failed) {
+                openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
+                                typed["remark"].toString(), begun, {type, pay}, failed);
+            },
+            opened);
     };
     auto *dialog =
         new FormDialog("card_new_accnt", QVariantMap(),
@@ -140,10 +143,6 @@ void openAccount(const CardView &view, const Done &done)
         const auto chosen = type->selectedItem();
         dialog->fields->set("name", localValue(chosen, "descript|descriptEn"));
         amount->setText(chosen.isValid() ? firstPayment(chosen).toString() : QString());
-    });
-    QObject::connect(dialog, &FormDialog::givenUp, dialog, [made, done] {
-        if (*made)
-            done();
     });
     dialog->open({UserManager::whileLoggedIn(), [done] { done(); }});
 }

@@ -3,7 +3,9 @@
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/member/card_changes.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_lists.h"
@@ -160,6 +162,12 @@ Tile *groupEntry(ShownStay &shown)
         });
 }
 
+void payNights(ShownStay &shown, const CardChange &payment, const Done &done)
+{
+    payment(done.after([&shown] { shown.reload(); }),
+            done.failed({&shown, [&shown, payment, done] { payNights(shown, payment, done); }}));
+}
+
 // The points of the member's card pay the nights.
 Tile *memberPoints(ShownStay &shown)
 {
@@ -173,11 +181,9 @@ Tile *memberPoints(ShownStay &shown)
             return QVariant(QVariantMap{{"card", cards.join(u'，')}});
         },
         [&shown](const QVariant &, const Done &done) {
-            TheAlert::ask(Language::text("points_pay_nights"),
-                          {&shown, [&shown, done] {
-                               FMasterFacadeService::exchangeNightsPoint({}, shown->masterBase.id,
-                                                                         done.after([&shown] { shown.reload(); }));
-                           }});
+            TheAlert::ask(
+                Language::text("points_pay_nights"),
+                {&shown, [&shown, done] { payNights(shown, CardChange::nights(shown.loaded(), newMoment()), done); }});
         });
 }
 

@@ -28,7 +28,7 @@ void FormDialog::layOut(int pairsALine)
 void FormDialog::closeRequested()
 {
     Draft::leave(this, {this, [this] {
-                            close(isInDoubt);
+                            close(isInDoubt || isBehindOld);
                             Q_EMIT givenUp();
                         }});
 }

@@ -36,6 +36,12 @@ public:
             if (dialog)
                 dialog->fields->take(now);
         }
+        // What stands behind the dialog may be old by now: the caller hears of it also when the dialog is given up.
+        void mayHaveChanged() const
+        {
+            if (dialog)
+                dialog->isBehindOld = true;
+        }
         // The caller doesn't hear of it.
         void unchanged() const { end(false); }
         template <class... Answer>
@@ -100,6 +106,6 @@ private:
 
     std::function<void()> ok;
     QBoxLayout *buttons = nullptr;
-    bool isInDoubt = false, isGivenUp = false;
+    bool isInDoubt = false, isBehindOld = false, isGivenUp = false;
     bool isNew = true; // would be there twice
 };

@@ -270,7 +270,8 @@ Methods cardMethods()
                                                                     {"chargePt", value(types.first(), "chargePt")},
                                                                     {"name", name},
                                                                     {"remark", remark},
-                                                                    {"createUser", call.session->userCode}});
+                                                                    {"createUser", call.session->userCode},
+                                                                    {"createDatetime", QDateTime::currentDateTime()}});
              return *accountWhere(call, "id = ?", {id});
          }},
         {"cardFacadeService.closeCardAccountMaster",
