@@ -1,7 +1,10 @@
 #include "open_hotel.h"
 
+#include "hotel/calls/underway.h"
 #include "hotel/member/member_service.h"
+#include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/chosen_rate.h"
+#include "hotel/rate/rate_service.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
@@ -92,6 +95,49 @@ private Q_SLOTS:
         chosen.choose("GROUP");
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(code(), QString());
+    }
+
+    // The answers get lost, and the same is sent again.
+    void anAdjustmentChangesAPriceOnce()
+    {
+        const auto day = hotel->businessDate().date().addDays(8).startOfDay();
+        const auto price = [&] {
+            return hotel->store
+                .cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'SU' and date = ?",
+                      {day})
+                .toDouble();
+        };
+        const auto before = price();
+        CodeRatecodeDetailAdjust fair;
+        fair.name = "Fair";
+        fair.ratecodes = "RACK";
+        fair.rmtypes = "SU";
+        fair.beginDate = fair.endDate = day;
+        fair.isGroup = fair.isAudit = "F";
+        for (int weekday = 0; weekday < 7; ++weekday)
+            fair.setWeekday(weekday, "+", "10.00");
+        auto begun = newMoment();
+        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            saveRateAdjustment(fair, {}, begun, done, failed);
+        };
+        const auto listed = [] { return ask(RatecodeFacadeService::listRatecodeAdjustUnAudit, 2, ""); };
+        const auto known = listed().size();
+        trouble(*hotel, "saveRatecodeAdjustAndSub", "cut");
+        QVERIFY(!sent(order));
+        QVERIFY(!sent(order));
+        QCOMPARE(listed().size(), known + 1);
+
+        fair = listed().first();
+        fair.isAudit = "T";
+        begun = fair.modifyDatetime;
+        trouble(*hotel, "updateRatecodeAdjustAndSub", "cut");
+        QVERIFY(!sent(order));
+        QVERIFY(!sent(order));
+        QCOMPARE(price(), before + 10);
+        begun = begun.addSecs(1); // on a list that is old
+        const auto why = sent(order);
+        QVERIFY(why && why->kind == Fault::Business);
+        QCOMPARE(price(), before + 10);
     }
 
     void aNightHasItsOwnPrice()

@@ -1,6 +1,8 @@
 #include "hotel/price/rate_adjustment.h"
 
 #include "base/text/language.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/rate/rate_service.h"
 
 #include "moc_rate_adjustment.cpp"
 
@@ -31,6 +33,68 @@ QString CodeRatecodeDetailAdjust::auditText() const
            : isAudit == u'F' ? Language::text("ar_weishenhe")
            : isAudit == u'X' ? Language::text("refuse")
                              : QString();
+}
+
+// What two alike have in common.
+static QString wishOf(const CodeRatecodeDetailAdjust &adjustment)
+{
+    QStringList wish{adjustment.name, adjustment.ratecodes, adjustment.rmtypes,
+                     adjustment.beginDate.date().toString(Qt::ISODate),
+                     adjustment.endDate.date().toString(Qt::ISODate)};
+    for (int day = 0; day < 7; ++day)
+        wish << adjustment.weekdayText(day);
+    return wish.join(u'|');
+}
+
+void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
+                        const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "rate adjustment " + adjustment.id.toString();
+    order.key =
+        QStringList{QString::number(begun.toSecsSinceEpoch()), adjustment.isAudit, wishOf(adjustment)}.join(u' ');
+    for (const auto &period : periods)
+        order.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
+    order.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);
+    order.what = QVariant::fromValue(adjustment);
+    auto *login = UserManager::whileLoggedIn();
+    const auto list = [=](const Reply<QList<CodeRatecodeDetailAdjustDto>> &listed, const Reply<Fault> &failed) {
+        RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, failed);
+    };
+    const auto send = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
+        const auto save = [=] {
+            const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
+                                                    : RatecodeFacadeService::updateRatecodeAdjustAndSub;
+            method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods),
+                   {login, [done] { done(true); }}, failed);
+        };
+        if (adjustment.isAudit == u'F')
+            return save();
+        const auto check = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
+            const auto now = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
+            if (now == known.end() || now->isAudit == u'F')
+                return save();
+            Fault decided;
+            decided.kind = Fault::Business;
+            decided.faultString = LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name);
+            decided.extendedData = {{"arrived", true}}; // the list is old
+            failed(decided);
+        };
+        list({login, check}, failed);
+    };
+    const auto find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+        const auto wanted = toRecord<CodeRatecodeDetailAdjust>(sent.what);
+        const auto look = [=, since = sent.atHotel()](const QList<CodeRatecodeDetailAdjustDto> &known) {
+            const bool isThere = std::ranges::any_of(known, [&](const auto &other) {
+                const bool isIt = wanted.isNew() ? other.createDatetime >= since
+                                                 : other.id == wanted.id && other.isAudit == wanted.isAudit;
+                return isIt && wishOf(other) == wishOf(wanted);
+            });
+            found(isThere ? std::optional(true) : std::nullopt);
+        };
+        list({login, look}, failed);
+    };
+    SendOnce<bool>{.request = order, .send = send, .find = find}({login, [saved](bool) { saved(); }}, failed);
 }
 
 bool canBeAdjusted(const QVariant &ratecode)

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/reply.h"
 #include "local/codes/fields.h"
+#include "remote/fault.h"
 
 // Asks for other prices in a period, weekday by weekday, which somebody passes or refuses. 0 is Sunday; a weekday that
 // keeps its prices has null for its operation and value.
@@ -40,6 +42,11 @@ struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
         return toRecord<CodeRatecodeDetailAdjust>(row);
     }
 };
+
+// A new one reaches the hotel once, however often it is sent with its moment. So does the word of whoever passes or
+// refuses one, unless a colleague was quicker.
+void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
+                        const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed);
 
 // Neither rate codes that follow another one nor those for hour rooms are adjusted.
 bool canBeAdjusted(const QVariant &ratecode);

@@ -58,7 +58,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
             .caption = caption,
             .works = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
             .refusal = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
-            .call = [this, state](const QVariant &row, const Done &) { update(row, state); }};
+            .call = [this, state](const QVariant &row, const Done &done) { update(row, state, done); }};
     };
     auto *actions = new ListActions(dg, {row("rates_pass", "T"), row("rates_refuse", "X")});
     followLanguage(this, [this] { dg->grid->setColumns(columns()); });
@@ -72,7 +72,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
 
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }
 
-void ListRatecodeAdjustAudit::update(const QVariant &row, const QString &state)
+void ListRatecodeAdjustAudit::update(const QVariant &row, const QString &state, const Done &done)
 {
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     RatecodeFacadeService::checkRuleHotel(
@@ -80,17 +80,16 @@ void ListRatecodeAdjustAudit::update(const QVariant &row, const QString &state)
                          if (!may)
                              return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
                          adjustment.isAudit = state;
-                         decide(adjustment);
+                         decide(adjustment, done);
                      }});
 }
 
-void ListRatecodeAdjustAudit::decide(const CodeRatecodeDetailAdjust &adjustment)
+void ListRatecodeAdjustAudit::decide(const CodeRatecodeDetailAdjust &adjustment, const Done &done)
 {
     RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
         adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},
         {whileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
-             RatecodeFacadeService::updateRatecodeAdjustAndSub(
-                 adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods),
-                 {this, [this] { Q_EMIT saved(); }});
+             saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT saved(); }},
+                                done.failed({this, [=, this] { decide(adjustment, done); }}));
          }});
 }

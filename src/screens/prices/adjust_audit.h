@@ -4,6 +4,7 @@
 #include "screens/prices/rate_view.h"
 
 class ButtonBar;
+class Done;
 class ListView;
 
 // The adjustments of prices in the whole hotel group, and who passes or refuses them.
@@ -16,8 +17,8 @@ public:
     void opened() override;
 
 private:
-    void update(const QVariant &row, const QString &state);
-    void decide(const CodeRatecodeDetailAdjust &adjustment);
+    void update(const QVariant &row, const QString &state, const Done &done);
+    void decide(const CodeRatecodeDetailAdjust &adjustment, const Done &done);
 
     ButtonBar *statusRadioBtnGroup;
     ListView *dg;

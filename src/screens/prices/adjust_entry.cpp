@@ -1,8 +1,9 @@
 #include "screens/prices/adjust_entry.h"
 
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/rate/rate_service.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "local/options.h"
@@ -70,6 +71,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 void EditRatecodeAdjustWnd::opened()
 {
     auto &fresh = codeRatecodeAdjust = {};
+    begun = newMoment();
     fresh.name = fields->text("name"); // stays for the next one
     fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
     fresh.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
@@ -107,14 +109,14 @@ void EditRatecodeAdjustWnd::saveData()
         adjustment.isGroup = "F";
     adjustment.isAudit = "F";
     weekdays->take(adjustment);
-    const auto &send = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
-                                          : RatecodeFacadeService::updateRatecodeAdjustAndSub;
-    send(adjustment, subList.isEmpty() ? QVariant() : QVariant::fromValue(subList),
-         {this,
-          [this] {
-              endWork();
-              Q_EMIT left();
-              Q_EMIT sent();
-          }},
-         {});
+    saveRateAdjustment(adjustment, subList, begun,
+                       {this,
+                        [this] {
+                            endWork();
+                            Q_EMIT left();
+                            Q_EMIT sent();
+                        }},
+                       {this, [this](const Fault &fault) {
+                            tellNotSaved(fault, {this, [this] { saveData(); }});
+                        }});
 }

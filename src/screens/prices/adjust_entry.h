@@ -27,6 +27,7 @@ private:
     void saveData();
     void showPeriods();
 
+    QDateTime begun;
     QList<CodeRatecodeDetailAdjustSub> subList; // further periods
     FieldTable *fields;
     QPushButton *dataAdd;
