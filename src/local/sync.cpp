@@ -115,11 +115,13 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
     Database database(path);
     return database.transaction([&] {
         database.loadClass(type);
-        replaceRows(database, type, rows, [] {});
-        database.execute(
-            "UPDATE CodeCache SET modifyDatetime = ? WHERE entityName = ? AND hotelGroupId = ? "
-            "AND hotelId = ?",
-            {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(), hotel.hotel.toDouble()});
+        // A later change may have been answered sooner, or be stored by another program.
+        const bool isLatest = database.execute("UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
+                                               "hotelGroupId = ?3 AND hotelId = ?4 AND modifyDatetime < ?1",
+                                               {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(),
+                                                hotel.hotel.toDouble()}) > 0;
+        if (isLatest)
+            replaceRows(database, type, rows, [] {});
     });
 }
 

@@ -159,6 +159,24 @@ private Q_SLOTS:
         QVERIFY(!sync.asyncCode({}, name, time(4)));
     }
 
+    // What was asked for earlier and comes later doesn't bring the former price back.
+    void theLatestChangeStays()
+    {
+        const QString name = "com.ostrel.entity.CodeBase";
+        tables = {{name, QVariantList{code(8, "OLD")}}};
+        const auto answer = server.answer;
+        server.answer = [&](const QByteArray &head, const QByteArray &body) {
+            Database other(Database::getInstance().path);
+            other.execute("UPDATE CodeBase SET code = 'NEW'");
+            other.execute("UPDATE CodeCache SET modifyDatetime = ?", {time(6)});
+            return answer(head, body);
+        };
+        QVERIFY(SyncDBUtil().asyncCode({}, name, time(5)));
+        QTRY_VERIFY(codes() != "N");
+        QCOMPARE(codes(), QString("NEW"));
+        server.answer = answer;
+    }
+
     void anotherProgramStoresTables()
     {
         SyncDBUtil::followOthers();
