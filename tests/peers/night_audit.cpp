@@ -171,10 +171,14 @@ private Q_SLOTS:
         ReportRebuild run;
         QSignalSpy ended(&run, &ReportRebuild::ended);
         trouble(*hotel, "updateReportAuditProcess", "wait");
+        int percentThen = -1;
+        connect(&run, &ReportRebuild::changed, this, [&] {
+            if (run.wait() == 2)
+                percentThen = run.percent();
+        });
         run.start();
-        QTRY_COMPARE(run.wait(), 2);
-        QCOMPARE(run.percent(), 0);
         QTRY_COMPARE(ended.size(), 1);
+        QCOMPARE(percentThen, 0);
         QCOMPARE(ended[0][0].value<ReportRebuild::End>(), ReportRebuild::Made);
         QCOMPARE(run.percent(), 100);
         QVERIFY(run.processes()[0].startTime.isValid());
@@ -196,7 +200,7 @@ private Q_SLOTS:
         // Whatever time of the days is given.
         Vouchers::findEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
                               {this, [&](const QVariantList &found) { entries = found; }});
-        QTRY_COMPARE_WITH_TIMEOUT(entries.size(), 1, 5000);
+        QTRY_COMPARE(entries.size(), 1);
         QCOMPARE(Vouchers::asText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
                                                 day.toString("yyyy-MM-dd") +
                                                 "\tREV\t2\t资产\ta b\t1131\t12.35\t0.00\r\n");

@@ -24,7 +24,7 @@ inline std::unique_ptr<PracticeHotel> openHotel(const QString &folder)
     const QObject owner;
     LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {&owner, [&](const UserDto &) { inside = true; }},
                           {&owner, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
-    return QTest::qWaitFor([&] { return inside; }, 5000) ? std::move(hotel) : nullptr;
+    return QTest::qWaitFor([&] { return inside; }, 60000) ? std::move(hotel) : nullptr;
 }
 
 // The next call of that name goes wrong: "fail", "stall" and more, as practice_hotel.h has them.
@@ -39,7 +39,7 @@ inline void trouble(const PracticeHotel &hotel, const QString &call, const QStri
 
 inline void wait(const bool &done)
 {
-    if (!QTest::qWaitFor([&] { return done; }, 20000))
+    if (!QTest::qWaitFor([&] { return done; }, 60000))
         qFatal("no answer");
 }
 

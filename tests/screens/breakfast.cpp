@@ -54,6 +54,13 @@ class BreakfastTest : public QObject
         return {};
     }
     void lay(const QString &lock) { devices->tell("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock); }
+    // Until the reader has seen that it is gone.
+    void takeAway()
+    {
+        lay({});
+        const auto asked = devices->received.size();
+        QTRY_VERIFY(devices->received.size() > asked + 1);
+    }
     int eaten() { return hotel->store.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt(); }
     int posted() { return hotel->store.cell("select count(*) from account where ta_code = '2000'").toInt(); }
 
@@ -135,8 +142,7 @@ private Q_SLOTS:
         lay("0" + room);
         QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
         QCOMPARE(eaten(), 1);
-        lay({});
-        QTest::qWait(60);
+        takeAway();
         lay("0" + room); // the other guest of the room
         QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
         QCOMPARE(eaten(), 2);
@@ -156,8 +162,7 @@ private Q_SLOTS:
         lost.program = QCoreApplication::applicationPid();
         lost.keep();
         const int before = eaten();
-        lay({});
-        QTest::qWait(60);
+        takeAway();
         lay("0" + room);
         const auto mayEat = [&] { return sign().startsWith(room) && sign().contains("✓"); };
         QTRY_VERIFY(mayEat());
@@ -167,11 +172,10 @@ private Q_SLOTS:
         cost.quantity = "1";
         lost.what = QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", 1}};
         lost.keep();
-        lay({});
-        QTest::qWait(60);
+        takeAway();
         lay("0" + room);
-        QTest::qWait(200);
-        QVERIFY2(mayEat(), qPrintable(sign()));
+        QTRY_VERIFY(!Underway::of(lost.subject));
+        QTRY_VERIFY(mayEat());
         QCOMPARE(eaten(), before + 1);
     }
 
