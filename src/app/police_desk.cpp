@@ -27,23 +27,42 @@ void tell(const QString &name, const QString &text, const QList<NoticeBar::Answe
     NoticeBar::say("police " + name, text, answers);
 }
 
+void send(const QString &point, Num stay);
+
+void sendLater(const QString &point, Num stay)
+{
+    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [=] { send(point, stay); });
+}
+
 void send(const QString &point, Num stay)
 {
-    auto *login = UserManager::whileLoggedIn();
-    const auto owner = MasterUtil::waitingReports("server");
-    if (!Kept::get(owner, point + stay.toString()).isValid())
+    const auto owner = MasterUtil::waitingReports("server"), key = point + stay.toString();
+    const int version = Kept::versions(owner).value(key);
+    if (!version)
         return; // sent meanwhile
+    const auto held = Kept::hold(owner, key);
+    if (!held)
+        return sendLater(point, stay);
     // Nobody waits for it: keys that are typed meanwhile count.
-    const LookUp background(login);
-    const auto done = [=] { Kept::forget(owner, point + stay.toString()); };
+    const LookUp background(UserManager::whileLoggedIn());
+    const auto done = [=] {
+        held->release();
+        if (Kept::versions(owner).value(key) == version)
+            Kept::forget(owner, key);
+        else
+            send(point, stay); // the guest was changed once more
+    };
+    // The answer counts for the next user, too.
     InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
         point, stay.toString(), {},
-        {login,
+        {qApp,
          [done] {
              isTold = false;
              done();
          }},
-        {login, [=](const Fault &fault) {
+        {qApp, [=](const Fault &fault) {
+             if (owner != MasterUtil::waitingReports("server"))
+                 return; // it waits for its hotel
              if (fault.kind == Fault::Business) {
                  done();
                  return tell("refused " + point + stay.toString(), faultText(fault));
@@ -51,7 +70,7 @@ void send(const QString &point, Num stay)
              // While the program is locked it waits for who unlocks it.
              if (fault.kind != Fault::Refused && !std::exchange(isTold, true))
                  tell("waiting", faultText(fault) + waitingNote(Kept::all(owner).size()));
-             QTimer::singleShot(PoliceReports::retryAfter, login, [=] { send(point, stay); });
+             sendLater(point, stay);
          }});
 }
 

@@ -153,6 +153,27 @@ private Q_SLOTS:
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         QTRY_COMPARE(waiting(), 0);
         QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
+
+        // The next user logs in while the hotel is hearing of one. Of a guest who is changed meanwhile it hears again.
+        hotel.store.run("delete from police_report");
+        const auto reports = [&](int stay) {
+            return hotel.store.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();
+        };
+        for (const int stay : {1002, 1003}) {
+            bool isSlow = false;
+            Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=slow"), {},
+                           {this, [&](const Http::Answer &) { isSlow = true; }});
+            QTRY_VERIFY(isSlow);
+            PoliceDesk::report("GUESTCHGIN", stay)();
+            QTRY_COMPARE(reports(stay), 1);
+        }
+        UserManager::clearUserManager();
+        enter();
+        EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+        PoliceDesk::report("GUESTCHGIN", 1003)();
+        QTRY_COMPARE(waiting(), 0);
+        QCOMPARE(reports(1002), 1);
+        QCOMPARE(reports(1003), 2);
     }
 };
 

@@ -6,6 +6,8 @@
 
 #include <QTemporaryDir>
 #include <QTest>
+#include <signal.h>
+#include <sys/wait.h>
 
 class TestKept : public QObject
 {
@@ -42,6 +44,34 @@ private Q_SLOTS:
         Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
         Kept::keep("ann", "2", "third");
         QCOMPARE(Kept::all("ann"), QVariantList{"third"});
+    }
+
+    // Another program is one that sleeps here.
+    void oneAtATime()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        const auto other = ::fork();
+        if (!other) {
+            ::alarm(60);
+            ::pause();
+        }
+        const auto give = [](qint64 program) {
+            Database::of("Kept.db").execute("UPDATE KeptWork SET program = ?", {program});
+        };
+        Kept::keep("ann", "1", "first");
+        auto held = Kept::hold("ann", "1");
+        QVERIFY(held && !Kept::hold("ann", "1"));
+        Kept::keep("ann", "1", "second");
+        QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
+        held.reset();
+        give(other);
+        QVERIFY(Kept::isHeld("ann", "1") && !Kept::hold("ann", "1"));
+        ::kill(other, SIGKILL);
+        ::waitpid(other, nullptr, 0);
+        QVERIFY(Kept::hold("ann", "1"));
+        give(1); // something else runs under that number
+        QVERIFY(!Kept::isHeld("ann", "1"));
     }
 
     // It stays where it is, and the user hears of it once.

@@ -18,6 +18,8 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <signal.h>
+#include <sys/wait.h>
 
 // From the card terminal to the folio, whatever breaks off on the way.
 class CardPaymentsTest : public QObject
@@ -41,6 +43,8 @@ class CardPaymentsTest : public QObject
         line.genDate = QDateTime::currentDateTime();
         return line;
     }
+    // What is looked after in the background takes its turns at the terminal.
+    static bool isBusy(const QString &text) { return text == Language::text("card_terminal_busy"); }
     // Whether the payment is in the books at once.
     bool take(const CardPayment &payment, const CardEntered &entry = {})
     {
@@ -59,7 +63,7 @@ class CardPaymentsTest : public QObject
                                    entry);
         if (!QTest::qWaitFor([&] { return taken.has_value(); }, 20000))
             qFatal("no answer");
-        return *taken;
+        return !*taken && isBusy(said) ? take(payment, entry) : *taken;
     }
     // Why nothing else can be paid for the account, or nothing.
     CardFault askFor(Num account)
@@ -69,7 +73,7 @@ class CardPaymentsTest : public QObject
                                            {this, [&](const CardFault &why) { answer = why; }});
         if (!QTest::qWaitFor([&] { return answer.has_value(); }, 20000))
             qFatal("no answer");
-        return *answer;
+        return isBusy(answer->text) ? askFor(account) : *answer;
     }
     bool take(double amount) { return take(CardPayment::of(line(amount))); }
     QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
@@ -101,6 +105,8 @@ private Q_SLOTS:
         devices->tell("301", "works");
         devices->received.clear();
     }
+
+    void cleanup() { QTRY_COMPARE(CardPayments::desk()->waiting(), 0); }
 
     void aCardIsChargedAndPosted()
     {
@@ -192,8 +198,8 @@ private Q_SLOTS:
         hotel->store.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
         QSignalSpy refused(CardPayments::desk(), &CardPayments::refused);
         const auto gone = std::exchange(guest, other);
-        trouble(*hotel, "saveAccount");
-        QVERIFY(!take(40));
+        trouble(*hotel, "saveAccount"); // whichever of them meets it
+        take(40);
         QTRY_COMPARE_WITH_TIMEOUT(paid(), 40., 20000);
         QTRY_COMPARE(refused.size(), 1);
         hotel->store.run("update master_base set sta = 'I' where id = ?", {gone.toDouble()});
@@ -314,18 +320,20 @@ private Q_SLOTS:
     {
         auto payment = CardPayment::of(line(20));
         payment.isSale = true;
-        QVERIFY(take(payment) && take(payment));
+        QVERIFY(take(payment));
+        const auto first = last;
+        QVERIFY(take(payment));
         QCOMPARE(CardPayments::desk()->waiting(), 2);
         CardPayments::desk()->goOn();
         QCOMPARE(paid(), 0.);
         CardPayments::desk()->sold({last}, 78);
         QCOMPARE(CardPayments::desk()->waiting(), 1);
+        CardPayments::desk()->dropped({first});
     }
 
     // The line broke: what the terminal did pays for what is being sold, or stands alone when nobody sells it any more.
     void whatArrivesLateBelongsToItsSale()
     {
-        const int before = CardPayments::desk()->waiting();
         QList<CardPayment> late;
         auto payment = CardPayment::of(line(20));
         payment.isSale = true;
@@ -340,7 +348,7 @@ private Q_SLOTS:
         }
         QCOMPARE(late.size(), 1);
         CardPayments::desk()->dropped(late);
-        QTRY_COMPARE(CardPayments::desk()->waiting(), before);
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
     }
 
     void theTerminalHearsWhatItGivesBack()
@@ -399,23 +407,51 @@ private Q_SLOTS:
         trouble(*hotel, "updateCancelAccount");
         const auto back = CardPayment::undoing(
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}});
-        const int before = CardPayments::desk()->waiting();
         QVERIFY(!take(back));
-        QTRY_COMPARE(CardPayments::desk()->waiting(), before);
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
         QCOMPARE(devices->received.filter("consumeCancel").size(), 1);
         QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
     }
 
-    // What is looked after later leaves alone what the hotel is hearing of just now.
+    // What is looked after later leaves alone what somebody is at, here or in another program.
     void eachPaymentIsBookedByOne()
     {
         QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
         trouble(*hotel, "updateCancelAccount", "slow");
-        QTimer later;
-        connect(&later, &QTimer::timeout, [] { CardPayments::desk()->goOn(); });
-        later.start(50);
+        QTimer::singleShot(0, this, [] { CardPayments::desk()->goOn(); }); // and again, as the terminal is busy
         QVERIFY(take(CardPayment::undoing(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
         QCOMPARE(settled.size(), 0);
+
+        const auto other = ::fork();
+        if (!other) {
+            ::alarm(60);
+            ::pause();
+        }
+        trouble(*hotel, "saveAccount");
+        QVERIFY(!take(45));
+        Database::of("Kept.db").execute("UPDATE KeptWork SET program = ? WHERE owner LIKE 'card payments%'",
+                                        {qint64(other)});
+        CardPayments::desk()->goOn();
+        QTest::qWait(200);
+        QCOMPARE(paid(), 0.);
+        ::kill(other, SIGKILL);
+        ::waitpid(other, nullptr, 0);
+        QTRY_COMPARE(paid(), 45.);
+    }
+
+    // Whoever sold something has left, and the next one doesn't know of it.
+    void aSaleThatIsLeftLeavesItsPayment()
+    {
+        auto payment = CardPayment::of(line(20));
+        payment.isSale = true;
+        QVERIFY(take(payment));
+        const auto login = UserManager::instance();
+        const auto token = UserManager::getToken();
+        UserManager::clearUserManager();
+        UserManager::setToken(token);
+        UserManager::logIn(login);
+        CardPayments::desk()->goOn();
+        QTRY_COMPARE(paid(), 20.);
     }
 
     // The terminal did its work without the program: by its number it is posted once.

@@ -1,9 +1,16 @@
 #include "screens/stay/stay_save.h"
 
 #include "device/police_reports.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/stay/stay_service.h"
+#include "local/codes/code_rows.h"
+#include "local/store/kept.h"
+#include "local/store/key_value_store.h"
 #include "peers/open_hotel.h"
+#include "practice_devices.h"
 #include "ui/panels/the_alert.h"
 
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 
@@ -16,7 +23,12 @@ class StaySaveTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase()
+    {
+        PoliceReports::retryAfter = std::chrono::milliseconds(200);
+        DeviceChannel::pause = std::chrono::milliseconds(5);
+        QVERIFY(hotel = openHotel(folder.path()));
+    }
 
     void thePoliceHearOfWhoWasReserved()
     {
@@ -30,19 +42,9 @@ private Q_SLOTS:
     // The answer gets lost, and nobody is at the desk to press "Look again".
     void whatFollowsWaitsForNobody()
     {
-        PoliceReports::retryAfter = std::chrono::milliseconds(200);
         QWidget desk;
         desk.show();
-        FMasterDto stay;
-        auto &base = stay.masterBase;
-        base.sta = StaySta::IN_HOUSE;
-        base.rsvClass = StayClass::ORDINARY;
-        base.rmno = hotel->store.cell("select code from room_now where occ_sta = 'V' and room_sta = 'R'").toString();
-        base.rmtype = hotel->store.cell("select rmtype from room_no where code = ?", {base.rmno}).toString();
-        base.arr = QDateTime::currentDateTime();
-        base.dep = base.arr.addDays(2);
-        base.realRate = 388;
-        stay.masterGuest.name = "Nora Holm";
+        const auto stay = walkIn("Nora Holm");
         trouble(*hotel, "saveWalkIn", "cut");
         trouble(*hotel, "findMasterBaseInHotel", "fail");
 
@@ -53,8 +55,53 @@ private Q_SLOTS:
         QVERIFY(desk.findChild<TheAlert *>());
         QTRY_COMPARE(saved.size(), 1);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
-        QTRY_COMPARE(hotel->store.cell("select count(*) from police_report"), 2);
+        QTRY_COMPARE(reportsOf("Nora Holm"), 1);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
+    }
+
+    // What looks after the guest by itself leaves that to whoever saves the stay once more just then.
+    void whoeverSavesAgainIsAlone()
+    {
+        QWidget desk;
+        desk.show();
+        const auto stay = walkIn("Olga Lind");
+        trouble(*hotel, "saveWalkIn", "cut");
+        trouble(*hotel, "findMasterBaseInHotel", "fail");
+        auto *first = new StaySave(stay, {});
+        QSignalSpy failed(first, &StaySave::failed);
+        first->begin();
+        QTRY_COMPARE(failed.size(), 1);
+        trouble(*hotel, "updateMaster", "slow");
+        for (auto *button : desk.findChildren<QPushButton *>())
+            if (button->text().contains(Language::text("close_label")))
+                button->click();
+        auto *again = new StaySave(stay, {});
+        QSignalSpy saved(again, &StaySave::saved);
+        again->begin();
+        QTRY_COMPARE(saved.size(), 1);
+        QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("server")).isEmpty());
+        QCOMPARE(reportsOf("Olga Lind"), 1);
+    }
+
+private:
+    QVariant reportsOf(const QString &name)
+    {
+        return hotel->store.cell("select count(*) from police_report join master_guest g on g.id = accnt where name = ?",
+                                 {name});
+    }
+    FMasterDto walkIn(const QString &name)
+    {
+        FMasterDto stay;
+        auto &base = stay.masterBase;
+        base.sta = StaySta::IN_HOUSE;
+        base.rsvClass = StayClass::ORDINARY;
+        base.rmno = hotel->store.cell("select code from room_now where occ_sta = 'V' and room_sta = 'R'").toString();
+        base.rmtype = hotel->store.cell("select rmtype from room_no where code = ?", {base.rmno}).toString();
+        base.arr = QDateTime::currentDateTime();
+        base.dep = base.arr.addDays(2);
+        base.realRate = 388;
+        stay.masterGuest.name = name;
+        return stay;
     }
 };
 

@@ -1,5 +1,6 @@
 #include "base/program/process.h"
 
+#include <QFile>
 #include <QStringList>
 #include <cstring>
 #include <malloc.h>
@@ -26,3 +27,11 @@ QString takeArguments(int argc, char **argv)
     }
     return arguments.join(u' ');
 }
+
+static QByteArray nameOf(const QString &program)
+{
+    QFile file("/proc/" + program + "/comm");
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool isRunning(qint64 program) { return program > 0 && nameOf(QString::number(program)) == nameOf("self"); }

@@ -21,7 +21,7 @@ public:
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
-        const Reply<Answer> saved{owner(), [=, *this](const Answer &answer) {
+        const Reply<Answer> saved{owner(), [=, *this, held = request.hold()](const Answer &answer) {
                                       done(answer); // notes what is to follow
                                       request.close();
                                   }};

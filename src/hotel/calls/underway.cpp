@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/program/config.h"
+#include "base/program/process.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
@@ -9,7 +10,6 @@
 #include "remote/service.h"
 
 #include <QCoreApplication>
-#include <signal.h>
 
 #include "moc_underway.cpp"
 
@@ -64,6 +64,10 @@ void Underway::unanswered(const Fault &fault) const
 
 void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }
 
+std::shared_ptr<Kept::Hold> Underway::hold() const { return Kept::hold(keptHere("underway"), subject); }
+
+bool Underway::isHeld() const { return Kept::isHeld(keptHere("underway"), subject); }
+
 void Underway::close() const
 {
     auto done = *this;
@@ -84,7 +88,7 @@ QDateTime Underway::atHotel() const { return DateUtils::atServer(sentAt).addSecs
 static QDateTime latestOf(const Underway &sent)
 {
     static const auto started = QDateTime::currentDateTime();
-    const bool hasEnded = sent.program != QCoreApplication::applicationPid() && ::kill(pid_t(sent.program), 0) != 0;
+    const bool hasEnded = sent.program > 0 && !isRunning(sent.program);
     const auto afterEnd = std::max(sent.sentAt, started).addSecs(Underway::longestWay.count());
     return hasEnded ? std::min(sent.until, afterEnd) : sent.until;
 }

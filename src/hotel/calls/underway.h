@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/record.h"
+#include "local/store/kept.h"
 #include "remote/fault.h"
 
 #include <chrono>
@@ -30,6 +31,9 @@ struct Underway : Record
     void forget() const;
     // It arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
+    // Meanwhile nobody follows it up in the background.
+    std::shared_ptr<Kept::Hold> hold() const;
+    bool isHeld() const;
 
     // As long as a request may be held up on its way when its connection is gone.
     static std::chrono::seconds longestWay;

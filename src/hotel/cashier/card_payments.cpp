@@ -27,6 +27,9 @@ QString paidOwner() { return keptHere("paid by card"); }
 
 QList<CardPayment> kept() { return asRecords<CardPayment>(Kept::all(owner())); }
 
+bool isHeld(const CardPayment &payment) { return Kept::isHeld(owner(), payment.st->creditNo); }
+std::shared_ptr<Kept::Hold> hold(const CardPayment &payment) { return Kept::hold(owner(), payment.st->creditNo); }
+
 void keep(const CardPayment &payment) { Kept::keep(owner(), payment.st->creditNo, QVariant::fromValue(payment)); }
 
 // Whoever has paid with a slip: nobody else does.
@@ -299,9 +302,11 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
 void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed)
 {
     for (const auto &open : kept()) {
-        if (!accounts.contains(open.accnt()) || awaited.contains(open.st->creditNo))
+        const bool isPosted = awaited.contains(open.st->creditNo) || (!terminal && open.isSale && isHeld(open));
+        if (!accounts.contains(open.accnt()) || isPosted) // with what is sold, or by another program
             continue;
-        if (terminal)
+        const auto held = terminal ? nullptr : hold(open);
+        if (!held)
             return failed({Language::text("card_terminal_busy"), "XX"});
         const Reply<CardPayment> arrived{
             this, [=, this](const CardPayment &earlier) {
@@ -315,7 +320,8 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
                                         // Never charged: the way is free.
                                         why.isOpen ? failed(why) : afterEarlier(accounts, free, failed);
                                     }};
-        return open.charged ? book(open, true, {arrived, gone}) : operate(open, true, {arrived, gone});
+        const Caller caller{arrived, gone, held};
+        return open.charged ? book(open, true, caller) : operate(open, true, caller);
     }
     free();
 }
@@ -332,7 +338,8 @@ bool CardPayments::decide(const QString &unknown, bool wasCharged)
     if (wasCharged) {
         takeOver(payment, PosSt(*payment.st));
         keep(payment);
-        book(payment, true, {});
+        if (const auto held = hold(payment)) // else the terminal is being asked, and its answer goes on
+            book(payment, true, {{}, {}, held});
     } else {
         finish(payment, CardFault{}, {});
     }
@@ -345,7 +352,7 @@ void CardPayments::sell(const Reply<CardPayment> &late)
     ofSale.clear();
 }
 
-void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Caller &caller)
+void CardPayments::begin(CardPayment payment, const CardEntered &entry, Caller caller)
 {
     auto &trace = payment.st->creditNo;
     trace = entry.way == CardEntered::AskAgain ? entry.st.creditNo
@@ -355,6 +362,7 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Ca
         return caller.failed({Language::text("card_known"), "XX"});
     if (entry.way == CardEntered::AskAgain && !IPosMisService::of(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
+    caller.held = hold(payment);
     if (payment.isSale)
         ofSale.insert(trace);
     if (entry.way != CardEntered::ByHand)
@@ -406,16 +414,19 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
                                                     const QString &why) mutable {
         if (!login) // it is asked about again in its own hotel
             return;
+        const auto now = toRecord<CardPayment>(Kept::get(owner(), payment.st->creditNo));
+        if (now.charged && outcome != IPosMisService::Done) // somebody has looked at the slips meanwhile
+            return book(now, true, caller);
         if (outcome == IPosMisService::Refused)
             return finish(payment, CardFault{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
             if (!again)
                 return operate(payment, true, caller);
-            later.start(retryAfter);
-            return caller.failed({LanguageUtil::getMessage(Language::text("card_unknown"), payment.text(), why),
-                                  {},
-                                  true,
-                                  payment.st->creditNo});
+            return wait({LanguageUtil::getMessage(Language::text("card_unknown"), payment.text(), why),
+                         {},
+                         true,
+                         payment.st->creditNo},
+                        caller);
         }
         takeOver(payment, result);
         keep(payment);
@@ -431,7 +442,6 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
 // First what was taken back or held, then the payment.
 void CardPayments::book(const CardPayment &payment, bool again, const Caller &caller)
 {
-    booked[payment.st->creditNo] = UserManager::whileLoggedIn();
     const Unheard background;
     if (!payment.undone.isEmpty()) {
         const auto &mark = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
@@ -458,18 +468,24 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
 // The card is charged: the hotel is told until it knows.
 void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller)
 {
-    booked.remove(payment.st->creditNo);
     for (const auto &sent : Underway::of(fault))
         if (Underway::mayResend(fault))
             sent.forget();
-    later.start(retryAfter);
     const auto hearing = payment.st->creditNo + ' ' + UserManager::getUserCode();
     if (!caller.failed && fault.kind == Fault::Business && !told.contains(hearing)) {
         told.insert(hearing);
         Q_EMIT refused(payment, faultText(fault));
     }
-    caller.failed(
-        {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.text(), faultText(fault)), {}, true});
+    wait({LanguageUtil::getMessage(Language::text("card_not_posted"), payment.text(), faultText(fault)), {}, true},
+         caller);
+}
+
+void CardPayments::wait(const CardFault &why, const Caller &caller)
+{
+    if (caller.held)
+        caller.held->release();
+    later.start(retryAfter);
+    caller.failed(why);
 }
 
 void CardPayments::post(const CardPayment &payment, bool again, const Caller &caller)
@@ -492,8 +508,9 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
     const auto send = [=, this] {
         if (!sale)
             return Deposits::post(*payment.line, {this, posted}, failed);
-        booked.remove(payment.st->creditNo);
-        awaited.insert(payment.st->creditNo);
+        awaited.insert(payment.st->creditNo, caller.held);
+        connect(UserManager::whileLoggedIn(), &QObject::destroyed, this,
+                [this, number = payment.st->creditNo] { awaited.remove(number); });
         sale(payment);
     };
     if (again && caller.done && isPaidElsewhere(payment))
@@ -515,7 +532,6 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
 {
-    booked.remove(payment.st->creditNo);
     const bool succeeded = !why;
     if (succeeded && payment.line && !payment.isSale) // an entry is a settlement of its own
         keepSlips(payment, payment.line->isReceivable() ? payment.line->id : Num());
@@ -538,13 +554,13 @@ void CardPayments::goOn()
         return later.start(retryAfter);
     tellClosed();
     auto open = kept();
-    open.removeIf([this](const CardPayment &payment) {
-        return awaited.contains(payment.st->creditNo) || booked.value(payment.st->creditNo);
-    });
+    open.removeIf([this](const CardPayment &payment) { return awaited.contains(payment.st->creditNo); });
     if (open.isEmpty())
         return;
     const auto payment = open[turn++ % open.size()];
-    const Caller nobody{};
+    const Caller nobody{{}, {}, hold(payment)};
+    if (!nobody.held) // somebody is at it
+        return later.start(retryAfter);
     payment.charged ? book(payment, true, nobody) : operate(payment, true, nobody);
 }
 

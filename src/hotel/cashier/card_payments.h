@@ -4,6 +4,7 @@
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/card_terminal.h"
 #include "hotel/folio/folio.h"
+#include "local/store/kept.h"
 #include "remote/fault.h"
 
 #include <QTimer>
@@ -111,21 +112,22 @@ private:
     {
         Reply<CardPayment> done;
         Reply<CardFault> failed;
+        std::shared_ptr<Kept::Hold> held{}; // the payment, until it is known or waits
     };
     CardPayments();
-    void begin(CardPayment payment, const CardEntered &entry, const Caller &caller);
+    void begin(CardPayment payment, const CardEntered &entry, Caller caller);
     bool ask(const QString &taCode, const QString &operation, const PosSt &asked, IPosMisService::Answer answer);
     void operate(CardPayment payment, bool again, const Caller &caller);
     void book(const CardPayment &payment, bool again, const Caller &caller);
     void post(const CardPayment &payment, bool again, const Caller &caller);
     void tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller);
+    void wait(const CardFault &why, const Caller &caller);
     void finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller);
     void tellClosed();
 
-    std::unique_ptr<IPosMisService> terminal; // while it works
-    QHash<QString, QPointer<QObject>> booked; // the hotel is hearing of them, while this login lasts
-    QSet<QString> awaited;                    // their callers are about to post them
-    QSet<QString> ofSale;                     // were taken for what is being sold
+    std::unique_ptr<IPosMisService> terminal;            // while it works
+    QHash<QString, std::shared_ptr<Kept::Hold>> awaited; // their callers are about to post them
+    QSet<QString> ofSale;                                // were taken for what is being sold
     Reply<CardPayment> late;
     QSet<QString> told; // who has heard of which one that was refused
     int turn = 0;       // each has its own, so that none holds up the others

@@ -103,7 +103,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.rmno = stay.rmno;
     const auto owner = waitingReports("machine");
     const auto key = keyOf(report);
-    const auto done = [=, id = stay.id](bool hasLeft) {
+    const auto done = [=, id = stay.id, held = Kept::hold(owner, key)](bool hasLeft) {
         if (!hasLeft)
             return; // it stays until the user has decided
         forgetWaiting(owner, report);
@@ -127,12 +127,15 @@ void forgetReport(const PoliceReport &report) { forgetWaiting(waitingReports("ma
 void resumeReports()
 {
     PoliceReports::queue()->clear();
-    auto waiting = Kept::all(waitingReports("machine"));
-    std::reverse(waiting.begin(), waiting.end());
-    for (const auto &report : waiting)
-        sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
-                         value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
-                         value(report, "updateServer").toBool());
+    const auto owner = waitingReports("machine");
+    const auto waiting = Kept::versions(owner);
+    auto keys = waiting.keys();
+    std::ranges::sort(keys, {}, [&](const QString &key) { return waiting[key]; });
+    for (const auto &key : keys)
+        if (const auto report = Kept::get(owner, key); !Kept::isHeld(owner, key)) // another program sends it
+            sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
+                             value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
+                             value(report, "updateServer").toBool());
 }
 
 GuestFault faultOf(const FMasterDto &stay, GuestNeeds needs)

@@ -1,11 +1,14 @@
 #include "local/store/kept.h"
 
+#include "base/program/process.h"
 #include "base/reply.h"
 #include "base/text/language.h"
 #include "local/store/database.h"
 #include "local/store/sealed.h"
 #include "local/store/storage.h"
 #include "remote/amf.h"
+
+#include <QCoreApplication>
 
 struct KeptWork : Record
 {
@@ -16,7 +19,8 @@ struct KeptWork : Record
     FIELD(QString, owner)
     FIELD(QString, key)
     FIELD(QByteArray, content)
-    FIELD(bool, isLost) // can't be read, as the user knows
+    FIELD(bool, isLost)    // can't be read, as the user knows
+    FIELD(qint64, program) // that is at it
 };
 RECORDS(KeptWork)
 
@@ -41,6 +45,16 @@ void remember(const QString &owner, const QString &key, const QVariant &what)
 {
     static int version = 0;
     unwritten[owner][key] = {what, --version};
+}
+
+QSet<std::pair<QString, QString>> held; // here, by owner and key
+
+// Another program may need to know.
+void mark(const QString &owner, const QString &key, qint64 program)
+{
+    store().attempt([&] {
+        store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {program, owner, key});
+    });
 }
 
 QVariantList read(const QList<KeptWork> &rows)
@@ -68,6 +82,7 @@ void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
     KeptWork kept;
     kept.owner = owner;
     kept.key = key;
+    kept.program = held.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     const auto content = amf::encode(what);
     kept.content = Sealed::seal(content);
     QString error = QStringLiteral("no key to seal with");
@@ -131,6 +146,34 @@ QHash<QString, int> Kept::versions(const QString &owner)
     for (auto kept = late.begin(); kept != late.end(); ++kept)
         kept->what.isValid() ? void(versions.insert(kept.key(), kept->version)) : void(versions.remove(kept.key()));
     return versions;
+}
+
+bool Kept::isHeld(const QString &owner, const QString &key)
+{
+    const auto other = store().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+    return held.contains({owner, key}) ||
+           (other.toLongLong() != QCoreApplication::applicationPid() && isRunning(other.toLongLong()));
+}
+
+std::shared_ptr<Kept::Hold> Kept::hold(const QString &owner, const QString &key)
+{
+    return isHeld(owner, key) ? nullptr : std::make_shared<Hold>(owner, key);
+}
+
+Kept::Hold::Hold(const QString &owner, const QString &key)
+    : owner(owner)
+    , key(key)
+{
+    held.insert({owner, key});
+    mark(owner, key, QCoreApplication::applicationPid());
+}
+
+void Kept::Hold::release()
+{
+    if (std::exchange(isOver, true) || !QCoreApplication::instance()) // one that ends holds nothing
+        return;
+    held.remove({owner, key});
+    mark(owner, key, 0);
 }
 
 #include "kept.moc"

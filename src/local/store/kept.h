@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QVariant>
+#include <memory>
 
 // What must outlive the program on this workstation, such as unfinished work: sealed, each under its owner and a key.
 // Neither owner nor key may tell anything of a guest. What can't be read any more stays in its file, and the user hears
@@ -18,5 +19,23 @@ QVariantList all(const QString &owner);
 QVariant get(const QString &owner, const QString &key);
 // The keys, each with a number that changes when something else is kept there: by another program, too.
 QHash<QString, int> versions(const QString &owner);
+
+// While somebody is at a piece of work, whoever looks after what was left over leaves it alone: in this program, and in
+// another one on this workstation.
+class Hold
+{
+public:
+    Hold(const QString &owner, const QString &key);
+    ~Hold() { release(); }
+    Q_DISABLE_COPY_MOVE(Hold)
+    void release();
+
+private:
+    const QString owner, key;
+    bool isOver = false;
+};
+// Nothing while somebody else has it.
+std::shared_ptr<Hold> hold(const QString &owner, const QString &key);
+bool isHeld(const QString &owner, const QString &key);
 
 } // namespace Kept

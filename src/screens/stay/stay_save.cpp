@@ -41,6 +41,9 @@ struct StaySave::Owed
     bool hasArrived = false; // as the hotel said
     QDateTime sentAt = QDateTime::currentDateTime();
     QString key = (isLeaving ? "out " : before.isNew() ? "in " : "") + stays.value(0);
+    std::shared_ptr<Kept::Hold> held{}; // while it is looked after
+
+    bool hold() { return held || (held = Kept::hold(owner(), key)); }
 
     static QString owner() { return keptHere("owed"); }
     // It wasn't sent again meanwhile, and heard of.
@@ -323,7 +326,9 @@ std::shared_ptr<StaySave::Owed> StaySave::owe(const Owed &owed)
                            {"before", QVariant::fromValue(owed.before)},
                            {"isLeaving", owed.isLeaving},
                            {"sentAt", owed.sentAt}});
-    return std::make_shared<Owed>(owed);
+    const auto kept = std::make_shared<Owed>(owed);
+    kept->hold();
+    return kept;
 }
 
 void StaySave::unheard(const std::shared_ptr<Owed> &owed, const Fault &fault)
@@ -344,8 +349,12 @@ void StaySave::lookLater(const std::shared_ptr<Owed> &owed, const QString &id)
 
 void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
 {
+    if (!owed->hold()) // another program may be at it, or what the last login has sent
+        return lookLater(owed, id);
     auto *login = UserManager::whileLoggedIn();
     const auto follow = [=](const std::optional<FMasterDto> &now) {
+        if (!owed->isOpen())
+            return;
         const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
         const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
         auto before = owed->before;
@@ -406,8 +415,10 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
-                                       const auto follows =
-                                           owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true});
+                                       const auto follows = owe({.stays = stays,
+                                                                 .isOneOfMany = stays.size() > 1,
+                                                                 .hasArrived = true,
+                                                                 .held = owed->held});
                                        for (const auto &id : stays)
                                            look(follows, id);
                                    }},
@@ -566,6 +577,8 @@ void StaySave::hearOf(const Underway &sent)
     const auto follow = [=](const std::optional<FMasterDto> &there) {
         if (!isOpen())
             return;
+        if (sent.isHeld()) // somebody sends it again just now
+            return again();
         if (!isIn(there))
             return sent.mayArrive() ? again() : isOld(sent) ? sent.forget() : void();
         sent.close();
