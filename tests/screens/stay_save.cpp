@@ -39,6 +39,47 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel->store.cell("select group_concat(accnt) from police_report").toString(), stay);
     }
 
+    // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.
+    void whoBookedSeveralRoomsIsReportedOnce()
+    {
+        SysOption machine;
+        machine.id = 900001;
+        machine.hotelGroupId = groupId;
+        machine.hotelId = hotelId;
+        machine.catalog = "interface";
+        machine.item = "send_to_police";
+        machine.setValue = "T";
+        machine.isHalt = "F";
+        Database::getInstance().save(machine);
+        CodeRows::renew();
+        PracticeDevices devices(folder.filePath("devices"));
+        QVERIFY(devices.listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
+
+        QStringList stays;
+        for (const auto &row : hotel->store.rows("select id from master_base where sta = 'R' and rmno <> '' and "
+                                                 "master_id = id order by arr limit 2"))
+            stays << value(row, "id").toString();
+        hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
+                         {stays.value(0), stays.value(1)});
+        StaySave::checkIn(0, stays, {}, {}, {});
+        const auto reported = [&](const char *who) { return devices.received.filter(who).size(); };
+        QTRY_COMPARE(reported("Ida Berg"), 1);
+        QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
+                                       {stays[0], stays[1]}),
+                     1);
+
+        const auto other =
+            hotel->store.cell("select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(other.toDouble()));
+        auto named = loaded;
+        named.masterGuest.name = "Nils Dahl";
+        named.masterGuest.idNo = "N7654321";
+        (new StaySave(named, loaded))->begin();
+        QTRY_COMPARE(reported("Nils Dahl"), 1);
+        QCOMPARE(reported("Ida Berg"), 1);
+    }
+
     // The answer gets lost, and nobody is at the desk to press "Look again".
     void whatFollowsWaitsForNobody()
     {
@@ -86,8 +127,8 @@ private Q_SLOTS:
 private:
     QVariant reportsOf(const QString &name)
     {
-        return hotel->store.cell("select count(*) from police_report join master_guest g on g.id = accnt where name = ?",
-                                 {name});
+        return hotel->store.cell(
+            "select count(*) from police_report join master_guest g on g.id = accnt where name = ?", {name});
     }
     FMasterDto walkIn(const QString &name)
     {

@@ -42,6 +42,7 @@ struct StaySave::Owed
     QDateTime sentAt = QDateTime::currentDateTime();
     QString key = (isLeaving ? "out " : before.isNew() ? "in " : "") + stays.value(0);
     std::shared_ptr<Kept::Hold> held{}; // while it is looked after
+    QSet<QString> documents{};          // of who is in one of the rooms
 
     bool hold() { return held || (held = Kept::hold(owner(), key)); }
 
@@ -188,11 +189,13 @@ void StaySave::follow(const FMasterDto &answer)
     Q_EMIT saved(answer);
     if (isOn("interface", "send_to_police"))
         for (const auto &guest : todo.newcomers)
-            MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true,
-                                         {this, [this, alive, id = guest.masterBase.id] {
-                                              Q_EMIT learned(id,
-                                                             [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
-                                          }});
+            if (!elsewhere.contains(guest.masterGuest.idNo))
+                MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true,
+                                             {this, [this, alive, id = guest.masterBase.id] {
+                                                  Q_EMIT learned(id, [](FMasterDto &guest) {
+                                                      guest.masterBase.isSend = "T";
+                                                  });
+                                              }});
     keepDocument(answer);
     if (todo.deposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
@@ -367,6 +370,9 @@ void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
                    (owed->hasArrived || !StayDesk::followUps(before, *now, {}, {}).police.isEmpty())) {
             auto *save = new StaySave(*now, before);
             save->isOneOfMany = save->goesOn = owed->isOneOfMany;
+            save->elsewhere = owed->documents;
+            for (const auto &guest : now->masterLiveList + QList{*now})
+                owed->documents << guest.masterGuest.idNo;
             save->follow(*now);
         } else if (!owed->hasArrived &&
                    owed->sentAt.addSecs(Underway::longestWay.count()) > QDateTime::currentDateTime()) {

@@ -19,6 +19,9 @@ public:
     bool goesOn = false;                    // the user is typing on: nothing is asked or told that can wait
     bool isOneOfMany = false;               // nobody is greeted, nor asked about each door card
     bool isRegistered = false;              // the police told of the guests, and hear nothing new
+    // Whose documents are those of guests in other rooms. They have booked several; who lives in this one is reported
+    // once they are named.
+    QSet<QString> elsewhere;
     // Another call where the hotel has the stay already, such as a reserved room.
     std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
 
