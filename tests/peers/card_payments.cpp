@@ -418,9 +418,12 @@ private Q_SLOTS:
     {
         QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
         trouble(*hotel, "updateCancelAccount", "slow");
-        QTimer::singleShot(0, this, [] { CardPayments::desk()->goOn(); }); // and again, as the terminal is busy
+        QTimer later;
+        connect(&later, &QTimer::timeout, [] { CardPayments::desk()->goOn(); });
+        later.start(50);
         QVERIFY(take(CardPayment::undoing(QVariantMap{{"id", "6"}, {"type", "A"}, {"taCode", "9100"}})));
         QCOMPARE(settled.size(), 0);
+        later.stop();
 
         const auto other = ::fork();
         if (!other) {

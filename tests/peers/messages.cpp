@@ -3,6 +3,8 @@
 #include "hotel/message/message_centre.h"
 #include "hotel/message/message_service.h"
 #include "hotel/message/notification_util.h"
+#include "hotel/message/workstation_messages.h"
+#include "hotel/system/shared_state.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -61,6 +63,22 @@ private Q_SLOTS:
         QVERIFY(changed.wait(60000));
         QVERIFY(!centre.isWhole());
         QCOMPARE(shown(), before);
+    }
+
+    // The list that was asked for before somebody answered the call comes after the next one.
+    void whatWasAnsweredDoesntRingAgain()
+    {
+        auto &centre = MessageCentre::getInstance();
+        hotel->store.run("update alarm_clock set time_to_live = 1");
+        trouble(*hotel, "findAlarmClockEffective", "slow");
+        centre.refresh();
+        QVERIFY(ask(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
+        hotel->store.run("update alarm_clock set time_to_live = 0");
+        QSignalSpy changed(&centre, &MessageCentre::changed);
+        centre.refresh();
+        QVERIFY(changed.wait(60000));
+        QTest::qWait(4500);
+        QVERIFY(StaticVar::timesArray.isEmpty());
     }
 };
 

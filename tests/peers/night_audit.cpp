@@ -1,11 +1,13 @@
 #include "open_hotel.h"
 
+#include "base/date_utils.h"
 #include "hotel/audit/audit_service.h"
 #include "hotel/audit/business_day.h"
 #include "hotel/audit/day_close.h"
 #include "hotel/audit/report_rebuild.h"
 #include "hotel/calls/underway.h"
 #include "hotel/folio/vouchers.h"
+#include "local/options.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -128,6 +130,18 @@ private Q_SLOTS:
                  .cell("select 1 from account where create_user = 'AUDIT' and accnt = ? and date(biz_date) = date(?)",
                        {guest, day})
                  .toBool());
+    }
+
+    // Who asked for the day before it ended hears of the old one.
+    void aLateAnswerBringsNoDayBack()
+    {
+        const auto day = hotel->businessDate(), next = day.addDays(1);
+        BusinessDay::begin(day);
+        BusinessDay::look();
+        BusinessDay::begin(next);
+        QCOMPARE(ask(SysOptionFacadeService::findBizDate), day);
+        QCOMPARE(DateUtils::bizDate.value(), next);
+        BusinessDay::begin(day);
     }
 
     // The program ended before its request left, long ago: the user hears of it, and then it is sent.

@@ -9,7 +9,11 @@
 void BusinessDay::look()
 {
     const Unheard background;
-    SysOptionFacadeService::findBizDate({UserManager::whileLoggedIn(), begin});
+    const auto take = [before = DateUtils::bizDate.value()](const QDateTime &day) {
+        if (DateUtils::bizDate.value() == before) // else this answer is older than the day that has begun here
+            begin(day);
+    };
+    SysOptionFacadeService::findBizDate({UserManager::whileLoggedIn(), take});
 }
 
 void BusinessDay::begin(const QDateTime &day)

@@ -86,10 +86,12 @@ void MessageCentre::refresh()
         oneLess();
     };
     const Background background({owner, [oneLess](const Fault &) { oneLess(); }});
-    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, [take](const QList<AlarmClock> &alarms) {
-                                                                   StaticVar::timesArray = alarms;
-                                                                   take(DueAlarms, asRows(alarms));
-                                                               }});
+    // One that was answered since doesn't ring again.
+    const auto ring = alarms([take](const QList<AlarmClock> &due) {
+        StaticVar::timesArray = due;
+        take(DueAlarms, asRows(due));
+    });
+    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, ring});
     FAlarmClockFacadeService::findAlarmClockInvalid(
         {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, asRows(alarms)); }});
     MessageLocatorFacadeService::auditMessageNotConvey(

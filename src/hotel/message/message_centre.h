@@ -37,5 +37,5 @@ private:
     QList<QVariantList> fromHotel;
     QPointer<QObject> login; // that they are of
     bool whole = true;
-    Latest latest;
+    Latest latest, alarms;
 };
