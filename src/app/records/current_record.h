@@ -3,7 +3,6 @@
 #include "app/records/actions.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
-#include "remote/remote.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
@@ -24,7 +23,7 @@ Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Reply<
 template <class T>
 std::function<void(const T &typed, const FormDialog::Done &saved)>
 savesOnCurrent(std::function<void(const T &typed, const Reply<std::optional<T>> &now)> find,
-               const Remote<void(T)> &save)
+               std::function<void(const T &now, const FormDialog::Done &saved)> save)
 {
     return [=](const T &typed, const FormDialog::Done &saved) {
         if (typed.isNew())

@@ -53,6 +53,20 @@ void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again)
     tellNotSaved(fault, again ? again : look);
 }
 
+void sendFromDialog(const FormDialog::Done &dialog, const std::function<void(const Reply<Fault> &failed)> &send,
+                    const Reply<> &look)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto failed = [=](const Fault &fault) {
+        look();
+        if (Underway::isOpen(fault))
+            tellNotSaved(fault, {login, [=] { sendFromDialog(dialog, send, look); }});
+        else
+            dialog.failed()(fault);
+    };
+    send({login, failed});
+}
+
 Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next)
 {
     return {UserManager::whileLoggedIn(), [=](const Fault &fault) {

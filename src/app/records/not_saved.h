@@ -2,6 +2,7 @@
 
 #include "base/reply.h"
 #include "remote/fault.h"
+#include "ui/forms/form_dialog.h"
 
 class TheAlert;
 
@@ -12,5 +13,8 @@ class TheAlert;
 TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {}, const Reply<> &givenUp = {});
 // The same for any change: where nobody knows whether the hotel did it, `look` reads what may have changed.
 void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again = {});
+// For a dialog that sends something once: what may have arrived is read with `look`, and looked for again from here.
+void sendFromDialog(const FormDialog::Done &dialog, const std::function<void(const Reply<Fault> &failed)> &send,
+                    const Reply<> &look = {});
 // For what follows a change, by the key of its name: it is told that this failed, and the change stays.
 Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next);

@@ -1,6 +1,10 @@
 #include "hotel/article/article_receipt.h"
 
 #include "base/date_utils.h"
+#include "hotel/article/article_receipt_service.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
+#include "hotel/system/common_service.h"
 
 #include "moc_article_receipt.cpp"
 
@@ -11,4 +15,76 @@ ArticleReceiptQueryDto ArticleReceiptQueryDto::ofToday()
     ArticleReceiptQueryDto query;
     query.bizDate = DateUtils::bizDate;
     return query;
+}
+
+void ArticleReceiptDto::changeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed)
+{
+    const auto lineOf = [](auto &lines, const QString &article) {
+        const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
+        return line == lines.end() ? nullptr : &*line;
+    };
+    auto &now = articleReceiptDetails;
+    now.removeIf([&](const ArticleReceiptDetail &line) {
+        return lineOf(before, line.articleCode) && !lineOf(typed, line.articleCode);
+    });
+    for (const auto &line : typed) {
+        const auto *old = lineOf(before, line.articleCode);
+        if (old && old->num == line.num && old->price == line.price)
+            continue;
+        if (auto *current = lineOf(now, line.articleCode)) {
+            current->num = line.num;
+            current->price = line.price;
+        } else {
+            now << line;
+        }
+    }
+}
+
+// The latest that looks like it, if it is as new.
+static void findReceipt(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto head = toRecord<ArticleReceiptDto>(sent.what).articleReceiptMaster;
+    const auto compare = [=, since = sent.atHotel()](const std::optional<ArticleReceiptDto> &latest) {
+        found(latest && latest->articleReceiptMaster.createDatetime >= since);
+    };
+    const auto look = [=](const QVariantList &named) {
+        Num latest = 0;
+        for (const auto &row : named)
+            if (value(row, "num").toDouble() == head.num.toDouble() && value(row, "taNo").toString() == head.taNo &&
+                value(row, "lotNo").toString() == head.lotNo)
+                latest = std::max(latest.toDouble(), value(row, "id").toDouble());
+        if (latest > 0)
+            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, latest, {login, compare}, failed);
+        else
+            found(false);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "list_article_receipt_f", sqlText(u"a.descript = ?", {head.descript}),
+                                            {login, look}, failed);
+}
+
+void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, const Reply<> &saved,
+                             const Reply<Fault> &failed)
+{
+    auto &head = receipt.articleReceiptMaster;
+    auto &lines = receipt.articleReceiptDetails;
+    double pieces = 0;
+    for (int i = 0; i < lines.size(); ++i) {
+        lines[i].listOrder = i + 1;
+        lines[i].totalPrice = lines[i].worth().toDouble();
+        pieces += lines[i].num.orZero();
+    }
+    head.num = pieces;
+    head.taCode = lines.value(0).taCode;
+    const auto send = [receipt](const Reply<> &done, const Reply<Fault> &failed) {
+        ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, done, failed);
+    };
+    if (!receipt.isNew())
+        return send(saved, failed);
+    Underway order;
+    order.subject = "stock receipt";
+    order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(receipt);
+    order.text = head.descript;
+    order.what = QVariant::fromValue(receipt);
+    sendOnce(order, send, findReceipt, saved, failed);
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/reply.h"
 #include "local/codes/fields.h"
+#include "remote/fault.h"
 
 // Goods that came into stock.
 struct ArticleReceiptMaster : OperationInfo
@@ -22,6 +24,8 @@ struct ArticleReceiptDetail : OperationInfo
     FIELDS(QString, , taCode, remark)
     FIELD(Num, listOrder)
     FIELD(QDateTime, bizDate)
+
+    Money worth() const { return num.orZero() * price.orZero(); }
 };
 
 struct ArticleReceiptDto : Record
@@ -30,6 +34,14 @@ struct ArticleReceiptDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(ArticleReceiptMaster, articleReceiptMaster)
     FIELD(QList<ArticleReceiptDetail>, articleReceiptDetails)
+
+    bool isNew() const { return articleReceiptMaster.isNew(); }
+    // What somebody has made of the lines, one for each article, also when a colleague has changed others since.
+    void changeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed);
+    // With its sums. A new one comes into stock once, however often it is sent; the moment when it was begun tells it
+    // from a later one that is alike.
+    static void save(ArticleReceiptDto receipt, const QDateTime &begun, const Reply<> &saved,
+                     const Reply<Fault> &failed);
 };
 
 // Asks what is in stock on a business date.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/reply.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
@@ -80,3 +81,8 @@ private:
 
     static const QObject *owner() { return UserManager::whileLoggedIn(); }
 };
+
+// The same for what answers nothing; `find` says whether the hotel has it.
+void sendOnce(const Underway &request, const std::function<void(Reply<> done, Reply<Fault> failed)> &send,
+              const std::function<void(const Underway &sent, Reply<bool> found, Reply<Fault> failed)> &find,
+              const Reply<> &done, const Reply<Fault> &failed);

@@ -67,20 +67,18 @@ void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun,
     order.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
     order.what = settlement.toString();
     auto *login = UserManager::whileLoggedIn();
-    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        AccountSubFacadeService::revocationCheckOut(FolioRequest{{account}, {}, settlement}.dto(),
-                                                    {login, [=] { done(settlement); }}, failed);
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountSubFacadeService::revocationCheckOut(FolioRequest{{account}, {}, settlement}.dto(), done, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto look = [=](const QVariantList &settlements) {
-            const bool isThere = std::any_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
+            found(std::none_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
                 return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
-            });
-            found(isThere ? std::nullopt : std::optional(settlement));
+            }));
         };
         AccountFacadeService::listAccountClose(account, {login, look}, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .find = find}({login, [done](Num) { done(); }}, failed);
+    sendOnce(order, send, find, done, failed);
 }
 
 void FolioChanges::changeLines(const Account &first, const QString &text, const QString &key, const Send &send,
@@ -92,21 +90,17 @@ void FolioChanges::changeLines(const Account &first, const QString &text, const 
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     order.what = QVariant::fromValue(first);
     auto *login = UserManager::whileLoggedIn();
-    const auto sendIt = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
-        send({login, [done] { done(true); }}, failed);
-    };
-    const auto find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto line = toRecord<Account>(sent.what);
         const auto look = [=](const QList<Account> &now) {
-            const bool isAsItWas = std::any_of(now.begin(), now.end(), [&](const Account &other) {
+            found(std::none_of(now.begin(), now.end(), [&](const Account &other) {
                 return other.id == line.id && other.closeFlag != u"C" && other.charge == line.charge &&
                        other.pay == line.pay;
-            });
-            found(isAsItWas ? std::nullopt : std::optional(true));
+            }));
         };
         AccountFacadeService::listAccountByAccnt(line.accnt, true, false, {login, look}, failed);
     };
-    SendOnce<bool>{.request = order, .send = sendIt, .find = find}({login, [done](bool) { done(); }}, failed);
+    sendOnce(order, send, find, done, failed);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed)
@@ -141,20 +135,19 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done
     order.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
     order.what = QVariant::fromValue(charge);
     auto *login = UserManager::whileLoggedIn();
-    const auto send = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
-        AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(true); }}, failed);
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(); }}, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto wanted = toRecord<FixedCharge>(sent.what);
         const auto look = [=, since = sent.atHotel()](const QList<FixedCharge> &charges) {
-            const bool isThere = std::any_of(charges.begin(), charges.end(), [&](const FixedCharge &other) {
+            found(std::any_of(charges.begin(), charges.end(), [&](const FixedCharge &other) {
                 const bool isNew = other.createDatetime >= since ||
                                    DateUtils::datetimeCompare(other.createDatetime, wanted.createDatetime) == 0;
                 return isNew && other.taCode == wanted.taCode && other.amount == wanted.amount;
-            });
-            found(isThere ? std::optional(true) : std::nullopt);
+            }));
         };
         AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt, {login, look}, failed);
     };
-    SendOnce<bool>{.request = order, .send = send, .find = find}({login, [done](bool) { done(); }}, failed);
+    sendOnce(order, send, find, done, failed);
 }

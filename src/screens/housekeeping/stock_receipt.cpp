@@ -1,8 +1,11 @@
 #include "screens/housekeeping/stock_receipt.h"
 
+#include "app/records/current_record.h"
+#include "app/records/not_saved.h"
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/article/article_receipt_service.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
@@ -33,7 +36,7 @@ public:
                          {.field = "num", .title = "article_num", .width = 70, .editor = NumericTextinputEditor},
                          {.field = "price", .title = "price", .width = 70, .editor = NumericTextinputEditor},
                          {.title = "amount", .width = 80, .text = [](const QVariant &row) {
-                              return QVariant::fromValue(worthOf(toRecord<ArticleReceiptDetail>(row)));
+                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).worth());
                           }}}))
     {
         auto *add = new QPushButton(icon("add"), {});
@@ -68,19 +71,9 @@ public:
         add->setDefault(false); // the dialog's own button stands out
     }
 
-    QList<ArticleReceiptDetail> lines() const
-    {
-        auto lines = grid->rows<ArticleReceiptDetail>();
-        for (int i = 0; i < lines.size(); ++i) {
-            lines[i].listOrder = i + 1;
-            lines[i].totalPrice = worthOf(lines[i]).toDouble();
-        }
-        return lines;
-    }
+    QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
 
 private:
-    static Money worthOf(const ArticleReceiptDetail &line) { return line.num.orZero() * line.price.orZero(); }
-
     // The same article again takes the place of its line.
     void addLine()
     {
@@ -114,6 +107,11 @@ private:
     bool isTyped = false;
 };
 
+void find(const ArticleReceiptDto &receipt, const Reply<std::optional<ArticleReceiptDto>> &now)
+{
+    ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, receipt.articleReceiptMaster.id, now);
+}
+
 } // namespace
 
 void editStockReceipt(const ArticleReceiptDto &receipt, const Reply<> &saved)
@@ -130,19 +128,18 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Reply<> &saved)
           {"articleReceiptMaster.productDate", "article_produced", new DateField},
           {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
           {"", nullptr, lines, FieldRules{.wide = true}}},
-         [lines](ArticleReceiptDto typed, const FormDialog::Done &done) {
-             typed.articleReceiptDetails = lines->lines();
-             if (typed.articleReceiptDetails.isEmpty()) {
-                 TheAlert::show(Language::text("no_little_things_no_enter_acc"));
-                 return;
-             }
-             auto &head = typed.articleReceiptMaster;
-             double pieces = 0;
-             for (const auto &line : typed.articleReceiptDetails)
-                 pieces += line.num.orZero();
-             head.num = pieces;
-             head.taCode = typed.articleReceiptDetails[0].taCode;
-             ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(typed, done);
+         [=, before = receipt.articleReceiptDetails, begun = newMoment()](const ArticleReceiptDto &typed,
+                                                                          const FormDialog::Done &done) {
+             const auto save = [=, entered = lines->lines()](ArticleReceiptDto now, const FormDialog::Done &done) {
+                 now.changeLines(before, entered);
+                 if (now.articleReceiptDetails.isEmpty())
+                     return void(TheAlert::show(Language::text("no_little_things_no_enter_acc")));
+                 const auto send = [=](const Reply<Fault> &failed) {
+                     ArticleReceiptDto::save(now, begun, done, failed);
+                 };
+                 sendFromDialog(done, send, saved);
+             };
+             savesOnCurrent<ArticleReceiptDto>(find, save)(typed, done);
          },
          2))
         ->open(saved);

@@ -45,18 +45,10 @@ SuggestDataInput *chargeField(const CodeList &list)
     return new SuggestDataInput(list, [] { return LocalDBUtil::getCodeTransactionCharge(true, "A"); });
 }
 
-// What a form sends must not be done twice: after a lost answer the same order looks for it.
-template <class Order>
-void sendOnce(const Order &order, const FormDialog::Done &done)
+// The account may have it all the same, or an earlier one.
+Reply<> readAgain()
 {
-    order(done, Reply<Fault>{login(), [=](const Fault &fault) {
-                                 // The account may have it all the same, or an earlier one.
-                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
-                                 if (Underway::isOpen(fault))
-                                     tellNotSaved(fault, {login(), [=] { sendOnce(order, done); }});
-                                 else
-                                     done.failed()(fault);
-                             }});
+    return {login(), [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }};
 }
 
 // A charge, or an adjustment, which may be below zero and says why.
@@ -76,9 +68,8 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
                                               {&ArAccount::reason, "reason"},
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
-            sendOnce([entry](const FormDialog::Done &done,
-                             const Reply<Fault> &failed) { ReceivableChanges::post(entry, {}, done, failed); },
-                     posted);
+            const auto post = [=](const Reply<Fault> &failed) { ReceivableChanges::post(entry, {}, posted, failed); };
+            sendFromDialog(posted, post, readAgain());
         };
         (new FormDialog(
              adjusts ? "folio_adjust" : "ar_step4_title", QVariantMap(),
@@ -217,8 +208,8 @@ void hold(const View &view, const Done &done)
                                             .remark = typed["remark"].toString(),
                                             .begun = begun});
         sum.accntType = "A";
-        sendOnce([sum](const FormDialog::Done &done, const Reply<Fault> &failed) { Deposits::hold(sum, done, failed); },
-                 held);
+        sendFromDialog(
+            held, [=](const Reply<Fault> &failed) { Deposits::hold(sum, held, failed); }, readAgain());
     };
     (new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
                     {{"way", "payment_colon", way,

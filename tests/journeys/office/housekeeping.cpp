@@ -66,14 +66,21 @@ private Q_SLOTS:
         QVERIFY(journey.click("Anna Lindqvist") && journey.click(say("rental_return")));
         QVERIFY(journey.hides("Anna Lindqvist"));
 
-        // Noodles come into stock, and two are sold.
+        // Noodles come into stock once, though no answer does, and two are sold.
         QVERIFY(open(journey, "article_storage") && journey.click(say("article_storage")));
         QVERIFY(journey.click(say("add_label")) && journey.shows(say("article_receipt_ta_no")));
         journey.type("RK77\t\tNoodles\t\t\t\t\tW04\t12\t6\n");
         QVERIFY(journey.shows("72.00"));
         journey.key("Escape"); // the list of articles
         journey.picture("receipt");
+        journey.tellHotel("trouble?call=saveOrUpdateArticleReceiptDto&kind=cut");
         QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")) && journey.shows("RK77"));
+        // A colleague counts again while a remark is typed.
+        Store books(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.click("RK77") && journey.click(say("modify_label")) && journey.goTo(say("remark")));
+        journey.type("Cellar");
+        books.run("update article_receipt_detail set num = 13 where article_code = 'W04'");
+        QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")) && journey.shows("Cellar"));
         journey.key("F9");
         QVERIFY(journey.shows(say("sale_new")));
         journey.key("Alt+N");
@@ -82,10 +89,9 @@ private Q_SLOTS:
         journey.type("\n\n");
         QVERIFY(journey.hides(say("sale_pay")));
         QVERIFY(open(journey, "article_storage") && journey.click(say("article_balances")) && journey.shows("W04"));
-        QVERIFY(journey.shows("10"));
+        QVERIFY(journey.shows("11"));
         journey.picture("stock");
         // While an article gets its name, a colleague changes its price.
-        Store books(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.click(say("article_manager")) && journey.click("W04") && journey.click(say("modify_label")));
         QVERIFY(journey.goTo(say("descript")));
         journey.key("Ctrl+A");

@@ -1,0 +1,53 @@
+#include "hotel/article/article_receipt.h"
+
+#include <QtTest>
+
+using Lines = QList<ArticleReceiptDetail>;
+
+// "W04:12 W05:3"
+static Lines linesOf(const QString &text)
+{
+    Lines lines;
+    for (const auto &one : text.split(' ', Qt::SkipEmptyParts)) {
+        ArticleReceiptDetail line;
+        line.articleCode = one.section(':', 0, 0);
+        line.num = one.section(':', 1).toDouble();
+        lines << line;
+    }
+    return lines;
+}
+
+class StockTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void twoChangeOneReceipt_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("both");
+        QTest::newRow("nothing typed") << "A:1 B:2 C:3"
+                                       << "A:9 C:3 D:4"
+                                       << "A:9 C:3 D:4";
+        QTest::newRow("other lines") << "A:1 B:5 E:6"
+                                     << "A:9 B:2 C:3 D:4"
+                                     << "A:9 B:5 D:4 E:6";
+        QTest::newRow("the same lines") << "A:7 B:2 D:8"
+                                        << "A:9 C:4 D:4"
+                                        << "A:7 D:8";
+    }
+    void twoChangeOneReceipt()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, now);
+        QFETCH(QString, both);
+        ArticleReceiptDto receipt;
+        receipt.articleReceiptDetails = linesOf(now);
+        receipt.changeLines(linesOf("A:1 B:2 C:3"), linesOf(typed));
+        QCOMPARE(receipt.articleReceiptDetails, linesOf(both));
+    }
+};
+
+QTEST_GUILESS_MAIN(StockTest)
+#include "stock.moc"
