@@ -8,6 +8,7 @@
 #include "hotel/file/interface.h"
 #include "hotel/folio/bursar.h"
 #include "hotel/folio/folio.h"
+#include "hotel/folio/offline_credit.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/housekeeping/breakfast.h"
@@ -141,7 +142,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
               GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer, GuestBlack, Contact, CompanyBase, CompanyType,
               CompanyPrefer, AuditStep, AuditProcess, RepJourHistoryCustom, BursarCode, BursarDef, BursarItem,
               BillPrinter, Lang, SalesMan, SalesManBusiness, SalesGroup, BudgetEnter, Budget, MarketActivity,
-              MarketActivityHotelLimit, MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog, ChannelItemLog>();
+              MarketActivityHotelLimit, MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog, ChannelItemLog,
+              OfflineCreditExtend>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

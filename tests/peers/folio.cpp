@@ -1,11 +1,15 @@
 #include "open_hotel.h"
 
+#include "hotel/article/article_receipt.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/folio/offline_credit.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/invoice/invoice.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -193,13 +197,45 @@ private Q_SLOTS:
             nightly.amount += 30; // in the same form, and yet another one
             FolioChanges::addFixedCharge(nightly, done, failed);
         };
+        const auto lend = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            Rental umbrella;
+            umbrella.accnt = guest;
+            umbrella.pluCode = "UMB";
+            umbrella.beginDatetime = newMoment();
+            Rental::lend(umbrella, done, failed);
+        };
+        const auto takeIn = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            ArticleReceiptDto goods;
+            goods.articleReceiptMaster.descript = "Minibar";
+            goods.articleReceiptDetails = {ArticleReceiptDetail()};
+            ArticleReceiptDto::save(goods, newMoment(), done, failed);
+        };
+        const auto invoice = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            InvoceDto request;
+            request.accntType = "FO";
+            settle(10); // each settlement has one
+            readLatest();
+            request.closeIds = {latest.toString()};
+            InvoceDto::send(request, guest.toString(), newMoment(), done, failed);
+        };
+        OfflineCreditExtend guarantee;
+        guarantee.masterId = hotel->store.cell("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
+        guarantee.checkOut = QDateTime::currentDateTime().addDays(100);
+        const auto extend = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            guarantee.checkOut = guarantee.checkOut.addDays(1);
+            OfflineCreditExtend::send(guarantee, done, failed);
+        };
         for (int i = 0; i < 4; ++i)
             post(guest, "2020", 5);
         settle(20);
         settle(30);
         const auto lines = [&] {
             return int(open(guest).size() +
-                       ask(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest).size());
+                       ask(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest).size()) +
+                   hotel->store
+                       .cell("select (select count(*) from rental) + (select count(*) from article_receipt_master) + "
+                             "(select count(*) from receipt) + (select count(*) from offline_credit_extend)")
+                       .toInt();
         };
 
         struct Order
@@ -208,12 +244,16 @@ private Q_SLOTS:
             std::function<void(const Reply<> &done, const Reply<Fault> &failed)> send;
             int adds; // lines that are open then
         };
-        for (const auto &[call, look, send, adds] : {Order{"addRoomCharge", "preAddRoomCharge", charge, 1},
-                                                     Order{"revocationCheckOut", "listAccountClose", takeBack, 2},
-                                                     Order{"splitAccount", "listAccountByAccnt", split, 1},
-                                                     Order{"balanceAccountReason", "listAccountByAccnt", reverse, -1},
-                                                     Order{"transferAccount", "listAccountByAccnt", transfer, -1},
-                                                     Order{"updateFixedCharge", "listFixedCharge", chargeNightly, 1}}) {
+        for (const auto &[call, look, send, adds] :
+             {Order{"addRoomCharge", "preAddRoomCharge", charge, 1},
+              Order{"revocationCheckOut", "listAccountClose", takeBack, 2},
+              Order{"splitAccount", "listAccountByAccnt", split, 1},
+              Order{"balanceAccountReason", "listAccountByAccnt", reverse, -1},
+              Order{"transferAccount", "listAccountByAccnt", transfer, -1},
+              Order{"updateFixedCharge", "listFixedCharge", chargeNightly, 1},
+              Order{"saveRental", "findRentalByAccntId", lend, 1},
+              Order{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn, 1},
+              Order{"saveInvoceInterface", "listBySyslistMeta", invoice, 1}, Order{"extend", "findMain", extend, 1}}) {
             const auto order = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;

@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "hotel/folio/offline_credit.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/invoice/receipt.h"
@@ -112,6 +113,13 @@ QVariantMap guaranteed(Call &, QVariantMap request)
     return request;
 }
 
+OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
+{
+    request.success = true;
+    call.store.save(request);
+    return request;
+}
+
 } // namespace
 
 Methods invoiceMethods()
@@ -129,13 +137,14 @@ Methods invoiceMethods()
         // What the marketplace guarantees for, and what it says to changes.
         {"offlineCreditFacadeService.findMain",
          row("select m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - "
-             "julianday(date(m.arr))) as "
-             "total_fee, m.arr as check_in, m.dep as check_out, 1 as room_quantity, 'T' || m.id as out_order_id, m.id "
+             "julianday(date(m.arr))) + (select total(extend_fee) from offline_credit_extend where master_id = m.id) "
+             "as total_fee, m.arr as check_in, max(m.dep, coalesce((select max(check_out) from offline_credit_extend "
+             "where master_id = m.id), '')) as check_out, 1 as room_quantity, 'T' || m.id as out_order_id, m.id "
              "as tid, "
              "g.name as guests, 0 as other_fee from master_base m join master_sub s on s.id = m.id join master_guest g "
              "on "
              "g.id = m.id where m.id = ?3 and s.web_class in ('TAOBAO_FACE', 'GW_FACE')")},
-        {"offlineCreditFacadeService.extend", guaranteed},
+        {"offlineCreditFacadeService.extend", extendGuarantee},
         {"offlineCreditFacadeService.cancel", guaranteed},
         {"taobaoInvoiceFacade.list", requests},
         {"taobaoInvoiceFacade.invoice", issueRequest},

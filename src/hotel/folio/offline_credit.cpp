@@ -1,5 +1,8 @@
 #include "hotel/folio/offline_credit.h"
 
+#include "base/date_utils.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/folio/offline_credit_service.h"
 #include "hotel/system/row_texts.h"
 
 #include "moc_offline_credit.cpp"
@@ -8,3 +11,44 @@ RECORDS(OfflineCreditCreate, OfflineCreditCheck, OfflineCreditExtend, OfflineCre
         OfflineCreditMainDto, OfflineCreditExtendDto, OfflineCreditSettleFeeDto)
 
 QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
+
+// What the marketplace refuses comes as an answer.
+template <class Request>
+static void ask(const Remote<Request(Request)> &method, const Request &request, const Reply<> &accepted,
+                const Reply<Fault> &failed)
+{
+    const auto answered = [=](const Request &answer) {
+        if (answer.success)
+            return accepted();
+        Fault refused;
+        refused.kind = Fault::Business;
+        refused.faultString = answer.getErrorMsg();
+        failed(refused);
+    };
+    method(request, {UserManager::whileLoggedIn(), answered}, failed);
+}
+
+void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Reply<> &accepted, const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "credit stay " + request.masterId.toString();
+    order.key = toJson(request);
+    order.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
+    order.what = QVariant::fromValue(request);
+    const auto extend = [request](const Reply<> &done, const Reply<Fault> &failed) {
+        ask(OfflineCreditFacadeService::extend, request, done, failed);
+    };
+    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+        const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
+        const auto look = [=](const std::optional<OfflineCreditMainDto> &now) {
+            found(now && DateUtils::datetimeCompare(now->checkOut, wanted.checkOut) >= 0);
+        };
+        OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::whileLoggedIn(), look}, failed);
+    };
+    sendOnce(order, extend, find, accepted, failed);
+}
+
+void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Reply<> &accepted, const Reply<Fault> &failed)
+{
+    ask(OfflineCreditFacadeService::cancel, request, accepted, failed);
+}

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/reply.h"
 #include "local/codes/fields.h"
+#include "remote/fault.h"
 
 // Stays on credit: a marketplace answers for the guest, who pays after the departure. What it was asked for and how
 // that went.
@@ -52,6 +54,9 @@ struct OfflineCreditExtend : AbstractOfflineCredit
     FIELD(QString, outOrderId)
     FIELD(Num, extendFee)
     FIELD(QString, extendDailyPriceInfo)
+
+    // Once, also when the answer gets lost.
+    static void send(const OfflineCreditExtend &request, const Reply<> &accepted, const Reply<Fault> &failed);
 };
 
 struct OfflineCreditSettle : AbstractOfflineCredit
@@ -68,6 +73,8 @@ struct OfflineCreditCancel : AbstractOfflineCredit
     Q_GADGET
     FIELD(Num, tid)
     FIELDS(QString, , reasonText, outId)
+
+    static void send(const OfflineCreditCancel &request, const Reply<> &accepted, const Reply<Fault> &failed);
 };
 
 struct OfflineCreditMainDto : Record

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "base/reply.h"
 #include "hotel/stay/stay_parts.h"
+#include "remote/fault.h"
 
 // Things that guests borrow, by kind.
 struct CodeRentalSort : OperationInfo
@@ -42,6 +44,8 @@ struct Rental : OperationInfo
 
     // What a stay still has, for countRental and returnRentals.
     static Rental outWith(Num stay);
+    // Goes out once, also when the answer gets lost.
+    static void lend(const Rental &rental, const Reply<> &lent, const Reply<Fault> &failed);
 };
 
 struct RentalInfoDto : Record

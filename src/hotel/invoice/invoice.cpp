@@ -1,5 +1,9 @@
 #include "hotel/invoice/invoice.h"
 
+#include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/system/common_service.h"
 #include "hotel/system/row_texts.h"
 
 #include "moc_invoice.cpp"
@@ -8,3 +12,31 @@ RECORDS(InvoceDto, TaobaoInvoice, DaBenInvoiceQueryDto, DaBengInvoiceInfo, DaBen
         DabengInvoiceSettlementLog, DaBenEleInvoiceResponseSubData)
 
 QString TaobaoInvoice::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
+
+void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Reply<> &issued,
+                     const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    Underway order;
+    order.subject = "tax invoice " + request.accntType + ' ' + account;
+    order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(request);
+    order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
+    order.what = QVariant::fromValue(request);
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
+                                                     {login, [done](const QVariant &) { done(); }}, failed);
+    };
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+        const auto wanted = toRecord<InvoceDto>(sent.what);
+        const auto look = [=, since = sent.atHotel()](const QVariantList &invoices) {
+            found(std::ranges::any_of(invoices, [&](const QVariant &invoice) {
+                return value(invoice, "create_datetime").toDateTime() >= since;
+            }));
+        };
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "invoice_list_f",
+            sqlText(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
+            {login, look}, failed);
+    };
+    sendOnce(order, send, find, issued, failed);
+}

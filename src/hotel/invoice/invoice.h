@@ -1,7 +1,9 @@
 #pragma once
 
 #include "base/entity.h"
+#include "base/reply.h"
 #include "local/codes/fields.h"
+#include "remote/fault.h"
 
 // Asks the tax office's interface for an invoice for settled accounts.
 struct InvoceDto : Record
@@ -11,6 +13,10 @@ struct InvoceDto : Record
     FIELDS(QString, , accntType, closeId, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel,
            TaxDevice)
     FIELD(QVariantList, closeIds)
+
+    // One invoice, however often it is sent; the account and the moment when it was begun tell it from others.
+    static void send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Reply<> &issued,
+                     const Reply<Fault> &failed);
 };
 
 // An invoice that a guest asked for on the marketplace, and how issuing it went.

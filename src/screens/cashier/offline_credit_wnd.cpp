@@ -1,5 +1,6 @@
 #include "screens/cashier/offline_credit_wnd.h"
 
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/offline_credit_service.h"
@@ -16,16 +17,14 @@ namespace {
 
 // The marketplace may say no: then the dialog stays.
 template <class Request>
-void send(const char *title, const Request &request, const QList<FormField> &fields,
-          const Remote<Request(Request)> &method)
+void ask(const char *title, const Request &request, const QList<FormField> &fields)
 {
-    (new FormDialog(title, request, fields, [&method](const Request &entered, const FormDialog::Done &done) {
-        method(entered, {UserManager::whileLoggedIn(), [done](const Request &answer) {
-                             if (!answer.success)
-                                 return void(TheAlert::show(answer.getErrorMsg()));
-                             done();
-                             TheAlert::show(Language::text("credit_done"));
-                         }});
+    (new FormDialog(title, request, fields, [](const Request &entered, const FormDialog::Done &done) {
+        const Reply<> accepted{UserManager::whileLoggedIn(), [done] {
+                                   done();
+                                   TheAlert::show(Language::text("credit_done"));
+                               }};
+        sendFromDialog(done, [=](const Reply<Fault> &failed) { Request::send(entered, accepted, failed); });
     }))->open();
 }
 
@@ -47,19 +46,17 @@ void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
     request.extendFee = 0;
     auto *dep = new DateTimeField;
     const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
-    send("credit_extend", request,
-         {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
-          {"extendFee", "amount", new NumericTextinput}},
-         OfflineCreditFacadeService::extend);
+    ask("credit_extend", request,
+        {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
+         {"extendFee", "amount", new NumericTextinput}});
 }
 
 void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = about<OfflineCreditCancel>(stay, order);
     request.outId = order.outOrderId;
-    send("credit_cancel", request,
-         {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}},
-         OfflineCreditFacadeService::cancel);
+    ask("credit_cancel", request,
+        {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
 }
 
 class OfflineCreditWnd : public AbstractWnd

@@ -1,10 +1,11 @@
 #include "screens/invoices/invoice_request.h"
 
+#include "app/records/not_saved.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
-#include "hotel/folio/folio_service.h"
+#include "hotel/calls/underway.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"
@@ -69,7 +70,7 @@ SuggestDataInput *settlementsOf(const InvoiceFor &account)
 
 void requestInvoice(const InvoiceFor &account)
 {
-    const auto send = [account](const QVariantMap &entry, const FormDialog::Done &done) {
+    const auto send = [account, begun = newMoment()](const QVariantMap &entry, const FormDialog::Done &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
         request.accntType = account.accntType;
@@ -81,11 +82,12 @@ void requestInvoice(const InvoiceFor &account)
         request.closeId = numbers.value(0);
         for (const auto &number : numbers)
             request.closeIds.append(number);
-        AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
-                                                     {UserManager::whileLoggedIn(), [done](const QVariant &) {
-                                                          done();
-                                                          TheAlert::show(Language::text("invoice_sent"));
-                                                      }});
+        const Reply<> issued{UserManager::whileLoggedIn(), [done] {
+                                 done();
+                                 TheAlert::show(Language::text("invoice_sent"));
+                             }};
+        sendFromDialog(
+            done, [=](const Reply<Fault> &failed) { InvoceDto::send(request, account.accnt, begun, issued, failed); });
     };
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),

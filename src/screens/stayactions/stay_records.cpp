@@ -55,10 +55,11 @@ QDateTime nextMorning()
     return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
 }
 
-void addFixedCharge(const FixedCharge &charge, const Done &done)
+// With a call that looks first for what was sent before.
+template <class T>
+void add(void (*send)(const T &, const Reply<> &, const Reply<Fault> &), const T &row, const Done &done)
 {
-    FolioChanges::addFixedCharge(charge, done,
-                                 done.failed({UserManager::whileLoggedIn(), [=] { addFixedCharge(charge, done); }}));
+    send(row, done, done.failed({UserManager::whileLoggedIn(), [=] { add(send, row, done); }}));
 }
 
 void refreshMessages() { MessageCentre::getInstance().refresh(); }
@@ -201,7 +202,7 @@ StayList rentals()
                     return QVariant::fromValue(rental);
                 },
             .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-                (rental.isNew() ? RentalFacadeService::saveRental : RentalFacadeService::updateRental)(rental, done);
+                rental.isNew() ? add(Rental::lend, rental, done) : RentalFacadeService::updateRental(rental, done);
             }),
             .other = "rental_return",
             .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
@@ -241,7 +242,8 @@ StayList fixedCharges()
                     return QVariant::fromValue(charge);
                 },
             .save = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
-                charge.isNew() ? addFixedCharge(charge, done) : AccountFacadeService::updateFixedCharge(charge, done);
+                charge.isNew() ? add(FolioChanges::addFixedCharge, charge, done)
+                               : AccountFacadeService::updateFixedCharge(charge, done);
             }),
             .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);
