@@ -181,6 +181,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("青禾软件"));
         journey.picture("requests");
         QVERIFY(journey.click("青禾软件"));
+        journey.tellHotel("trouble?call=invoice&kind=cut");
         QVERIFY(journey.click(journey.text("make_invoice")));
         QVERIFY(journey.hides("青禾软件"));
         QVERIFY(journey.click(journey.text("face_scans")));

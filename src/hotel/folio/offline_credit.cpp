@@ -1,6 +1,7 @@
 #include "hotel/folio/offline_credit.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/marketplace.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/folio/offline_credit_service.h"
 #include "hotel/system/row_texts.h"
@@ -12,22 +13,6 @@ RECORDS(OfflineCreditCreate, OfflineCreditCheck, OfflineCreditExtend, OfflineCre
 
 QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
 
-// What the marketplace refuses comes as an answer.
-template <class Request>
-static void ask(const Remote<Request(Request)> &method, const Request &request, const Reply<> &accepted,
-                const Reply<Fault> &failed)
-{
-    const auto answered = [=](const Request &answer) {
-        if (answer.success)
-            return accepted();
-        Fault refused;
-        refused.kind = Fault::Business;
-        refused.faultString = answer.getErrorMsg();
-        failed(refused);
-    };
-    method(request, {UserManager::whileLoggedIn(), answered}, failed);
-}
-
 void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Reply<> &accepted, const Reply<Fault> &failed)
 {
     Underway order;
@@ -36,7 +21,7 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Reply<>
     order.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
     order.what = QVariant::fromValue(request);
     const auto extend = [request](const Reply<> &done, const Reply<Fault> &failed) {
-        ask(OfflineCreditFacadeService::extend, request, done, failed);
+        askMarketplace(OfflineCreditFacadeService::extend, request, done, failed);
     };
     const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
@@ -50,5 +35,5 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Reply<>
 
 void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Reply<> &accepted, const Reply<Fault> &failed)
 {
-    ask(OfflineCreditFacadeService::cancel, request, accepted, failed);
+    askMarketplace(OfflineCreditFacadeService::cancel, request, accepted, failed);
 }

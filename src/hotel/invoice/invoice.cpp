@@ -1,8 +1,10 @@
 #include "hotel/invoice/invoice.h"
 
+#include "hotel/calls/marketplace.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/invoice/invoice_service.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/row_texts.h"
 
@@ -12,6 +14,25 @@ RECORDS(InvoceDto, TaobaoInvoice, DaBenInvoiceQueryDto, DaBengInvoiceInfo, DaBen
         DabengInvoiceSettlementLog, DaBenEleInvoiceResponseSubData)
 
 QString TaobaoInvoice::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
+
+void TaobaoInvoice::issue(const TaobaoInvoice &request, const Reply<> &issued, const Reply<Fault> &failed)
+{
+    Underway order;
+    order.subject = "marketplace invoice " + request.id.toString();
+    order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
+    const auto send = [request](const Reply<> &done, const Reply<Fault> &failed) {
+        askMarketplace(TaobaoInvoiceFacade::invoice, request, done, failed);
+    };
+    const auto find = [id = request.id](const Underway &, const Reply<bool> &found, const Reply<Fault> &failed) {
+        auto issued = ofThisHotel<TaobaoInvoice>();
+        issued.status = "1";
+        const auto look = [=](const QList<TaobaoInvoice> &invoices) {
+            found(std::ranges::find(invoices, id, &TaobaoInvoice::id) != invoices.end());
+        };
+        TaobaoInvoiceFacade::list(issued, {UserManager::whileLoggedIn(), look}, failed);
+    };
+    sendOnce(order, send, find, issued, failed);
+}
 
 void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Reply<> &issued,
                      const Reply<Fault> &failed)

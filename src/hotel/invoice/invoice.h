@@ -40,6 +40,8 @@ struct TaobaoInvoice : OperationInfo
     FIELDS(QDateTime, , arr, dep)
 
     QString getErrorMsg() const;
+    // Once, also when the answer gets lost.
+    static void issue(const TaobaoInvoice &request, const Reply<> &issued, const Reply<Fault> &failed);
 };
 
 // Electronic invoices. Their source is one of these.

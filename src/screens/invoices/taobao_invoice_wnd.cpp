@@ -125,14 +125,17 @@ void TaobaoInvoiceWnd::refresh() { list->search(); }
 
 void TaobaoInvoiceWnd::issue(const QVariant &row, const Done &done)
 {
-    const Reply<TaobaoInvoice> answered{
-        this, [this, done](const TaobaoInvoice &answer) {
-            if (!answer.success)
-                return void(TheAlert::show(answer.getErrorMsg(), Language::text("invoice_failed")));
-            detail->close(false);
-            done();
-        }};
-    TaobaoInvoiceFacade::invoice(toRecord<TaobaoInvoice>(row), answered, done);
+    const auto issued = [this, done] {
+        detail->close(false);
+        done();
+    };
+    const auto failed = [=, this](const Fault &fault) {
+        if (fault.kind == Fault::Business)
+            TheAlert::show(fault.faultString, Language::text("invoice_failed"));
+        else
+            done.failed({this, [=, this] { issue(row, done); }})(fault);
+    };
+    TaobaoInvoice::issue(toRecord<TaobaoInvoice>(row), {this, issued}, {this, failed});
 }
 
 void TaobaoInvoiceWnd::showDetail(const QVariant &row)
