@@ -132,6 +132,27 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 2);
     }
 
+    // "Down, Enter" may be faster than the rows.
+    void keysWaitForTheRows()
+    {
+        Reply<Container> answer;
+        ListView list({.source = [&](const ListQuery &, const Reply<Container> &show) { answer = show; },
+                       .columns = {{"id", "id"}}});
+        QVariantList picked;
+        connect(list.grid, &Grid::picked, [&](const QVariant &row) { picked << value(row, "id"); });
+        list.show();
+        QVERIFY(QTest::qWaitForWindowActive(&list));
+        list.grid->setFocus();
+        list.search();
+        QTest::keyClick(list.windowHandle(), Qt::Key_Down);
+        QTest::keyClick(list.windowHandle(), Qt::Key_Return);
+        Container rows;
+        rows.results = {QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
+        answer(rows);
+        answer = {};
+        QTRY_COMPARE(picked, QVariantList{2});
+    }
+
     // Where lines are money
     void whoeverChoosesRowsSeesTheirSum()
     {

@@ -4,12 +4,14 @@
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/grids/page_bar.h"
 #include "ui/lists/list_search.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 
 namespace {
@@ -85,7 +87,9 @@ ListView::ListView(const Table &table, QWidget *parent)
     pages->fetch = [this](int page, int size, const Reply<Container> &show) {
         asking.page = page;
         asking.size = size;
-        this->table.source(asking, show);
+        const auto keys = std::make_shared<std::shared_ptr<void>>();
+        keysForAnswer = keys;
+        this->table.source(asking, {this, [show, keys](const Container &answer) { show(answer); }});
     };
     pages->turning = [this] {
         asking = asked; // a search without an answer has no pages
@@ -135,6 +139,17 @@ bool ListView::event(QEvent *event)
         foot->setDirection(fits ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
     }
     return OCContainer::event(event);
+}
+
+// What is pressed for rows that are still to come waits for them.
+void ListView::keyPressEvent(QKeyEvent *event)
+{
+    static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
+    const bool isForRows = std::find(std::begin(forRows), std::end(forRows), event->key()) != std::end(forRows);
+    if (const auto keys = keysForAnswer.lock(); keys && isForRows && grid->hasFocus() && grid->rows().isEmpty())
+        *keys = TypedAhead::pause(grid, *event);
+    else
+        OCContainer::keyPressEvent(event);
 }
 
 void ListView::opened()

@@ -118,6 +118,7 @@ Q_SIGNALS:
 
 protected:
     bool event(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void fill(const QVariantList &rows);
@@ -137,5 +138,6 @@ private:
     bool isNew = false;      // the rows of a search, not of a page or a refresh
     bool byUser = false;     // who goes on in the list
     bool isFollower = false; // of another list, which says what is asked for
+    std::weak_ptr<std::shared_ptr<void>> keysForAnswer; // while one is still to come
     Latest latestExport;
 };
