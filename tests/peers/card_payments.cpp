@@ -75,6 +75,14 @@ class CardPaymentsTest : public QObject
             qFatal("no answer");
         return isBusy(answer->text) ? askFor(account) : *answer;
     }
+    // Each answer of the hotel takes so long from now on.
+    void slow(int milliseconds)
+    {
+        bool done = false;
+        Http::postForm(QUrl(hotel->address() + "practice/slow?ms=" + QString::number(milliseconds)), {},
+                       {this, [&](const Http::Answer &) { done = true; }});
+        QTRY_VERIFY(done);
+    }
     bool take(double amount) { return take(CardPayment::of(line(amount))); }
     QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
     double paid()
@@ -257,6 +265,27 @@ private Q_SLOTS:
         CardPayments::desk()->goOn();
         QTRY_COMPARE_WITH_TIMEOUT(paid(), 55., 20000);
         QCOMPARE(charged(), 2);
+
+        // The same while the hotel is hearing of what the card held.
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
+        Accredit amount;
+        amount.accnt = guest;
+        amount.taCode = "9120";
+        amount.amount = 70;
+        QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
+        const auto held = hotel->store.find<Accredit>("amount = 70").value(0);
+        slow(300);
+        CardPayments::desk()->take(CardPayment::from(held, line(45)), {}, {});
+        QTRY_COMPARE(cell("select amount_use from accredit where amount = 70"), "45");
+        workFor(10);
+        QTest::qWait(1000);
+        slow(0);
+        QCOMPARE(CardPayments::desk()->waiting(), 0);
+        QCOMPARE(paid(), 55.);
+        workFor(hotelId);
+        CardPayments::desk()->goOn();
+        QTRY_COMPARE(paid(), 100.);
+        hotel->store.run("delete from accredit where amount = 70");
     }
 
     void whatTheHotelRefusesArrivesLater()

@@ -393,11 +393,13 @@ bool CardPayments::ask(const QString &taCode, const QString &operation, const Po
     terminal = IPosMisService::of(taCode);
     if (!terminal)
         return false;
-    const auto answered = [this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
-                                                             const QString &why) {
+    const QPointer<QObject> login(UserManager::whileLoggedIn());
+    const auto answered = [=, this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
+                                                                const QString &why) {
         // Its own call is still under way there.
         QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminal))] {});
-        answer(outcome, result, why);
+        if (login) // else it is asked about again in its own hotel
+            answer(outcome, result, why);
     };
     if (operation == u"retry")
         terminal->retry(asked, answered);
@@ -409,11 +411,8 @@ bool CardPayments::ask(const QString &taCode, const QString &operation, const Po
 void CardPayments::operate(CardPayment payment, bool again, const Caller &caller)
 {
     keep(payment);
-    const QPointer<QObject> login(UserManager::whileLoggedIn());
     const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
                                                     const QString &why) mutable {
-        if (!login) // it is asked about again in its own hotel
-            return;
         const auto now = toRecord<CardPayment>(Kept::get(owner(), payment.st->creditNo));
         if (now.charged && outcome != IPosMisService::Done) // somebody has looked at the slips meanwhile
             return book(now, true, caller);
@@ -439,25 +438,26 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
     answer(again ? IPosMisService::Unknown : IPosMisService::Refused, none, Language::text("card_no_terminal"));
 }
 
-// First what was taken back or held, then the payment.
+// First what was taken back or held, then the payment. Whoever works for another hotel by then leaves it for later.
 void CardPayments::book(const CardPayment &payment, bool again, const Caller &caller)
 {
     const Unheard background;
+    auto *login = UserManager::whileLoggedIn();
     if (!payment.undone.isEmpty()) {
         const auto &mark = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
                                                                  : FyFacadeService::updateCancelAccredit;
-        return mark(payment.undone, {this, [=, this] { finish(payment, {}, caller); }},
-                    {this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }});
+        return mark(payment.undone, {login, [=, this] { finish(payment, {}, caller); }},
+                    {login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }});
     }
     if (!payment.hold || payment.holdTold)
         return post(payment, again, caller);
-    const Reply<> told{this, [=, this] {
+    const Reply<> told{login, [=, this] {
                            auto next = payment;
                            next.holdTold = true;
                            keep(next);
                            post(next, again, caller);
                        }};
-    const Reply<Fault> failed{this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
+    const Reply<Fault> failed{login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
     if (payment.line || !payment.hold->isNew())
         AccreditFacadeService::updateAccredit("", *payment.hold, UserManager::getUserCode(), payment.accnt(), told,
                                               failed);
@@ -498,7 +498,8 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
                       : ofSale.contains(number) ? late
                                                 : Reply<CardPayment>();
     const Unheard background;
-    const Reply<Fault> failed{this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
+    auto *login = UserManager::whileLoggedIn();
+    const Reply<Fault> failed{login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
     const CardFault known{Language::text("card_known"), "XX"};
     const auto posted = [=, this](Num line) {
         auto done = payment;
@@ -507,10 +508,9 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
     };
     const auto send = [=, this] {
         if (!sale)
-            return Deposits::post(*payment.line, {this, posted}, failed);
+            return Deposits::post(*payment.line, {login, posted}, failed);
         awaited.insert(payment.st->creditNo, caller.held);
-        connect(UserManager::whileLoggedIn(), &QObject::destroyed, this,
-                [this, number = payment.st->creditNo] { awaited.remove(number); });
+        connect(login, &QObject::destroyed, this, [this, number = payment.st->creditNo] { awaited.remove(number); });
         sale(payment);
     };
     if (again && caller.done && isPaidElsewhere(payment))
@@ -527,7 +527,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
         }
         send();
     };
-    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {this, look}, failed);
+    AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, look}, failed);
 }
 
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
@@ -596,15 +596,16 @@ void CardPayments::dropped(const QList<CardPayment> &payments)
 void CardPayments::tellClosed()
 {
     const Unheard background;
+    auto *login = UserManager::whileLoggedIn();
     for (const auto &key : Kept::versions(slipOwner()).keys()) {
         const auto slips = Kept::get(slipOwner(), key).toMap();
         const Num closeId = slips["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
         const auto listed = [&](const char *field) { return slips[field].toString().split(u',', Qt::SkipEmptyParts); };
-        const Reply<Fault> failed{this, [this](const Fault &) { later.start(retryAfter); }};
-        const Reply<> done{this, [key] { Kept::forget(slipOwner(), key); }};
-        const Reply<> next{this, [=, signs = listed("sign")] {
+        const Reply<Fault> failed{login, [this](const Fault &) { later.start(retryAfter); }};
+        const Reply<> done{login, [key] { Kept::forget(slipOwner(), key); }};
+        const Reply<> next{login, [=, signs = listed("sign")] {
                                const Unheard background;
                                FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
                            }};
