@@ -138,6 +138,7 @@ private:
     bool isNew = false;      // the rows of a search, not of a page or a refresh
     bool byUser = false;     // who goes on in the list
     bool isFollower = false; // of another list, which says what is asked for
-    std::weak_ptr<std::shared_ptr<void>> keysForAnswer; // while one is still to come
+    // While one is still to come
+    std::weak_ptr<std::shared_ptr<void>> keysForAnswer;
     Latest latestExport;
 };
