@@ -34,7 +34,9 @@ private Q_SLOTS:
         Journey journey("night_audit");
         beginNight(journey);
         const auto today = QDate::currentDate().toString("yyyy-MM-dd");
-        QVERIFY(journey.logIn("zhou") && openAudit(journey));
+        QVERIFY(journey.logIn("zhou") && journey.shows(journey.text("bizdate_warning")));
+        QVERIFY(journey.answer(journey.text("okLabel")) && journey.hides(journey.text("bizdate_warning")));
+        QVERIFY(openAudit(journey));
 
         // Who never came
         QVERIFY(journey.click("R10108"));
