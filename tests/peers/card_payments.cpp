@@ -471,6 +471,27 @@ private Q_SLOTS:
         QTRY_COMPARE(paid(), 45.);
     }
 
+    // Nor does it take the answer to what somebody posts on the same account.
+    void aChargeOnItsWayIsLeftToItsUser()
+    {
+        const auto usual = std::exchange(CardPayments::retryAfter, std::chrono::hours(1));
+        trouble(*hotel, "saveAccount");
+        QVERIFY(!take(30));
+        CardPayments::retryAfter = usual;
+        QSignalSpy refused(CardPayments::desk(), &CardPayments::refused);
+        trouble(*hotel, "saveAccount", "slow");
+        auto charge = line(0);
+        charge.taCode = "2000";
+        charge.charge = 11;
+        bool isPosted = false;
+        Deposits::post(charge, {this, [&](Num) { isPosted = true; }}, {});
+        QTRY_COMPARE(cell("select charge from account"), "11");
+        CardPayments::desk()->goOn();
+        QTRY_COMPARE(paid(), 30.);
+        QVERIFY(isPosted);
+        QCOMPARE(refused.size(), 0);
+    }
+
     // Whoever sold something has left, and the next one doesn't know of it.
     void aSaleThatIsLeftLeavesItsPayment()
     {

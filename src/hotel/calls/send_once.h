@@ -22,14 +22,17 @@ public:
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
-        const Reply<Answer> saved{owner(), [=, *this, held = request.hold()](const Answer &answer) {
+        const auto held = request.hold();
+        const Reply<Answer> saved{owner(), [=, *this](const Answer &answer) {
+                                      Q_UNUSED(held)
                                       done(answer); // notes what is to follow
                                       request.close();
                                   }};
         const auto earlier = Underway::of(request.subject);
         if (!earlier || (earlier->isDone && earlier->key != request.key))
             return sendNow(saved, failed);
-        if (earlier->isDone && change)
+        const bool isAwaited = !held && !earlier->isDone && earlier->key != request.key; // whoever sent it hears of it
+        if (isAwaited || (earlier->isDone && change))
             return failed(earlier->fault());
         look(*earlier,
              {owner(),
