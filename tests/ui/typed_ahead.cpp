@@ -61,6 +61,64 @@ private Q_SLOTS:
         QCOMPARE(number.text(), "P55");
     }
 
+    // The guest shows the phone while the cursor still stands in the amount, or before the form is there.
+    void aScannedCodeIsNoAmount_data()
+    {
+        QTest::addColumn<bool>("hasCode");
+        QTest::addColumn<bool>("waits");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("amount");
+        const QString code = "281234567890123456";
+        QTest::addRow("beside the field for codes") << true << false << code << "200.00";
+        QTest::addRow("before it is there") << true << true << code << "200.00";
+        QTest::addRow("without such a field") << false << false << code << "200.00";
+        QTest::addRow("an amount") << true << false << "123456.78"
+                                   << "123456.78";
+    }
+    void aScannedCodeIsNoAmount()
+    {
+        QFETCH(bool, hasCode);
+        QFETCH(bool, waits);
+        QFETCH(QString, typed);
+        QWidget window;
+        NumericTextinput amount;
+        QLineEdit code;
+        QVERIFY(opens(window, amount));
+        window.layout()->addWidget(&code);
+        code.setVisible(hasCode && !waits);
+        TypedAhead::takesCodes(&code);
+        amount.setValue(200);
+        amount.selectAll();
+        int entered = 0;
+        connect(&code, &QLineEdit::returnPressed, &window, [&] { ++entered; });
+        connect(&amount, &QLineEdit::returnPressed, &window, [&] { entered += 10; });
+        auto underWay = waits ? TypedAhead::pause() : nullptr;
+        for (const auto key : typed)
+            QTest::keyClick(window.windowHandle(), key.toLatin1());
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        code.setVisible(hasCode);
+        underWay.reset();
+        const bool isCode = typed.size() > 10;
+        QTRY_COMPARE(entered, !isCode ? 10 : hasCode ? 1 : 0);
+        QTEST(amount.text(), "amount");
+        QCOMPARE(code.text(), isCode && hasCode ? typed : QString());
+        rest();
+    }
+
+    // Elsewhere it is a number like any other.
+    void aScannedNumberWaitsItsTurn()
+    {
+        QWidget window;
+        QLineEdit number;
+        QVERIFY(opens(window, number));
+        auto underWay = TypedAhead::pause();
+        for (const char key : QByteArrayView("99010119920630044X"))
+            QTest::keyClick(window.windowHandle(), key);
+        underWay.reset();
+        QTRY_COMPARE(number.text(), "99010119920630044X");
+        rest();
+    }
+
     // Letters of some keyboards come without a name for their key.
     void lettersWithoutAKeyWaitToo()
     {

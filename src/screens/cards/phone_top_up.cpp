@@ -12,6 +12,7 @@
 #include "screens/cards/card_forms.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -129,6 +130,7 @@ void pay(const CardView &view, const Done &done)
     auto *phone = new QLineEdit;
     phone->setEchoMode(QLineEdit::Password); // it pays
     phone->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
+    TypedAhead::takesCodes(phone);
     const auto isSet = [](const QVariant &channel) {
         const auto code = payCodeOf(channel.toString());
         return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")

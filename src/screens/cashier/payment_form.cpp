@@ -29,6 +29,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
@@ -99,6 +100,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     form.attachTo(this);
     fields->refresh(); // the hotel may take its time to say what is owed
     setFocusProxy(codeTransactionInput);
+    TypedAhead::takesCodes(phoneCode, codeTransactionInput);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }
 

@@ -11,6 +11,7 @@
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QTimer>
 #include <QWindow>
 
@@ -26,6 +27,9 @@ namespace {
 
 // Longer than between two keys of one text.
 constexpr qint64 betweenKeys = 1500;
+// A scanner types a code faster than any hand, and more digits than an amount has.
+constexpr qint64 betweenScanned = 60;
+constexpr int leastScanned = 10;
 
 class Keys : public QObject
 {
@@ -35,6 +39,9 @@ public:
         clock.start();
         next.setSingleShot(true);
         connect(&next, &QTimer::timeout, this, [this] { pressNext(); });
+        scanned.setSingleShot(true);
+        scanned.setInterval(int(2 * betweenScanned));
+        connect(&scanned, &QTimer::timeout, this, [this] { endScan(); });
         qApp->installEventFilter(this);
     }
 
@@ -55,7 +62,7 @@ public:
         if (!mustWait())
             return act();
         noteFocus();
-        waiting.push_back({.act = std::move(act)});
+        waiting.push_back({.at = clock.elapsed(), .act = std::move(act)});
     }
 
     void forget()
@@ -89,6 +96,7 @@ public:
     }
 
     QSet<const QObject *> guarded;
+    QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> forCodes;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -115,7 +123,7 @@ protected:
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (std::exchange(isHeld, false))
             return true;
-        if (!isPressing && object->isWindowType() && goesWithRefused(key))
+        if (!isPressing && object->isWindowType() && (isScanned(key) || goesWithRefused(key)))
             return true;
         // A new key comes to the window; the one that asked the server is still on its way up from its field.
         if (!isPressing && object->isWindowType() && mustWait()) {
@@ -155,6 +163,14 @@ private:
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
         bool everywhere, ofField;
+    };
+
+    struct Scan
+    {
+        QString digits, before; // what stood in the field
+        QPointer<QLineEdit> field;
+        qint64 since = 0, at = 0; // its last digit, by the keyboard's clock
+        bool isCode = false;
     };
 
     static bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
@@ -294,6 +310,79 @@ private:
         release();
     }
 
+    // The first digits went like any others: to where the cursor stood, or they wait.
+    bool isScanned(const QKeyEvent &key)
+    {
+        const auto text = key.text();
+        const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
+        const auto at = qint64(key.timestamp());
+        if (!isDigit || at - scan.at > betweenScanned)
+            endScan();
+        if (!isDigit)
+            return false;
+        if (scan.digits.isEmpty()) {
+            scan.since = clock.elapsed();
+            scan.field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+            scan.before = scan.field ? scan.field->text() : QString();
+        }
+        scan.digits += text;
+        scan.at = at;
+        if (scan.digits.size() == leastScanned)
+            scan.isCode = takeBack();
+        if (scan.isCode)
+            scanned.start();
+        return scan.isCode;
+    }
+
+    bool takeBack()
+    {
+        const auto ofScan = [this](const Key &key) { return key.at >= scan.since; };
+        const auto first = std::find_if(waiting.begin(), waiting.end(), ofScan);
+        const bool allWait = waiting.end() - first == leastScanned - 1;
+        if (!allWait && !takesNoCode(QApplication::focusWidget()))
+            return false;
+        waiting.erase(first, waiting.end());
+        if (!allWait && scan.field && scan.field->text() != scan.before) {
+            scan.field->setText(scan.before);
+            Q_EMIT scan.field->textEdited(scan.before);
+        }
+        return true;
+    }
+
+    void endScan()
+    {
+        scanned.stop();
+        if (const auto ended = std::exchange(scan, {}); ended.isCode)
+            inTurn([this, code = ended.digits] { enter(code); });
+    }
+
+    // Where a code would be taken for something else, or belongs to the field beside it.
+    bool takesNoCode(const QWidget *field) const
+    {
+        return guarded.contains(field) || std::any_of(forCodes.begin(), forCodes.end(), [field](const auto &known) {
+                   return field && (known.first == field || (known.second && known.second->isAncestorOf(field)));
+               });
+    }
+
+    void enter(const QString &code)
+    {
+        const QPointer<QWidget> now = QApplication::focusWidget();
+        if (!takesNoCode(now)) {
+            for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
+                waiting.push_front({digit->unicode(), {}, *digit, pressedAt, {}});
+            return release();
+        }
+        now->clearFocus(); // a way to pay that is left shows what it asks for
+        for (const auto &[field, before] : std::as_const(forCodes))
+            if (field && field->isVisible() && field->isEnabled() && !Popup::covers(field)) {
+                field->setText(code);
+                return field->setFocus(Qt::OtherFocusReason);
+            }
+        if (now)
+            now->setFocus(Qt::OtherFocusReason);
+        refuse(Language::text("scan_no_amount"));
+    }
+
     // A capital or a correction doesn't end a text.
     static bool goesOn(const QKeyEvent &key)
     {
@@ -329,6 +418,8 @@ private:
     bool isPressing = false, isHeld = false;
     bool isRefusing = false;
     qint64 pressedAt = 0, last = 0, typedAt = 0;
+    Scan scan;
+    QTimer scanned;                            // ends a code without Enter
     QHash<const QObject *, qint64> stoodSince; // forms that take money
     QPointer<QObject> begun;                   // where the running text began
 };
@@ -374,4 +465,10 @@ void TypedAhead::guard(QWidget *field)
 {
     keys().guarded.insert(field);
     QObject::connect(field, &QObject::destroyed, [field] { keys().guarded.remove(field); });
+}
+
+void TypedAhead::takesCodes(QLineEdit *field, QWidget *before)
+{
+    keys().forCodes.removeIf([](const auto &known) { return !known.first; });
+    keys().forCodes.append({field, before});
 }

@@ -6,6 +6,7 @@
 #include <memory>
 
 class QKeyEvent;
+class QLineEdit;
 class QWidget;
 
 // Keys that come faster than the program. While it can't take them they wait; then they go on in their order to
@@ -41,5 +42,9 @@ extern std::chrono::milliseconds breath;
 void takesMoney(QWidget *form);
 // For an amount that Enter takes: a text that began in another field doesn't go on in this one.
 void guard(QWidget *field);
+
+// What a scanner types goes into this field, also while the cursor still stands in an amount, or in the field before,
+// whose choice shows this one. No amount takes it.
+void takesCodes(QLineEdit *field, QWidget *before = nullptr);
 
 } // namespace TypedAhead
