@@ -62,8 +62,8 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off",  "stall", "halves", "close",
-                                   "lose",  "slow", "done", "wrong", "full",   "empty"};
+    static const QStringList known{"works", "fail", "off",   "stall", "halves", "close", "lose",
+                                   "slow",  "done", "wrong", "full",  "empty",  "pin"};
     if (channel == "206" && trouble.startsWith("card")) {
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
         return true;
@@ -98,6 +98,11 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     }
     if (trouble == "stall")
         return;
+    if (trouble == "pin" && fields.value(0) != "retry") {
+        busy[channel].append([this, command = QStringList{channel} + fields] { work(command); });
+        socket->disconnectFromHost();
+        return;
+    }
     // A card terminal names the operation, too.
     const auto refuse = [&](const char *why) {
         return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", why} : Fields{"FAILED", why};

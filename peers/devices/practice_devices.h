@@ -15,7 +15,8 @@ public:
 
     // Makes the device behind a channel fail, be off, stall, answer in halves, close the connection, or lose it when
     // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one
-    // answers when it is told that it is "done", and the wrong encoder writes for room 808. "card" lays a blank card on
+    // answers when it is told that it is "done", and the wrong encoder writes for room 808. With "pin" the line is lost
+    // while the guest still types, who confirms when it is "done". "card" lays a blank card on
     // it, "card,0301,..." another one, and "lay" the next document on the scanner, which tells of it.
     bool tell(const QString &channel, const QString &trouble);
 

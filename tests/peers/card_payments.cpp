@@ -166,11 +166,25 @@ private Q_SLOTS:
         QCOMPARE(charged(), 1);
         QCOMPARE(askFor(guest).text, QString());
     }
+    // It knows of no payment either while the guest still types the secret number.
+    void whatMayStillBeConfirmedIsOpen()
+    {
+        devices->tell("301", "pin");
+        QVERIFY(!take(45));
+        devices->tell("301", "works");
+        QVERIFY(!askFor(guest).unknown.isEmpty());
+        devices->tell("301", "done");
+        QTRY_COMPARE_WITH_TIMEOUT(paid(), 45., 20000);
+        QCOMPARE(charged(), 1);
+    }
     void whatWasNeverChargedIsFree()
     {
         devices->tell("301", "close"); // before it hears of it
         QVERIFY(!take(50));
         devices->tell("301", "works");
+        const auto patience = std::exchange(IPosMisService::patience, {}); // the guest has gone
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
+        IPosMisService::patience = patience;
         QVERIFY2(take(50), qPrintable(said));
         QCOMPARE(paid(), 50.);
     }

@@ -410,12 +410,19 @@ bool CardPayments::ask(const QString &taCode, const QString &operation, const Po
 
 void CardPayments::operate(CardPayment payment, bool again, const Caller &caller)
 {
+    if (!again)
+        payment.sent = QDateTime::currentDateTime();
     keep(payment);
     const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
-                                                    const QString &why) mutable {
+                                                    QString why) mutable {
         const auto now = toRecord<CardPayment>(Kept::get(owner(), payment.st->creditNo));
         if (now.charged && outcome != IPosMisService::Done) // somebody has looked at the slips meanwhile
             return book(now, true, caller);
+        if (again && outcome == IPosMisService::Refused && payment.openUntil() > QDateTime::currentDateTime()) {
+            outcome = IPosMisService::Unknown;
+            why = LanguageUtil::getMessage(Language::text("card_guest_pays"),
+                                           payment.openUntil().toString(QStringLiteral("HH:mm:ss")));
+        }
         if (outcome == IPosMisService::Refused)
             return finish(payment, CardFault{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {

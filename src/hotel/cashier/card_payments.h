@@ -23,6 +23,7 @@ struct CardPayment : Record
     FIELD(bool, holdTold)  // and the hotel knows what became of the held amount
     FIELD(QString, undone) // a transaction of an earlier settlement that is taken back
     FIELD(QString, room)   // of who pays, for the notices
+    FIELD(QDateTime, sent) // to the terminal
 
     // A line with a negative payment gives the amount back.
     static CardPayment of(const Account &line);
@@ -40,6 +41,8 @@ struct CardPayment : Record
     // Takes back what a card paid, as a row of CardReversal has it.
     static CardPayment undoing(const QVariant &transaction);
 
+    // Until then the guest may still confirm it there, and the terminal knows of nothing yet.
+    QDateTime openUntil() const { return sent.addMSecs(IPosMisService::patience.count()); }
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
     QString text() const; // "The refund of 80.00"
 };
