@@ -13,6 +13,7 @@
 #include "local/store/storage.h"
 #include "local/sync.h"
 #include "remote/http.h"
+#include "remote/patience.h"
 #include "remote/service.h"
 
 #include <QSignalSpy>
@@ -338,6 +339,21 @@ private Q_SLOTS:
         QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
         const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';
         QTRY_COMPARE(cell(qPrintable(slip)), "1");
+    }
+
+    // Nobody can end the waiting for the hotel's answer, and it may be lost.
+    void whatArrivedUnheardIsKnownSoon()
+    {
+        const auto usual = std::exchange(silence, std::chrono::milliseconds(200));
+        const auto restore = qScopeGuard([=] { silence = usual; });
+        trouble(*hotel, "saveAccredit", "stall");
+        Accredit amount;
+        amount.accnt = guest;
+        amount.accntType = "F";
+        amount.taCode = "9120";
+        amount.amount = 90;
+        QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
+        QCOMPARE(cell("select count(*) from accredit where amount = 90"), "1");
     }
 
     void aHeldAmountIsReleased()

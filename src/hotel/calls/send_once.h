@@ -4,6 +4,10 @@
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
+#include "remote/background.h"
+#include "remote/patience.h"
+
+#include <QTimer>
 
 // For what must reach the hotel once, however often it is sent: a check-in, a payment. When an answer fails to come, or
 // the same is sent again, the hotel is first asked whether it has it. What it doesn't have may still be on its way:
@@ -53,18 +57,40 @@ private:
     {
         auto sent = request;
         sent.leave();
-        send(saved, {owner(), [=, *this](const Fault &fault) {
-                         if (Underway::isRefused(fault)) {
-                             sent.forget();
-                             return failed(fault);
-                         }
-                         sent.unanswered(fault);
-                         // Where the server itself failed nothing is on its way any more.
-                         const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
-                         const auto now = Underway::of(sent.subject).value_or(sent);
-                         look(now, saved, hasEnded ? fault : now.fault(), failed,
-                              {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});
-                     }});
+        const auto waiting = std::make_shared<Reply<Answer>>(saved); // for the first word of it
+        const Reply<Answer> arrived{
+            owner(), [waiting](const Answer &answer) { std::exchange(*waiting, Reply<Answer>())(answer); }};
+        if (Background::current() && !sent.onPhone)
+            lookMeanwhile(sent, waiting);
+        send(arrived, {owner(), [=, *this](const Fault &fault) {
+                           const auto found = std::exchange(*waiting, Reply<Answer>());
+                           if (!found)
+                               return;
+                           if (Underway::isRefused(fault)) {
+                               sent.forget();
+                               return failed(fault);
+                           }
+                           sent.unanswered(fault);
+                           // Where the server itself failed nothing is on its way any more.
+                           const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
+                           const auto now = Underway::of(sent.subject).value_or(sent);
+                           look(now, found, hasEnded ? fault : now.fault(), failed,
+                                {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});
+                       }});
+    }
+
+    // In the background nobody can end the waiting for an answer that is lost.
+    void lookMeanwhile(const Underway &sent, const std::shared_ptr<Reply<Answer>> &waiting) const
+    {
+        QTimer::singleShot(silence, owner(), [=, *this] {
+            if (!*waiting)
+                return;
+            const auto goOn = [=, *this](const std::optional<Answer> &found) {
+                found ? std::exchange(*waiting, Reply<Answer>())(*found) : lookMeanwhile(sent, waiting);
+            };
+            const Unheard background;
+            find(sent, {owner(), goOn}, {owner(), [goOn](const Fault &) { goOn({}); }});
+        });
     }
 
     void look(const Underway &sent, const Reply<Answer> &found, const Fault &missing, const Reply<Fault> &failed,

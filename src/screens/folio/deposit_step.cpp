@@ -7,6 +7,7 @@
 #include "screens/cashier/payment_form.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -64,7 +65,7 @@ void AdvanceReceipt::setPageValues()
 void AdvanceReceipt::clear()
 {
     refused = 0;
-    setLocked(takeBtn, "taking", false);
+    underWay.clear();
     payment->begin(PaymentForm::Deposit);
     payment->enter(false);
 }
@@ -72,7 +73,7 @@ void AdvanceReceipt::clear()
 QString AdvanceReceipt::unfinished() const
 {
     const auto amount = payment->amount();
-    const bool mayArrive = payment->isUnknown() || isLocked(takeBtn);
+    const bool mayArrive = payment->isUnknown() || !underWay.isEmpty();
     return !amount.isSet() || amount == Money(0) || amount == refused
                ? QString()
                : LanguageUtil::getMessage(Language::text(mayArrive ? "deposit_unknown" : "deposit_not_taken"),
@@ -98,6 +99,8 @@ bool AdvanceReceipt::focusStart()
 
 void AdvanceReceipt::take()
 {
+    if (!underWay.isEmpty())
+        return TypedAhead::refuse(LanguageUtil::getMessage(Language::text("taking_open"), underWay));
     payment->confirm(*stay, {whileOpen(), [this] { send(); }});
 }
 
@@ -111,7 +114,7 @@ void AdvanceReceipt::send()
                                         }},
                                        {this, [this, account](const QString &why) {
                                             if (stay->masterBase.id == account) {
-                                                setLocked(takeBtn, "taking", false);
+                                                underWay.clear();
                                                 failure->setText(why); // stays when another Enter closed the message
                                                 Q_EMIT this->stay.told({});
                                             }
@@ -122,8 +125,9 @@ void AdvanceReceipt::send()
     if (!payment->take(*stay, answers))
         return;
     if (takeBtn->hasFocus())
-        payment->focusAmount(); // switched off, it would hand the focus on to the next step
-    setLocked(takeBtn, "taking");
+        payment->focusAmount(); // another Enter doesn't take the next one
+    underWay = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),
+                                        payment->taken().toString());
     Q_EMIT stay.told(Language::text("settle_taking")); // the hotel or a card terminal may need long
 }
 

@@ -33,5 +33,6 @@ private:
     QPushButton *takeBtn;
     QLabel *failure;
     Num begunFor = -1;
-    Money refused; // at the check-in, which has told the user
+    Money refused;    // at the check-in, which has told the user
+    QString underWay; // what is being taken; nothing else is until it is known what became of it
 };
