@@ -228,10 +228,31 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("folio_post")));
         journey.key("Alt+4");
         journey.type("\n\n");
+        const auto taken = journey.text("hold_of").replace("{0}", "80.00");
+        QVERIFY(journey.shows(journey.text("taking_open").replace("{0}", taken)));
         journey.picture("again");
         QVERIFY(journey.tellDevice("301", "done"));
         QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.texts().contains(journey.text("card_as_usual")));
+
+        // The guest gets the cash back, and the card would hold on.
+        QTest::qWait(1100); // what follows a refused key in one breath goes with it
+        journey.key("Alt+6");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        QVERIFY(bill(journey));
+        QVERIFY(journey.shows("-1000.00"));
+        journey.type("\n\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        const auto isTold = [&] { return !journey.texts().filter(QRegularExpression("80.00 .*\\*2222$")).isEmpty(); };
+        QVERIFY(journey.waitsFor(isTold));
+        journey.picture("held");
+        QVERIFY(journey.answer(journey.text("card_release")));
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("card_back_now")));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("card_released")));
+        QVERIFY(!isTold());
     }
 
     // Another sum would be given back besides, or the same one again in cash.

@@ -82,12 +82,6 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
                          accounts + ')'))
         questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
                          value(room, "nights").toString() + call.say(" 晚未住。", "."));
-    const auto held =
-        call.store
-            .cell("select total(amount - amount_use) from accredit where tag = 'R' and accnt in (" + accounts + ')')
-            .toDouble();
-    if (held > 0)
-        questions.append(call.say("尚有预授权未处理：", "Still held on cards: ") + QString::number(held, 'f', 2));
     return questions;
 }
 

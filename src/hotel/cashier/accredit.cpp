@@ -1,11 +1,21 @@
 #include "hotel/cashier/accredit.h"
 
 #include "base/date_utils.h"
+#include "base/text/string_utils.h"
 #include "hotel/staff/session.h"
+#include "local/codes/transaction_codes.h"
+#include "local/language_util.h"
 
 #include "moc_accredit.cpp"
 
 RECORDS(Accredit)
+
+QString Accredit::text() const
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
+    const auto way = code ? LanguageUtil::localName(code->descript, code->descriptEn) : QString();
+    return QStringList{rest().toString(), way, maskedNumbers(cardNo)}.join(u' ').simplified();
+}
 
 Accredit Accredit::taken(Money part, const QString &reference, const QString &date, const QString &time) const
 {

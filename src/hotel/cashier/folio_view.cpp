@@ -44,11 +44,21 @@ Money FolioView::owed() const
     return owed;
 }
 
+static FolioView::Room room(const FMasterDto &stay)
+{
+    return {stay.masterBase.id, (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed()};
+}
+
+QString FolioView::nameOf(Num accnt) const
+{
+    for (const auto &guest : QList{stay} + stay.masterLiveList + stay.masterLinkList)
+        if (guest.masterBase.id == accnt)
+            return room(guest).name;
+    return {};
+}
+
 QList<FolioView::Room> FolioView::rooms(bool linked) const
 {
-    const auto room = [](const FMasterDto &stay) {
-        return Room{stay.masterBase.id, (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed()};
-    };
     QList<Room> rooms{room(stay)};
     for (const auto &other : stay.masterLinkList)
         if (linked && isHere(other))

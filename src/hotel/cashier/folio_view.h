@@ -34,6 +34,8 @@ struct FolioView
         QString name; // "703 Yang Jianguo"
     };
     QList<Room> rooms(bool linked) const;
+    // Of anybody who lives here or in a linked room.
+    QString nameOf(Num accnt) const;
     // The lines that an invoice may cover, as a condition on the folio table "a".
     QString invoiceCondition() const;
 };

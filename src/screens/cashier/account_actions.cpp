@@ -1,5 +1,6 @@
 #include "screens/cashier/account_actions.h"
 
+#include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
@@ -27,6 +28,7 @@
 #include "screens/stayfields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/passing_note.h"
 
 #include <QLineEdit>
 
@@ -108,14 +110,83 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
                     }});
 }
 
+Reply<CardFault> cardFailed()
+{
+    return {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }};
+}
+
+QString noticeOf(Num accnt) { return "held " + accnt.toString(); }
+
+bool isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
+
+void release(const View &view, QList<Accredit> held, const Reply<> &released)
+{
+    if (held.isEmpty())
+        return released();
+    auto hold = held.takeFirst();
+    const Done next(login(), [=] {
+        NoticeBar::takeBack(noticeOf(hold.accnt));
+        release(view, held, released);
+    });
+    if (PosUtil::posCodeTransaction(hold.taCode)) {
+        auto payment = CardPayment::releasing(hold);
+        payment.room = view.nameOf(hold.accnt);
+        const auto chosen = [=](const CardEntered &entry) {
+            CardPayments::desk()->take(payment, next, cardFailed(), entry);
+        };
+        return CardEntry::ask(payment, {login(), chosen}, {});
+    }
+    hold.tag = "X";
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
+}
+
+// Who pays in another way gets back what the card holds.
+void releaseHeld(const View &view, const QList<Num> &accounts, const Reply<> &released)
+{
+    const auto ask = [view, released](QList<Accredit> held) {
+        held.removeIf(isOnPhone);
+        QStringList texts{Language::text("card_release_sure")};
+        for (const auto &hold : held)
+            texts.append(hold.text());
+        if (held.isEmpty())
+            TheAlert::show(Language::text("card_held_none"));
+        else
+            TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, released); }});
+    };
+    CardEntry::afterEarlier(accounts, {login(), [=] { Deposits::held(accounts, {login(), ask}); }});
+}
+
+// They are still at the desk, and a card may hold an amount that they have paid in another way.
+void tellHeld(const View &view, const QList<Num> &leaving)
+{
+    const auto tell = [view](Num accnt, const QList<Accredit> &held) {
+        if (held.isEmpty())
+            return NoticeBar::takeBack(noticeOf(accnt));
+        QStringList texts;
+        for (const auto &hold : held)
+            texts.append(hold.text());
+        QList<NoticeBar::Answer> answers{{"okLabel"}};
+        const Reply<> released{login(), [] { sayInPassing(Language::text("card_released")); }};
+        if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
+            answers.prepend({"card_release", {login(), [=] { releaseHeld(view, {accnt}, released); }}});
+        const auto text =
+            LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
+        NoticeBar::say(noticeOf(accnt), text, answers, true);
+    };
+    const Unheard background;
+    for (const auto accnt : leaving)
+        Deposits::held({accnt}, {login(), [=](const QList<Accredit> &held) { tell(accnt, held); }});
+}
+
 void settle(const SettlementPanel::Bill &bill, const Done &done)
 {
     const bool leaves = bill.lines.isEmpty();
     (new SettlementPanel(bill,
                          {login(),
-                          [=] {
+                          [=](const QList<Num> &leaving) {
                               leaves ? showStay() : showLines({});
                               done();
+                              tellHeld({bill.stay}, leaving);
                           }},
                          {login(), showLines}))
         ->open();
@@ -168,9 +239,13 @@ void settleByMarketplace(const View &view, const Done &done)
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
         {}, accnt, {login(), [=](const QVariantMap &bill) {
                         const Num balance = bill["balance"].toDouble();
+                        const auto left = [=] {
+                            showStay();
+                            tellHeld(view, {accnt});
+                        };
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
-                                                                               balance, "", done.after(showStay));
+                                                                               balance, "", done.after(left));
                         };
                         TheAlert::ask(LanguageUtil::getMessage(Language::text("marketplace_pays"),
                                                                Money(balance.toDouble()).toString()),
@@ -290,54 +365,6 @@ void addRoomCharge(const View &view, const Done &done)
                     .okLabel = Language::text("preview"),
                     .yesLabel = Language::text("promt_day"),
                     .noLabel = Language::text("promt_half_day")});
-}
-
-Reply<CardFault> cardFailed()
-{
-    return {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }};
-}
-
-void release(const View &view, QList<Accredit> held, const Done &done)
-{
-    if (held.isEmpty()) {
-        showStay();
-        return done();
-    }
-    auto hold = held.takeFirst();
-    const Done next(login(), [=] { release(view, held, done); });
-    if (PosUtil::posCodeTransaction(hold.taCode)) {
-        auto payment = CardPayment::releasing(hold);
-        for (const auto &room : view.rooms(true))
-            if (room.accnt == hold.accnt)
-                payment.room = room.name;
-        const auto chosen = [=](const CardEntered &entry) {
-            CardPayments::desk()->take(payment, next, cardFailed(), entry);
-        };
-        return CardEntry::ask(payment, {login(), chosen}, {});
-    }
-    hold.tag = "X";
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next, done);
-}
-
-// Who pays in another way gets back what the card holds.
-void releaseHeld(const View &view, const Done &done)
-{
-    QList<Num> accounts;
-    for (const auto &room : view.rooms(!view.thisRoom))
-        accounts.append(room.accnt);
-    const auto ask = [view, done](QList<Accredit> held) {
-        held.removeIf([](const Accredit &hold) {
-            return ScanPayUtils::isScanPay(hold.taCode); // on a phone
-        });
-        QStringList texts{Language::text("card_release_sure")};
-        for (const auto &hold : held)
-            texts.append(hold.amount.toString() + "  " + maskedNumbers(hold.cardNo));
-        if (held.isEmpty())
-            TheAlert::show(Language::text("card_held_none"));
-        else
-            TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, done); }});
-    };
-    CardEntry::afterEarlier(accounts, {login(), [=] { Deposits::held(accounts, {login(), ask}); }});
 }
 
 // The slip of a payment by card that was signed later.
@@ -547,7 +574,13 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'X',
          .works = [](const View &view) { return view.isOpen(); },
          .right = "act!accredit",
-         .call = releaseHeld,
+         .call =
+             [](const View &view, const Done &done) {
+                 QList<Num> accounts;
+                 for (const auto &room : view.rooms(!view.thisRoom))
+                     accounts.append(room.accnt);
+                 releaseHeld(view, accounts, done.after(showStay));
+             },
          .success = "card_released",
          .rare = true},
         {.caption = "folio_slip",

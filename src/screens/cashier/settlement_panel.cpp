@@ -22,7 +22,7 @@
 
 static const QString printsBillKey = QStringLiteral("print_settlement");
 
-SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid)
+SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid)
     : AbstractWnd(bill.title)
     , bill(bill)
     , settled(settled)
@@ -204,6 +204,8 @@ QList<Num> SettlementPanel::everybody() const
     return accounts;
 }
 
+QList<Num> SettlementPanel::leaving() const { return lines.isEmpty() ? everybody() : QList<Num>(); }
+
 // With other rooms, or after a new start, another sum would be asked for meanwhile, and paid as well.
 void SettlementPanel::setTaking(bool taking)
 {
@@ -217,7 +219,7 @@ void SettlementPanel::closeRequested()
         return;
     AbstractWnd::closeRequested();
     if (isInDoubt) // they may have left
-        settled();
+        settled(leaving());
 }
 
 void SettlementPanel::settle()
@@ -228,9 +230,10 @@ void SettlementPanel::settle()
                               CardPayments::desk()->closed(request().accounts, number, lines);
                               const auto settled = this->settled;
                               const auto stay = payer().masterBase.id;
+                              const auto left = leaving();
                               const bool prints = !printsBill->isHidden() && printsBill->isChecked();
                               close(false);
-                              settled();
+                              settled(left);
                               if (prints)
                                   printSettlement(stay, number, true);
                           }};

@@ -31,14 +31,15 @@ public:
         bool choosesRooms = false;
         QString payWay{}; // is offered first
     };
-    // Hears once that it is settled, or may be, and once more of each payment before.
-    SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid);
+    // Hears once that it is settled, or may be, with the accounts of who leaves, and once more of each payment before.
+    SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid);
 
 private:
     void closeRequested() override;
     FolioRequest request() const;
     FMasterDto payer() const;
     QList<Num> everybody() const;
+    QList<Num> leaving() const;
     void ask();
     void show(const QString &sums);
     void press();
@@ -48,7 +49,7 @@ private:
     void say(const QString &text);
 
     const Bill bill;
-    const Reply<> settled;
+    const Reply<QList<Num>> settled;
     const Reply<QList<Num>> paid;
     QList<Num> lines;
     QWidget *rooms;
