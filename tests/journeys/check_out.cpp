@@ -95,11 +95,19 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("underway_look")));
         QVERIFY(journey.shows("439.00 (1)"));
         QVERIFY(bill(journey));
-        journey.tellHotel("trouble?call=checkOut&kind=cut");
+        // A colleague gives the rest back, while the bill stands here.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
+                  "pay from master_base where rmno = '807' and sta = 'I'");
         journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("settle_changed")));
+        journey.picture("changed");
+        journey.tellHotel("trouble?call=checkOut&kind=cut");
+        QVERIFY(journey.click(journey.text("settle_leave")));
         QTRY_VERIFY(!journey.texts().filter("DeliveryInDoubt").isEmpty());
         QVERIFY(journey.click(journey.text("cancelLabel")));
         QVERIFY(journey.shows("B1;"));
+        QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
     }
 
     // The company pays the room, the guests what they drank, and all three rooms leave on one bill.

@@ -47,7 +47,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
         }
         auto *box = new QCheckBox(room.name);
         box->setChecked(true);
-        connect(box, &QCheckBox::toggled, this, &SettlementPanel::ask);
+        connect(box, &QCheckBox::toggled, this, [this] { ask(); });
         column->addWidget(box);
         boxes.append(box);
     }
@@ -116,8 +116,8 @@ FMasterDto SettlementPanel::payer() const
     return bill.stay;
 }
 
-// The hotel adds up: a colleague may post meanwhile.
-void SettlementPanel::ask()
+// The hotel adds up: a colleague may post meanwhile. Who is about to pay the same as before goes on.
+void SettlementPanel::ask(const std::function<void()> &goOn)
 {
     okBtn->setEnabled(false);
     if (request().accounts.isEmpty())
@@ -130,19 +130,21 @@ void SettlementPanel::ask()
         okBtn->setEnabled(true);
     };
     AccountSubFacadeService::getChargeAndPay(
-        request().dto(), {this, latest([this](const QString &sums) { show(sums); })}, {this, failed});
+        request().dto(), {this, latest([=, this](const QString &sums) { show(sums, goOn); })}, {this, failed});
 }
 
-void SettlementPanel::show(const QString &sums)
+void SettlementPanel::show(const QString &sums, const std::function<void()> &goOn)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
     const auto owes = charged - received;
+    if (goOn && balance == owes)
+        return goOn();
     charge->setText(charged.toString());
     pay->setText(received.toString());
     owed->setText(owes.toString());
     const bool open = owes != Money(0);
-    if (!balance)
-        say({});
+    if (goOn || !balance)
+        say(goOn ? Language::text("settle_changed") : QString());
     payment->setVisible(open);
     payment->setEnabled(true);
     if (std::exchange(balance, owes) != owes) // else what is typed stays, and is the same payment once more
@@ -185,13 +187,18 @@ void SettlementPanel::press()
     if (!payment->check())
         return;
     payment->heldFor = everybody();
+    const auto take = [=, this] {
+        okBtn->setEnabled(true);
+        if (!payment->take(payer(), answers))
+            return;
+        say(Language::text("settle_taking"));
+        setTaking(true);
+        okBtn->setEnabled(false);
+    };
     payment->confirm(bill.stay, {this, [=, this, asked = balance] {
                                      // A late payment may have changed it meanwhile.
-                                     if (balance != asked || !payment->take(payer(), answers))
-                                         return;
-                                     say(Language::text("settle_taking"));
-                                     setTaking(true);
-                                     okBtn->setEnabled(false);
+                                     if (balance == asked)
+                                         ask(take);
                                  }});
 }
 

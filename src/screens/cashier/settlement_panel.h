@@ -40,8 +40,8 @@ private:
     FMasterDto payer() const;
     QList<Num> everybody() const;
     QList<Num> leaving() const;
-    void ask();
-    void show(const QString &sums);
+    void ask(const std::function<void()> &goOn = {});
+    void show(const QString &sums, const std::function<void()> &goOn);
     void press();
     void setTaking(bool taking);
     void settle();
