@@ -1,6 +1,9 @@
 #include "screens/stayactions/stay_actions.h"
 
+#include "base/date_utils.h"
 #include "hotel/stay/linked_stays.h"
+#include "screens/stayactions/stay_list.h"
+#include "screens/stayactions/stay_records.h"
 
 #include <QTest>
 
@@ -91,6 +94,16 @@ private Q_SLOTS:
         QFETCH(QString, missing);
         for (const auto &action : missing.split(u' ', Qt::SkipEmptyParts))
             QVERIFY2(!actions.contains(action), qPrintable(action));
+    }
+
+    // Two umbrellas go out, though the hotel said nothing in between that tells the time.
+    void twoThingsAlikeAreTwo()
+    {
+        ShownStay shown;
+        const auto list = rentals();
+        const StayListTile tile(shown, list);
+        DateUtils::setLastTimestamp(QDateTime::currentMSecsSinceEpoch());
+        QVERIFY(value(list.fresh({}), "beginDatetime") != value(list.fresh({}), "beginDatetime"));
     }
 
     // Each room is one row with all its guests; who can't be changed is left out.

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/rental.h"
@@ -195,7 +196,7 @@ StayList rentals()
                     rental.sta = "I";
                     rental.quantity = 1;
                     rental.bizDate = DateUtils::bizDate;
-                    rental.beginDatetime = DateUtils::serverTime();
+                    rental.beginDatetime = newMoment();
                     rental.endDatetime = stay.masterBase.dep;
                     rental.linkman = stay.masterGuest.name;
                     rental.phone = stay.masterGuest.mobile;
