@@ -354,6 +354,10 @@ private Q_SLOTS:
         amount.amount = 90;
         QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
         QCOMPARE(cell("select count(*) from accredit where amount = 90"), "1");
+
+        trouble(*hotel, "updateAccredit", "stall");
+        QVERIFY(!take(CardPayment::releasing(hotel->store.find<Accredit>("amount = 90").value(0))));
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0); // the next one can be paid
     }
 
     void aHeldAmountIsReleased()

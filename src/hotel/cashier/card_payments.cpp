@@ -12,6 +12,7 @@
 #include "local/codes/transaction_codes.h"
 #include "local/store/kept.h"
 #include "remote/background.h"
+#include "remote/patience.h"
 
 #include <QCoreApplication>
 
@@ -151,6 +152,23 @@ void takeOver(CardPayment &payment, const PosSt &result)
     hold.curExchgNo = result.referNo;
     if (const auto until = QDate::fromString("20" + result.validDate, "yyyyMM"); until.isValid())
         hold.expiryDate = until.startOfDay();
+}
+
+// The hotel may hear twice what became of a payment. A lost answer would hold up whoever pays next until the connection
+// ends; so it counts as a failure, and the hotel is told again later.
+std::pair<Reply<>, Reply<Fault>> inTime(const Reply<> &done, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto open = std::make_shared<std::pair<Reply<>, Reply<Fault>>>(done, failed); // for the first word of it
+    QTimer::singleShot(8 * silence, login, [waiting = std::weak_ptr(open)] {
+        Fault lost;
+        lost.kind = Fault::TimedOut;
+        lost.faultString = standardText("Client.Error.RequestTimeout");
+        if (const auto open = waiting.lock())
+            std::exchange(*open, {}).second(lost);
+    });
+    return {{login, [open] { std::exchange(*open, {}).first(); }},
+            {login, [open](const Fault &fault) { std::exchange(*open, {}).second(fault); }}};
 }
 
 } // namespace
@@ -450,11 +468,12 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
 {
     const Unheard background;
     auto *login = UserManager::whileLoggedIn();
+    const Reply<Fault> failed{login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
     if (!payment.undone.isEmpty()) {
         const auto &mark = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
                                                                  : FyFacadeService::updateCancelAccredit;
-        return mark(payment.undone, {login, [=, this] { finish(payment, {}, caller); }},
-                    {login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }});
+        const auto &[marked, unmarked] = inTime({login, [=, this] { finish(payment, {}, caller); }}, failed);
+        return mark(payment.undone, marked, unmarked);
     }
     if (!payment.hold || payment.holdTold)
         return post(payment, again, caller);
@@ -464,12 +483,11 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
                            keep(next);
                            post(next, again, caller);
                        }};
-    const Reply<Fault> failed{login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
-    if (payment.line || !payment.hold->isNew())
-        AccreditFacadeService::updateAccredit("", *payment.hold, UserManager::getUserCode(), payment.accnt(), told,
-                                              failed);
-    else
-        Deposits::hold(*payment.hold, told, failed);
+    if (!payment.line && payment.hold->isNew())
+        return Deposits::hold(*payment.hold, told, failed);
+    const auto &[updated, unknown] = inTime(told, failed);
+    AccreditFacadeService::updateAccredit("", *payment.hold, UserManager::getUserCode(), payment.accnt(), updated,
+                                          unknown);
 }
 
 // The card is charged: the hotel is told until it knows.
