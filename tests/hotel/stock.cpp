@@ -22,6 +22,15 @@ class StockTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
+    void anArticleMayHaveTwoPrices()
+    {
+        const auto before = linesOf("A:1 A:2");
+        ArticleReceiptDto receipt;
+        receipt.articleReceiptDetails = before;
+        receipt.changeLines(before, linesOf("A:1 A:3"));
+        QCOMPARE(receipt.articleReceiptDetails, linesOf("A:1 A:3"));
+    }
+
     void twoChangeOneReceipt_data()
     {
         QTest::addColumn<QString>("typed");

@@ -10,6 +10,7 @@
 #include "hotel/folio/offline_credit.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/invoice/invoice.h"
+#include "hotel/price/rate_adjustment.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -285,6 +286,40 @@ private Q_SLOTS:
             QCOMPARE(lines(), now + adds);
         }
         QVERIFY(balance(guest) >= Money(2 * price));
+    }
+
+    // Nobody knows whether the first is there; the second is another one.
+    void whatIsUnknownHoldsUpNothingElse()
+    {
+        using Send = std::function<void(const QString &name, const Reply<> &done, const Reply<Fault> &failed)>;
+        const Send lend = [&](const QString &name, const Reply<> &done, const Reply<Fault> &failed) {
+            Rental rental;
+            rental.accnt = guests[0];
+            rental.pluCode = name;
+            Rental::lend(rental, done, failed);
+        };
+        const Send takeIn = [](const QString &name, const Reply<> &done, const Reply<Fault> &failed) {
+            ArticleReceiptDto goods;
+            goods.articleReceiptMaster.descript = name;
+            ArticleReceiptDto::save(goods, newMoment(), done, failed);
+        };
+        const Send adjust = [](const QString &name, const Reply<> &done, const Reply<Fault> &failed) {
+            CodeRatecodeDetailAdjust adjustment;
+            adjustment.name = name;
+            adjustment.isAudit = "F";
+            saveRateAdjustment(adjustment, {}, newMoment(), done, failed);
+        };
+        for (const auto &[call, look, send] : {std::tuple("saveRental", "findRentalByAccntId", lend),
+                                               {"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn},
+                                               {"saveRatecodeAdjustAndSub", "listRatecodeAdjustUnAudit", adjust}}) {
+            const auto order = [&, &send = send](const char *name) {
+                return sent([&](const Reply<> &done, const Reply<Fault> &failed) { send(name, done, failed); });
+            };
+            trouble(*hotel, call, "cut");
+            trouble(*hotel, look, "fail");
+            QVERIFY2(order("ONE"), call);
+            QVERIFY2(!order("TWO"), call);
+        }
     }
 
     // By the guest's phone, and by the marketplace that guarantees the stay.

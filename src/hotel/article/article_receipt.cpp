@@ -23,13 +23,20 @@ void ArticleReceiptDto::changeLines(const QList<ArticleReceiptDetail> &before, c
         const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
         return line == lines.end() ? nullptr : &*line;
     };
+    const auto isSame = [](const ArticleReceiptDetail &a, const ArticleReceiptDetail &b) {
+        return a.articleCode == b.articleCode && a.num == b.num && a.price == b.price;
+    };
     auto &now = articleReceiptDetails;
+    if (std::ranges::equal(now, before, isSame)) { // some articles may have several lines
+        now = typed;
+        return;
+    }
     now.removeIf([&](const ArticleReceiptDetail &line) {
         return lineOf(before, line.articleCode) && !lineOf(typed, line.articleCode);
     });
     for (const auto &line : typed) {
         const auto *old = lineOf(before, line.articleCode);
-        if (old && old->num == line.num && old->price == line.price)
+        if (old && isSame(*old, line))
             continue;
         if (auto *current = lineOf(now, line.articleCode)) {
             current->num = line.num;
@@ -82,7 +89,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     if (!receipt.isNew())
         return send(saved, failed);
     Underway order;
-    order.subject = "stock receipt";
+    order.subject = "stock receipt " + head.descript; // others come in meanwhile
     order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(receipt);
     order.text = head.descript;
     order.what = QVariant::fromValue(receipt);

@@ -19,7 +19,7 @@ Rental Rental::outWith(Num stay)
 void Rental::lend(const Rental &rental, const Reply<> &lent, const Reply<Fault> &failed)
 {
     Underway order;
-    order.subject = "rental " + rental.accnt.toString();
+    order.subject = "rental " + rental.accnt.toString() + ' ' + rental.pluCode; // other things go out meanwhile
     order.key = toJson(rental);
     order.text = Language::text("rental_thing") + u' ' + rental.pluCode;
     order.what = QVariant::fromValue(rental);

@@ -50,7 +50,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
                         const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed)
 {
     Underway order;
-    order.subject = "rate adjustment " + adjustment.id.toString();
+    order.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
     order.key =
         QStringList{QString::number(begun.toSecsSinceEpoch()), adjustment.isAudit, wishOf(adjustment)}.join(u' ');
     for (const auto &period : periods)
