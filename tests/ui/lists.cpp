@@ -132,11 +132,11 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 2);
     }
 
-    // "Down, Enter" may be faster than the rows.
+    // "Down, Enter" may be faster than the rows; those that nobody wants any more may never come.
     void keysWaitForTheRows()
     {
-        Reply<Container> answer;
-        ListView list({.source = [&](const ListQuery &, const Reply<Container> &show) { answer = show; },
+        QList<Reply<Container>> answers;
+        ListView list({.source = [&](const ListQuery &, const Reply<Container> &show) { answers << show; },
                        .columns = {{"id", "id"}}});
         QVariantList picked;
         connect(list.grid, &Grid::picked, [&](const QVariant &row) { picked << value(row, "id"); });
@@ -146,10 +146,10 @@ private Q_SLOTS:
         list.search();
         QTest::keyClick(list.windowHandle(), Qt::Key_Down);
         QTest::keyClick(list.windowHandle(), Qt::Key_Return);
+        list.search();
         Container rows;
         rows.results = {QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
-        answer(rows);
-        answer = {};
+        answers.takeLast()(rows);
         QTRY_COMPARE(picked, QVariantList{2});
     }
 

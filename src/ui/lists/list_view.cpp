@@ -88,6 +88,8 @@ ListView::ListView(const Table &table, QWidget *parent)
         asking.page = page;
         asking.size = size;
         const auto keys = std::make_shared<std::shared_ptr<void>>();
+        if (const auto earlier = keysForAnswer.lock())
+            keys->swap(*earlier);
         keysForAnswer = keys;
         this->table.source(asking, {this, [show, keys](const Container &answer) { show(answer); }});
     };
