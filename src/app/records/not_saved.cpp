@@ -58,9 +58,14 @@ void sendFromDialog(const FormDialog::Done &dialog, const std::function<void(con
 {
     auto *login = UserManager::whileLoggedIn();
     const auto failed = [=](const Fault &fault) {
+        dialog.mayHaveChanged();
         look();
-        if (Underway::isOpen(fault))
-            tellNotSaved(fault, {login, [=] { sendFromDialog(dialog, send, look); }});
+        const auto again = [=] {
+            if (!Underway::isUnpaid(fault)) // else the guest shows the next code
+                sendFromDialog(dialog, send, look);
+        };
+        if (Underway::isOpen(fault) || fault.extendedData.contains("arrived"))
+            tellNotSaved(fault, {login, again});
         else
             dialog.failed()(fault);
     };

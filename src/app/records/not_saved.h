@@ -13,7 +13,8 @@ class TheAlert;
 TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {}, const Reply<> &givenUp = {});
 // The same for any change: where nobody knows whether the hotel did it, `look` reads what may have changed.
 void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again = {});
-// For a dialog that sends something once: what may have arrived is read with `look`, and looked for again from here.
+// For a dialog that sends something once, which is looked for again from here. Whoever opened the dialog hears of what
+// may have arrived when it closes; what the user sees behind it meanwhile is read with `look`.
 void sendFromDialog(const FormDialog::Done &dialog, const std::function<void(const Reply<Fault> &failed)> &send,
                     const Reply<> &look = {});
 // For what follows a change, by the key of its name: it is told that this failed, and the change stays.

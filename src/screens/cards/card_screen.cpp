@@ -3,7 +3,6 @@
 #include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
@@ -53,24 +52,7 @@ Action<CardView> onCard(CardOperation operation, const char *right, Action<CardV
 
 void book(const CardChange &change, const FormDialog::Done &booked)
 {
-    sendOnce([=](const Reply<Fault> &failed) { change(booked, failed); }, booked);
-}
-
-void sendOnce(const std::function<void(const Reply<Fault> &failed)> &order, const FormDialog::Done &sent)
-{
-    auto *login = UserManager::whileLoggedIn();
-    const auto failed = [=](const Fault &fault) {
-        sent.mayHaveChanged();
-        const auto again = [=] {
-            if (!Underway::isUnpaid(fault)) // else the guest shows the next code
-                sendOnce(order, sent);
-        };
-        if (Underway::isOpen(fault) || fault.extendedData.contains("arrived"))
-            tellNotSaved(fault, {login, again});
-        else
-            sent.failed()(fault);
-    };
-    order({login, failed});
+    sendFromDialog(booked, [=](const Reply<Fault> &failed) { change(booked, failed); });
 }
 
 CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)

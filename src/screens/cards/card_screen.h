@@ -27,8 +27,6 @@ struct CardView
 Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action);
 // Sends what a form books, and tells why it didn't get there.
 void book(const CardChange &change, const FormDialog::Done &booked);
-// The same of anything that looks by itself whether the hotel has it.
-void sendOnce(const std::function<void(const Reply<Fault> &failed)> &order, const FormDialog::Done &sent);
 
 // One member's card, what it holds, and what can be done with it. Another card drops the former one at once.
 class CardScreen : public HistroyClient

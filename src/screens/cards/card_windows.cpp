@@ -1,6 +1,7 @@
 #include "screens/cards/card_forms.h"
 
 #include "app/records/list_actions.h"
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -123,12 +124,10 @@ void openAccount(const CardView &view, const Done &done)
         };
         if (*made)
             return pay(**made);
-        sendOnce(
-            [=](const Reply<Fault> &failed) {
-                openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
-                                typed["remark"].toString(), begun, {type, pay}, failed);
-            },
-            opened);
+        sendFromDialog(opened, [=](const Reply<Fault> &failed) {
+            openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
+                            typed["remark"].toString(), begun, {type, pay}, failed);
+        });
     };
     auto *dialog =
         new FormDialog("card_new_accnt", QVariantMap(),

@@ -134,10 +134,8 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Reply<> &saved)
                  now.changeLines(before, entered);
                  if (now.articleReceiptDetails.isEmpty())
                      return void(TheAlert::show(Language::text("no_little_things_no_enter_acc")));
-                 const auto send = [=](const Reply<Fault> &failed) {
-                     ArticleReceiptDto::save(now, begun, done, failed);
-                 };
-                 sendFromDialog(done, send, saved);
+                 sendFromDialog(done,
+                                [=](const Reply<Fault> &failed) { ArticleReceiptDto::save(now, begun, done, failed); });
              };
              savesOnCurrent<ArticleReceiptDto>(find, save)(typed, done);
          },
