@@ -142,8 +142,15 @@ private Q_SLOTS:
         connect(list.grid, &Grid::picked, [&](const QVariant &row) { picked << value(row, "id"); });
         list.show();
         QVERIFY(QTest::qWaitForWindowActive(&list));
+        QLineEdit other(&list);
+        other.show();
         list.grid->setFocus();
         list.search();
+        QTest::keyClick(list.windowHandle(), Qt::Key_Down);
+        other.setFocus(Qt::MouseFocusReason);
+        QTest::keyClick(list.windowHandle(), 'a');
+        QCOMPARE(other.text(), "a");
+        list.grid->setFocus();
         QTest::keyClick(list.windowHandle(), Qt::Key_Down);
         QTest::keyClick(list.windowHandle(), Qt::Key_Return);
         list.search();

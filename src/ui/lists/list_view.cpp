@@ -80,6 +80,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setColumns(table.columns);
     grid->setIdentity(table.identity);
+    grid->installEventFilter(this);
     if (table.severalSelected)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     grid->exportAsked = [this] { exportAll(); };
@@ -152,6 +153,18 @@ void ListView::keyPressEvent(QKeyEvent *event)
         *keys = TypedAhead::pause(grid, *event);
     else
         OCContainer::keyPressEvent(event);
+}
+
+// Whoever clicks elsewhere goes on there.
+bool ListView::eventFilter(QObject *object, QEvent *event)
+{
+    const auto keys = keysForAnswer.lock();
+    if (keys && *keys && event->type() == QEvent::FocusOut &&
+        static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason) {
+        keys->reset();
+        TypedAhead::forget();
+    }
+    return OCContainer::eventFilter(object, event);
 }
 
 void ListView::opened()
