@@ -45,7 +45,11 @@ class CardPaymentsTest : public QObject
         return line;
     }
     // What is looked after in the background takes its turns at the terminal.
-    static bool isBusy(const QString &text) { return text == Language::text("card_terminal_busy"); }
+    static bool isBusy(const QString &text)
+    {
+        return text == Language::text("card_terminal_busy") ||
+               text.endsWith(Language::text("taking_open").section("{0}", 1));
+    }
     // Whether the payment is in the books at once.
     bool take(const CardPayment &payment, const CardEntered &entry = {})
     {

@@ -323,9 +323,11 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
         const bool isPosted = awaited.contains(open.st->creditNo) || (!terminal && open.isSale && isHeld(open));
         if (!accounts.contains(open.accnt()) || isPosted) // with what is sold, or by another program
             continue;
-        const auto held = terminal ? nullptr : hold(open);
-        if (!held)
+        if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
+        const auto held = hold(open);
+        if (!held) // the hotel is hearing of it, or another program asks
+            return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.text()), "XX"});
         const Reply<CardPayment> arrived{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.text()), {}, true});
