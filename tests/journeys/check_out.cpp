@@ -97,8 +97,9 @@ private Q_SLOTS:
         QVERIFY(bill(journey));
         // A colleague gives the rest back, while the bill stands here.
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
-                  "pay from master_base where rmno = '807' and sta = 'I'");
+        hotel.run(
+            "insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
+            "pay from master_base where rmno = '807' and sta = 'I'");
         journey.type("\n\n");
         QVERIFY(journey.shows(journey.text("settle_changed")));
         journey.picture("changed");
