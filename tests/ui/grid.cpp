@@ -1,10 +1,13 @@
 #include "ui/grids/grid.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/layout.h"
 #include "ui/grids/file_export.h"
+#include "ui/panels/opened.h"
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
@@ -321,6 +324,22 @@ private Q_SLOTS:
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
         QTest::keyClick(&grid, Qt::Key_Space);
         QCOMPARE(edited.size(), 1);
+    }
+
+    // Behind the list stands what would undo what was just done.
+    void enterGoesNoFurtherThanAListOfRecords()
+    {
+        OCContainer screen;
+        auto *grid = new Grid({{"name", "name"}});
+        Column{grid, new QPushButton}.attachTo(&screen);
+        const QSignalSpy picked(grid, &Grid::picked);
+        screen.show();
+        QVERIFY(QTest::qWaitForWindowActive(&screen));
+        grid->setFocus();
+        grid->setRows(guests({"a"}));
+        QTest::keyClick(grid, Qt::Key_Return);
+        QVERIFY(grid->hasFocus());
+        QCOMPARE(picked.size(), 0); // nobody has chosen it
     }
 
     void boxesSelectRows()

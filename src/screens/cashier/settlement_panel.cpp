@@ -197,8 +197,10 @@ void SettlementPanel::press()
     };
     payment->confirm(bill.stay, {this, [=, this, asked = balance] {
                                      // A late payment may have changed it meanwhile.
-                                     if (balance == asked)
-                                         ask(take);
+                                     if (balance != asked)
+                                         return;
+                                     payment->focusRest(); // the button, switched off, would hand it on to Cancel
+                                     ask(take);
                                  }});
 }
 

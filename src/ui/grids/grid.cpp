@@ -259,14 +259,14 @@ void Grid::keyPressEvent(QKeyEvent *event)
         selectRow(cell.row());
         return;
     }
+    // Where Enter opens a row it goes nowhere else, also while none is chosen: the next place may be a button.
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal))
+        return pick(cell);
     switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (!isSignalConnected(pickedSignal)) {
-            event->ignore();
-            return;
-        }
-        pick(cell);
+        event->ignore();
         return;
     case Qt::Key_Space:
         for (int column = 0; column < records->columnCount(); ++column)
