@@ -154,8 +154,12 @@ private Q_SLOTS:
         QVERIFY(!sync.asyncCode({}, name, time(3)));
         QVERIFY(!sync.asyncCode({}, "com.ostrel.entity.Nobody", time(9)));
         QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
-        QVERIFY(sync.asyncCode({}, name, time(4)));
+        Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // it never changed before
+        QVERIFY(sync.asyncCode({}, name, time(3)));
         QTRY_COMPARE(codes(), QString("N"));
+        tables = {{name, QVariantList{code(8, "O")}}};
+        QVERIFY(sync.asyncCode({}, name, time(4)));
+        QTRY_COMPARE(codes(), QString("O"));
         QVERIFY(!sync.asyncCode({}, name, time(4)));
     }
 
@@ -172,7 +176,7 @@ private Q_SLOTS:
             return answer(head, body);
         };
         QVERIFY(SyncDBUtil().asyncCode({}, name, time(5)));
-        QTRY_VERIFY(codes() != "N");
+        QTRY_VERIFY(codes() != "O");
         QCOMPARE(codes(), QString("NEW"));
         server.answer = answer;
     }
