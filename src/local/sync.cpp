@@ -116,10 +116,11 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
     return database.transaction([&] {
         database.loadClass(type);
         // A later change may have been answered sooner, or be stored by another program.
-        const bool isLatest = database.execute("UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
-                                               "hotelGroupId = ?3 AND hotelId = ?4 AND coalesce(modifyDatetime, 0) < ?1",
-                                               {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(),
-                                                hotel.hotel.toDouble()}) > 0;
+        const bool isLatest =
+            database.execute(
+                "UPDATE CodeCache SET modifyDatetime = ?1 WHERE entityName = ?2 AND "
+                "hotelGroupId = ?3 AND hotelId = ?4 AND coalesce(modifyDatetime, 0) < ?1",
+                {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(), hotel.hotel.toDouble()}) > 0;
         if (isLatest)
             replaceRows(database, type, rows, [] {});
     });
