@@ -130,6 +130,10 @@ private Q_SLOTS:
         fair = listed().first();
         fair.isAudit = "T";
         begun = fair.modifyDatetime;
+        for (int i = 0; i < 2; ++i) // a question is asked twice
+            trouble(*hotel, "listRatecodeAdjustUnAudit", "cut");
+        const auto unsent = sent(order);
+        QVERIFY(unsent && !Underway::isOpen(*unsent));
         trouble(*hotel, "updateRatecodeAdjustAndSub", "cut");
         QVERIFY(!sent(order));
         QVERIFY(!sent(order));

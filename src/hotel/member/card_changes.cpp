@@ -28,12 +28,12 @@ bool isSame(const QVariant &wanted, const QVariant &found)
 
 QString subjectOf(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
 
-void find(const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed)
+void find(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
 {
     const auto what = toMap(sent.what);
     const CardTrace trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
     const auto look = [=, after = what["after"].toDouble()](const QVariantList &rows) {
-        found(trace.isIn(rows, after) ? std::optional(true) : std::nullopt);
+        found(trace.isIn(rows, after));
     };
     const auto list = [=] {
         FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), look},
@@ -103,11 +103,7 @@ void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) con
                                  {"fields", trace.fields},
                                  {"card", card},
                                  {"after", lastId(rows)}};
-        const auto sendIt = [send = send](const Reply<bool> &sent, const Reply<Fault> &failed) {
-            send({UserManager::whileLoggedIn(), [sent] { sent(true); }}, failed);
-        };
-        SendOnce<bool>{.request = order, .send = sendIt, .find = find}(
-            {UserManager::whileLoggedIn(), [done](bool) { done(); }}, failed);
+        sendOnce(order, send, find, done, failed);
     };
     FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), begin},
                                             failed);
@@ -136,7 +132,7 @@ void CardChange::settlePhone(const QString &card, const Earlier &answer)
     if (!earlier || earlier->isDone)
         return answer.none();
     auto *login = UserManager::whileLoggedIn();
-    const auto look = [=](const std::optional<bool> &found) {
+    const auto look = [=](bool found) {
         if (!found)
             return answer.isOpen(earlier->fault());
         earlier->forget();

@@ -61,12 +61,11 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     const auto list = [=](const Reply<QList<CodeRatecodeDetailAdjustDto>> &listed, const Reply<Fault> &failed) {
         RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, failed);
     };
-    const auto send = [=](const Reply<bool> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         const auto save = [=] {
             const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
                                                     : RatecodeFacadeService::updateRatecodeAdjustAndSub;
-            method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods),
-                   {login, [done] { done(true); }}, failed);
+            method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), done, failed);
         };
         if (adjustment.isAudit == u'F')
             return save();
@@ -80,21 +79,24 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             decided.extendedData = {{"arrived", true}}; // the list is old
             failed(decided);
         };
-        list({login, check}, failed);
+        const auto neverLeft = [failed](Fault fault) {
+            fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
+            failed(fault);
+        };
+        list({login, check}, {login, neverLeft});
     };
-    const auto find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto wanted = toRecord<CodeRatecodeDetailAdjust>(sent.what);
         const auto look = [=, since = sent.atHotel()](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            const bool isThere = std::ranges::any_of(known, [&](const auto &other) {
+            found(std::ranges::any_of(known, [&](const auto &other) {
                 const bool isIt = wanted.isNew() ? other.createDatetime >= since
                                                  : other.id == wanted.id && other.isAudit == wanted.isAudit;
                 return isIt && wishOf(other) == wishOf(wanted);
-            });
-            found(isThere ? std::optional(true) : std::nullopt);
+            }));
         };
         list({login, look}, failed);
     };
-    SendOnce<bool>{.request = order, .send = send, .find = find}({login, [saved](bool) { saved(); }}, failed);
+    sendOnce(order, send, find, saved, failed);
 }
 
 bool canBeAdjusted(const QVariant &ratecode)
