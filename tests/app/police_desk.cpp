@@ -10,6 +10,7 @@
 #include "local/store/kept.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
+#include "other_program.h"
 #include "practice_devices.h"
 #include "practice_hotel.h"
 #include "remote/http.h"
@@ -109,8 +110,16 @@ private Q_SLOTS:
         logIn(8);
         QTest::qWait(300);
         QCOMPARE(devices.received, QStringList());
+        // Another program was about to send it, and ends.
+        OtherProgram other;
+        other.take("police/machine");
+        const auto usual = std::exchange(PoliceReports::retryAfter, std::chrono::milliseconds(50));
         logIn(9);
+        QTest::qWait(200);
+        QCOMPARE(devices.received, QStringList());
+        other.end();
         QTRY_COMPARE(devices.received.size(), 1);
+        PoliceReports::retryAfter = usual;
     }
 
     void theServerHearsOfThemLater()

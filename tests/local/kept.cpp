@@ -3,11 +3,10 @@
 #include "base/reply.h"
 #include "local/store/database.h"
 #include "local/store/storage.h"
+#include "other_program.h"
 
 #include <QTemporaryDir>
 #include <QTest>
-#include <signal.h>
-#include <sys/wait.h>
 
 class TestKept : public QObject
 {
@@ -46,31 +45,22 @@ private Q_SLOTS:
         QCOMPARE(Kept::all("ann"), QVariantList{"third"});
     }
 
-    // Another program is one that sleeps here.
     void oneAtATime()
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
-        const auto other = ::fork();
-        if (!other) {
-            ::alarm(60);
-            ::pause();
-        }
-        const auto give = [](qint64 program) {
-            Database::of("Kept.db").execute("UPDATE KeptWork SET program = ?", {program});
-        };
+        OtherProgram other;
         Kept::keep("ann", "1", "first");
         auto held = Kept::hold("ann", "1");
         QVERIFY(held && !Kept::hold("ann", "1"));
         Kept::keep("ann", "1", "second");
         QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
         held.reset();
-        give(other);
+        other.take("ann");
         QVERIFY(Kept::isHeld("ann", "1") && !Kept::hold("ann", "1"));
-        ::kill(other, SIGKILL);
-        ::waitpid(other, nullptr, 0);
+        other.end();
         QVERIFY(Kept::hold("ann", "1"));
-        give(1); // something else runs under that number
+        Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // something else runs under that number
         QVERIFY(!Kept::isHeld("ann", "1"));
     }
 

@@ -1,4 +1,5 @@
 #include "open_hotel.h"
+#include "other_program.h"
 #include "practice_devices.h"
 
 #include "base/text/language.h"
@@ -19,8 +20,6 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
-#include <signal.h>
-#include <sys/wait.h>
 
 // From the card terminal to the folio, whatever breaks off on the way.
 class CardPaymentsTest : public QObject
@@ -492,20 +491,14 @@ private Q_SLOTS:
         QCOMPARE(settled.size(), 0);
         later.stop();
 
-        const auto other = ::fork();
-        if (!other) {
-            ::alarm(60);
-            ::pause();
-        }
+        OtherProgram other;
         trouble(*hotel, "saveAccount");
         QVERIFY(!take(45));
-        Database::of("Kept.db").execute("UPDATE KeptWork SET program = ? WHERE owner LIKE 'card payments%'",
-                                        {qint64(other)});
+        other.take("card payments");
         CardPayments::desk()->goOn();
         QTest::qWait(200);
         QCOMPARE(paid(), 0.);
-        ::kill(other, SIGKILL);
-        ::waitpid(other, nullptr, 0);
+        other.end();
         QTRY_COMPARE(paid(), 45.);
     }
 

@@ -11,6 +11,8 @@
 #include "local/options.h"
 #include "local/store/kept.h"
 
+#include <QTimer>
+
 namespace {
 
 void fillEmpty(QString &field, const QString &standard)
@@ -124,6 +126,19 @@ QString waitingReports(const char *way) { return keptHere(QByteArray("police/") 
 
 void forgetReport(const PoliceReport &report) { forgetWaiting(waitingReports("machine"), report); }
 
+static void resumeReport(const QString &owner, const QString &key)
+{
+    const auto report = Kept::get(owner, key);
+    if (!report.isValid() || owner != waitingReports("machine"))
+        return;
+    if (Kept::isHeld(owner, key)) // another program sends it, unless it ends before
+        return QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(),
+                                  [=] { resumeReport(owner, key); });
+    sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
+                     value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
+                     value(report, "updateServer").toBool());
+}
+
 void resumeReports()
 {
     PoliceReports::queue()->clear();
@@ -132,10 +147,7 @@ void resumeReports()
     auto keys = waiting.keys();
     std::ranges::sort(keys, {}, [&](const QString &key) { return waiting[key]; });
     for (const auto &key : keys)
-        if (const auto report = Kept::get(owner, key); !Kept::isHeld(owner, key)) // another program sends it
-            sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
-                             value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
-                             value(report, "updateServer").toBool());
+        resumeReport(owner, key);
 }
 
 GuestFault faultOf(const FMasterDto &stay, GuestNeeds needs)
