@@ -108,6 +108,9 @@ private Q_SLOTS:
                                                 }};
             openCardAccount(card, "MON", "Dining", "", begun, told, failed);
         };
+        trouble(*hotel, "addAccountByType"); // the hotel has none, and what was typed stands for the next try
+        const auto why = sent(order);
+        QVERIFY(why && Underway::isRefused(*why));
         trouble(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!sent(order));

@@ -71,10 +71,11 @@ private:
                                return failed(fault);
                            }
                            sent.unanswered(fault);
-                           // Where the server itself failed nothing is on its way any more.
+                           // Where the server itself failed nothing is on its way any more: what it doesn't have now
+                           // it never got.
                            const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
                            const auto now = Underway::of(sent.subject).value_or(sent);
-                           look(now, found, hasEnded ? fault : now.fault(), failed,
+                           look(now, found, hasEnded ? Underway::missing(fault) : now.fault(), failed,
                                 {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});
                        }});
     }

@@ -79,7 +79,13 @@ void Underway::close() const
 bool Underway::isRefused(const Fault &fault)
 {
     return fault.kind == Fault::Refused || fault.kind == Fault::Business ||
-           fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
+           fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.extendedData.contains("missing");
+}
+
+Fault Underway::missing(Fault fault)
+{
+    fault.extendedData["missing"] = true;
+    return fault;
 }
 
 QDateTime Underway::atHotel() const { return DateUtils::atServer(sentAt).addSecs(-10); }

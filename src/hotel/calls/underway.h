@@ -57,6 +57,8 @@ struct Underway : Record
     static Fault together(const QList<Fault> &faults);
     // What the hotel has refused, or never got.
     static bool isRefused(const Fault &fault);
+    // It was looked for, and isn't there.
+    static Fault missing(Fault fault);
 };
 
 // The moment of a posting, by the hotel's clock: two of a kind are told apart by it.
