@@ -39,6 +39,8 @@ public:
     explicit OnBehalf(Reply<Fault> failed);
     ~OnBehalf();
     Q_DISABLE_COPY(OnBehalf)
+    // For what goes on after a question.
+    static Reply<Fault> current();
 
 private:
     const Reply<Fault> outer;

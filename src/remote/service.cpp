@@ -274,6 +274,7 @@ OnBehalf::OnBehalf(Reply<Fault> failed)
 {}
 
 OnBehalf::~OnBehalf() { onBehalf = outer; }
+Reply<Fault> OnBehalf::current() { return onBehalf; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,

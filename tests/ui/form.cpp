@@ -336,6 +336,32 @@ private Q_SLOTS:
         FieldTable(&window, {{"masterGuest.nme", "name", new QLineEdit}}).show(FMasterDto());
     }
 
+    void whatAColleagueChangedIsKeptOrAskedAbout()
+    {
+        QWidget window;
+        auto *name = new QLineEdit;
+        FieldTable fields(&window, {{"name", "name", name}, {"count", "count", new CusNumericStepper}});
+        Column{fields.form()}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        fields.show(QVariantMap{{"name", "Li"}, {"count", 2}});
+        name->setText("Lee");
+        QVariantMap saved;
+        const auto save = [&](const QVariantMap &now) { saved = now; };
+        fields.takeOn(QVariantMap{{"name", "Li"}, {"count", 3}}, save);
+        QCOMPARE(std::exchange(saved, {}), QVariantMap({{"name", "Lee"}, {"count", 3}}));
+
+        fields.takeOn(QVariantMap{{"name", "Lin"}, {"count", 3}}, save);
+        auto *question = window.findChild<TheAlert *>();
+        QVERIFY(question && saved.isEmpty());
+        QTRY_VERIFY(!question->visibleRegion().isEmpty());
+        QTest::qWait(50);
+        for (auto *button : question->findChildren<QPushButton *>())
+            if (button->text() == Language::text("yesLabel"))
+                button->click();
+        QCOMPARE(saved, QVariantMap({{"name", "Lee"}, {"count", 3}}));
+    }
+
     void saveWaitsForTheList()
     {
         QWidget window;

@@ -19,7 +19,7 @@ Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Reply<
 }
 
 // For the dialog of a record, which is found once more before it is saved: what a colleague has changed since it was
-// opened stays.
+// opened stays, or the user is asked.
 template <class T>
 std::function<void(const T &typed, const FormDialog::Done &saved)>
 savesOnCurrent(std::function<void(const T &typed, const Reply<std::optional<T>> &now)> find,
@@ -28,11 +28,7 @@ savesOnCurrent(std::function<void(const T &typed, const Reply<std::optional<T>> 
     return [=](const T &typed, const FormDialog::Done &saved) {
         if (typed.isNew())
             return save(typed, saved);
-        find(typed, thenWith<T>(
-                        [=](T now) {
-                            saved.take(now);
-                            save(now, saved);
-                        },
-                        saved));
+        const auto take = [=](const T &now) { saved.takeOn(now, [=](const T &record) { save(record, saved); }); };
+        find(typed, thenWith<T>(take, saved));
     };
 }

@@ -1,5 +1,6 @@
 #include "screens/cards/card_forms.h"
 
+#include "app/records/current_record.h"
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -267,24 +268,22 @@ void reverse(const CardView &view, const Done &done)
 // Beyond what was paid in.
 void changeLimit(const CardView &view, const Done &done)
 {
-    const auto field = view.account.limitOf(view.card.cardBase);
-    const auto edit = [=](const std::optional<CardAccountMaster> &account) {
-        if (!account)
-            return;
+    const bool isCharge = view.account.limitOf(view.card.cardBase) == &CardAccountMaster::chargeLimit;
+    const auto find = [](const CardAccountMaster &account, const auto &now) {
+        CardFacadeService::findCardAccountMasterById(account.id.toString(), now);
+    };
+    const auto edit = [=](const CardAccountMaster &account) {
         auto *limit = new NumericTextinput;
         const auto isRight = [limit](const QVariant &) {
             return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
-        (new FormDialog("credit_label", QVariantMap{{"limit", ((*account).*field).toDouble()}},
-                        {view.field(), {"limit", "credit_label", limit, FieldRules{.check = isRight}}},
-                        [=](const QVariantMap &, const FormDialog::Done &saved) {
-                            auto changed = *account;
-                            changed.*field = limit->value();
-                            CardFacadeService::updateCardAccountMaster(changed, saved);
-                        }))
+        (new FormDialog(
+             "credit_label", account,
+             {view.field(), {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = isRight}}},
+             savesOnCurrent<CardAccountMaster>(find, CardFacadeService::updateCardAccountMaster)))
             ->open(done);
     };
-    CardFacadeService::findCardAccountMasterById(accountOf(view), {login(), edit});
+    find(view.account, thenWith<CardAccountMaster>(edit, done));
 }
 
 void enterPoints(const CardView &view, const Done &done, bool adjusts)

@@ -1,5 +1,6 @@
 #include "screens/commissions/cms_code_client.h"
 
+#include "app/records/current_record.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "screens/commissions/commission_texts.h"
@@ -32,19 +33,14 @@ QVariant valueOf(const QVariant &row)
                                                     : Money(rule.rate.orZero()).toString();
 }
 
-// What was typed, on the record as the hotel has it by now.
+// The one of the same id.
 template <class T>
-T onLatest(const QList<T> &stored, const T &before, const T &typed)
+Reply<QList<T>> among(const T &known, const Reply<std::optional<T>> &now)
 {
-    const auto now = std::ranges::find(stored, typed.id, &T::id);
-    if (typed.isNew() || now == stored.end())
-        return typed;
-    auto record = QVariant::fromValue(*now);
-    const auto was = toMap(QVariant::fromValue(before)), is = toMap(QVariant::fromValue(typed));
-    for (auto field = is.begin(); field != is.end(); ++field)
-        if (*field != was[field.key()])
-            setValue(record, field.key().toLatin1(), *field);
-    return record.template value<T>();
+    return {UserManager::whileLoggedIn(), [=](const QList<T> &stored) {
+                const auto found = std::ranges::find(stored, known.id, &T::id);
+                now(found == stored.end() ? std::nullopt : std::optional(*found));
+            }};
 }
 
 // Asked before what is selected is deleted.
@@ -148,17 +144,17 @@ void CmsCodeCient::edit(const CodeCms &code, const Done &done)
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
-        [this, code](CodeCms typed, const FormDialog::Done &saved) {
-            for (auto *mark : {&typed.rmtypeMode, &typed.isNego, &typed.isHalt})
-                if (*mark != u"T")
-                    *mark = "F";
-            const Reply<CodeCms> done{this, [this, saved](const CodeCms &stored) {
-                                          savedKey = stored.id.toString();
-                                          saved();
-                                      }};
-            const auto save = [=](const QList<CodeCms> &now) { saveOrUpdateCodeCms(onLatest(now, code, typed), done); };
-            listCodeCms(CodeCms::any(), {this, save});
-        },
+        savesOnCurrent<CodeCms>(
+            [](const CodeCms &typed, const auto &now) { listCodeCms(CodeCms::any(), among(typed, now)); },
+            [this](CodeCms now, const FormDialog::Done &saved) {
+                for (auto *mark : {&now.rmtypeMode, &now.isNego, &now.isHalt})
+                    if (*mark != u"T")
+                        *mark = "F";
+                saveOrUpdateCodeCms(now, {this, [this, saved](const CodeCms &stored) {
+                                              savedKey = stored.id.toString();
+                                              saved();
+                                          }});
+            }),
         2);
     dialog->fields->lock("saved", !code.isNew());
     dialog->open(done);
@@ -202,23 +198,25 @@ void CmsCodeCient::editRule(const CodeCmsDetail &rule, const Done &done)
     const auto code = value(codes->grid->selectedItem(), "code").toString();
     auto *dialog = new FormDialog(
         "commission_rule_edit", rule, fields,
-        [code, rule](CodeCmsDetail typed, const FormDialog::Done &saved) {
-            if (typed.isNew())
-                typed.id = Num();
-            if (typed.cmscode.isEmpty())
-                typed.cmscode = code;
-            if (typed.rmrateMode == CommissionRule::BeyondBase)
-                typed.rate = typed.baseRmrate.toDouble();
-            const auto put = [=](const QList<CodeCmsDetail> &now) {
-                saveOrUpdateCodeCmsDetail(onLatest(now, rule, typed), saved,
-                                          tellFailure("cm_save_detail_failure", saved));
-            };
-            const auto save = [=] { listCodeCmsDetailByCode(typed.cmscode, {UserManager::whileLoggedIn(), put}); };
-            if (typed.rate.orZero() == 0)
-                TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), save});
-            else
-                save();
-        },
+        savesOnCurrent<CodeCmsDetail>(
+            [](const CodeCmsDetail &typed, const auto &now) {
+                listCodeCmsDetailByCode(typed.cmscode, among(typed, now));
+            },
+            [code](CodeCmsDetail now, const FormDialog::Done &saved) {
+                if (now.isNew())
+                    now.id = Num();
+                if (now.cmscode.isEmpty())
+                    now.cmscode = code;
+                if (now.rmrateMode == CommissionRule::BeyondBase)
+                    now.rate = now.baseRmrate.toDouble();
+                const auto save = [=] {
+                    saveOrUpdateCodeCmsDetail(now, saved, tellFailure("cm_save_detail_failure", saved));
+                };
+                if (now.rate.orZero() == 0)
+                    TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), save});
+                else
+                    save();
+            }),
         2);
     tell();
     dialog->open(done);

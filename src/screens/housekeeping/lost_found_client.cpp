@@ -3,7 +3,6 @@
 #include "app/records/record_form.h"
 #include "base/columns.h"
 #include "base/date_utils.h"
-#include "base/follow.h"
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest.h"
 #include "hotel/guest/guest_service.h"
@@ -82,19 +81,14 @@ void offerReceipt(Num id)
                                                          }});
 }
 
-// What was typed; the rest stays as colleagues have left it meanwhile.
 template <class T>
-void store(const char *list, const T &typed, const T &before, const typename RecordForm<T>::Answer &saved,
+void store(const char *list, FieldTable *fields, const T &typed, const typename RecordForm<T>::Answer &saved,
            const std::function<void(Num id)> &then = {})
 {
     if (typed.isNew())
         return saveLostAndFoundDto(LostAndFoundDto::of(typed), saved);
     auto *login = UserManager::whileLoggedIn();
-    const auto change = [=](const Container &page) {
-        if (page.results.isEmpty())
-            return void(TheAlert::show(Language::text("record_gone")));
-        auto now = typed;
-        follow(now, before, T::ofRow(byFieldName(page.results.first())));
+    const auto save = [=](const T &now) {
         const auto stored = [=](Num id) {
             saved(now);
             if (then)
@@ -106,6 +100,12 @@ void store(const char *list, const T &typed, const T &before, const typename Rec
             updateLostAndFoundDto(LostAndFoundDto::of(now), {login, [=](const std::optional<LostAndFoundDto> &kept) {
                                                                  stored(kept && kept->swreg ? kept->swreg->id : now.id);
                                                              }});
+    };
+    const auto change = [=](const Container &page) {
+        if (page.results.isEmpty())
+            TheAlert::show(Language::text("record_gone"));
+        else
+            fields->takeOn(T::ofRow(byFieldName(page.results.first())), save);
     };
     LostAndFoundFacadeService::listBySyslistMeta({}, list, 1, 1, sqlText(u"id = ?", {typed.id.toDouble()}),
                                                  {login, change});
@@ -137,8 +137,8 @@ public:
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundReg>()},
                         .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundReg::ofRow(row)); },
-                        .save = [list](const LostFoundReg &typed, const LostFoundReg &before,
-                                       const Form::Answer &saved) { store(list, typed, before, saved, offerReceipt); }})
+                        .save = [this, list](auto &typed, auto &,
+                                             auto &saved) { store(list, fields, typed, saved, offerReceipt); }})
     {
         fields = form->fields;
         putSearchAbove();
@@ -179,8 +179,7 @@ public:
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundRep>()},
                         .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundRep::ofRow(row)); },
-                        .save = [list](const LostFoundRep &typed, const LostFoundRep &before,
-                                       const Form::Answer &saved) { store(list, typed, before, saved); }})
+                        .save = [this, list](auto &typed, auto &, auto &saved) { store(list, fields, typed, saved); }})
     {
         fields = form->fields;
         putSearchAbove();

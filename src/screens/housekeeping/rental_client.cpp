@@ -176,9 +176,7 @@ private:
                     return store(typed, saved);
                 // What a colleague has changed since stays.
                 const auto change = [=](const QVariant &row) {
-                    auto thing = thingOf(row);
-                    saved.take(thing);
-                    store(thing, saved);
+                    saved.takeOn(thingOf(row), [=](const QVariantMap &thing) { store(thing, saved); });
                 };
                 const auto found = thenWith<QVariant>(change, saved);
                 table.source({.condition = sqlText(QString(table.one), {id}), .page = 1, .size = 1},

@@ -129,9 +129,9 @@ void AccountForm::save(const ArAccountDto &typed, const ArAccountDto &before, co
     const auto change = [=, this](const QList<ArAccountDto> &found) {
         if (found.isEmpty())
             return void(TheAlert::show(Language::text("find_fault_data_exists")));
-        auto now = found.first();
-        fields->take(now);
-        ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now), now.name, saved);
+        fields->takeOn(found.first(), [=](const ArAccountDto &now) {
+            ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now), now.name, saved);
+        });
     };
     if (!typed.isNew())
         return ArAccountFacade::findArByArid(typed.id, "0", {this, change});

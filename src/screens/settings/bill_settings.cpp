@@ -73,9 +73,8 @@ void editPrinters(const BillPrinter &bill, const Done &done)
                            // What a colleague has changed since stays.
                            const auto found = thenWith<BillPrinter>(
                                [saved](const BillPrinter &before) {
-                                   auto now = before;
-                                   saved.take(now);
-                                   savePrinters(now, before, saved);
+                                   saved.takeOn(before,
+                                                [=](const BillPrinter &now) { savePrinters(now, before, saved); });
                                },
                                saved);
                            FCommonFacadeService::listBySyslistMeta(

@@ -260,10 +260,7 @@ AuthClient::AuthClient(const Fields &inputs)
                    };
                    if (before.isNew())
                        return store(typed);
-                   readAgain(before, [=, this](UserEntry now) {
-                       form->fields->take(now);
-                       store(now);
-                   });
+                   readAgain(before, [=, this](const UserEntry &now) { form->fields->takeOn(now, store); });
                }},
           1)
     , inputs(inputs)

@@ -3,10 +3,13 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/reply.h"
+#include "base/rows.h"
 #include "hotel/staff/session.h"
+#include "remote/background.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/edit_mask_input.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -416,6 +419,35 @@ bool FieldTable::takeRow(QVariant &record, bool all)
             changed |= setValue(record, row.name, now);
     }
     return changed;
+}
+
+void FieldTable::askOver(const QVariant &record, const Reply<> &take) const
+{
+    QString others, caption;
+    for (const auto &row : rows) {
+        const auto *box = qobject_cast<const QAbstractButton *>(row.control);
+        if (row.caption || box)
+            caption = row.caption ? captionText(row.caption) : box->text();
+        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || row.isOut())
+            continue;
+        const auto stored = ::value(record, row.name), mine = typed(row.control);
+        if (mine == row.shown || stored == row.stored || asShown(row.control, stored) == mine)
+            continue;
+        others += u'\n' + caption;
+        if (!box)
+            others += QStringLiteral(": ") + (stored.typeId() == QMetaType::QDateTime
+                                                  ? stored.toDateTime().toString("yyyy-MM-dd HH:mm")
+                                                  : plainText(stored));
+    }
+    if (others.isEmpty())
+        return take();
+    const auto answered = [take, action = OnBehalf::current()](TheAlert::Button pressed) {
+        const OnBehalf goesOn(action);
+        if (pressed == TheAlert::YES)
+            take();
+    };
+    TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), others), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO, nullptr, {this, answered}, {.isRisky = true});
 }
 
 void FieldTable::report(Row &row)

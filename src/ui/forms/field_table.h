@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/record.h"
+#include "base/reply.h"
 #include "ui/forms/layout.h"
 
 #include <QVariant>
@@ -140,6 +141,18 @@ public:
             record = row.template value<T>();
     }
 
+    // What was typed, on the record as the hotel has it by now. Where somebody has changed the same since it was shown,
+    // the user is asked first.
+    template <class T>
+    void takeOn(const T &now, const std::function<void(const std::type_identity_t<T> &)> &save)
+    {
+        askOver(QVariant::fromValue(now), {this, [=, this] {
+                                               auto record = now;
+                                               take(record);
+                                               save(record);
+                                           }});
+    }
+
     // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
     template <class T>
     void follow(const T &record)
@@ -197,6 +210,7 @@ private:
     void showRow(const QVariant &record, bool onlyChanges = false);
     void showField(Row &row, const QVariant &record, bool onlyChanges);
     bool takeRow(QVariant &record, bool all = false);
+    void askOver(const QVariant &now, const Reply<> &take) const;
     void report(Row &row);
     QString faultOf(const Row &row) const;
     void limitRanges();

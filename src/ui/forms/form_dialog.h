@@ -31,10 +31,10 @@ public:
         void operator()() const { end(true); }
         // What was typed, on the record as the hotel has it by now.
         template <class T>
-        void take(T &now) const
+        void takeOn(const T &now, const std::function<void(const std::type_identity_t<T> &)> &save) const
         {
             if (dialog)
-                dialog->fields->take(now);
+                dialog->fields->takeOn(now, save);
         }
         // What stands behind the dialog may be old by now: the caller hears of it also when the dialog is given up.
         void mayHaveChanged() const
