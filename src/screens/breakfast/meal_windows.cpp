@@ -12,11 +12,11 @@
 
 namespace {
 
-// Exactly one of the two hears of a dialog.
-void openFor(FormDialog *dialog, const Reply<> &givenUp)
+// Where nobody knows whether the hotel has it, the last one looks.
+void openFor(FormDialog *dialog, const Reply<> &givenUp, const Reply<> &look = {})
 {
     QObject::connect(dialog, &FormDialog::givenUp, UserManager::whileLoggedIn(), [givenUp] { givenUp(); });
-    dialog->open();
+    dialog->open(look);
 }
 
 } // namespace
@@ -24,6 +24,11 @@ void openFor(FormDialog *dialog, const Reply<> &givenUp)
 void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, const Reply<> &givenUp)
 {
     auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransaction(); });
+    auto *login = UserManager::whileLoggedIn();
+    const auto take = [=](const std::optional<PosBfStation> &stored) {
+        stored && !stored->taCode.isEmpty() ? saved(*stored) : givenUp();
+    };
+    const auto look = [=] { PosInterfaceQuellanFacadeService::bfStationget({login, take}); };
     openFor(new FormDialog(
                 "vuz_change_operatingpoint", station,
                 {{"taCode", "article_fee_code", charge,
@@ -32,20 +37,20 @@ void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, 
                  {"descript", "descript", new QLineEdit},
                  {"isSound", "meal_sound",
                   new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
-                [charge, saved](PosBfStation typed, const FormDialog::Done &done) {
+                [=](PosBfStation typed, const FormDialog::Done &done) {
                     const auto code = charge->selectedItem<CodeTransaction>();
                     typed.taDescript = code.descript;
                     typed.taDescriptEn = code.descriptEn;
                     typed.mac = UserManager::getWorkStationMac();
                     PosInterfaceQuellanFacadeService::bfStationSave(typed,
-                                                                    {UserManager::whileLoggedIn(),
+                                                                    {login,
                                                                      [=](const std::optional<PosBfStation> &stored) {
                                                                          done.unchanged();
                                                                          saved(stored.value_or(typed));
                                                                      }},
                                                                     done.failed());
                 }),
-            givenUp);
+            givenUp, {login, look});
 }
 
 void choosePortions(const MealCheck &check, const Reply<QList<MealPortions>> &chosen, const Reply<> &givenUp)

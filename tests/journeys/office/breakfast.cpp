@@ -22,7 +22,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(say("more")) && journey.click(say("dax_packages_blend")));
         QVERIFY(journey.shows(say("meal_category")));
         journey.type("2000\t");
-        QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")));
+        journey.tellHotel("trouble?call=bfStationSave&kind=cut"); // the station is there, and nobody heard of it
+        QVERIFY(journey.click(say("okLabel")) && journey.click(say("underway_look")));
+        QVERIFY(journey.hides(say("okLabel")));
 
         QVERIFY(journey.click(say("vuz_cycle_readcard")) && journey.shows(say("meal_card_wanted") + "  空白卡"));
         QVERIFY(journey.tellDevice("206", "card,0202,,,1,C1"));
