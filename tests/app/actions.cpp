@@ -196,9 +196,12 @@ private Q_SLOTS:
             ++paid;
             done();
         };
-        auto *bar =
-            new ActionBar(new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); }));
-        Column{bar}.attachTo(&window);
+        auto *actions = new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); });
+        auto *bar = new ActionBar(actions);
+        auto *grid = new Grid({{"code", "code", 90}});
+        actions->follow(grid, "Pay");
+        grid->setRows(QVariantList{QVariantMap{{"code", "A"}}, QVariantMap{{"code", "B"}}});
+        Column{bar, grid}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *button = bar->findChild<QPushButton *>();
@@ -209,6 +212,23 @@ private Q_SLOTS:
         TypedAhead::breath = {};
         QTest::keyClick(button, Qt::Key_Return);
         QCOMPARE(paid, 2);
+
+        // One that was pressed before, and had to wait for the hotel.
+        TypedAhead::breath = std::chrono::milliseconds(10);
+        auto slow = TypedAhead::pause();
+        QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_Return, QString("\r"), Qt::NoModifier);
+        actions->run("Pay");
+        QTest::qWait(20);
+        slow.reset();
+        QTest::qWait(20);
+        QCOMPARE(paid, 3);
+
+        TypedAhead::breath = std::chrono::hours(1);
+        grid->setFocus();
+        grid->selectRow(0);
+        for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
+            QTest::keyClick(grid, key);
+        QCOMPARE(paid, 5);
     }
 
     void formsOpenInTheirTile()

@@ -5,6 +5,10 @@ void ActionList::follow(Grid *grid, const char *picked)
     connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
     if (picked)
         connect(grid, &Grid::picked, this, [this, picked] { run(picked); });
+    connect(this, &ActionList::done, grid, [grid] {
+        if (auto *place = grid->hasFocus() ? OCContainer::around(grid) : nullptr)
+            place->restOn(grid);
+    });
 }
 
 void ActionList::follow(ListView *list, const char *picked)

@@ -88,7 +88,7 @@ ArAccountClient::ArAccountClient()
     connect(dg, &Grid::rowsSelected, this, &ArAccountClient::choose);
     connect(actions, &ActionList::done, this, [this] {
         refresh();
-        dg->setFocus(Qt::OtherFocusReason); // a late key presses nothing there
+        OCContainer::around(dg)->restOn(dg); // a late key presses nothing there
     });
     auto *views = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(views);

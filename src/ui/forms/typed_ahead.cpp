@@ -78,6 +78,8 @@ public:
         return !waiting.empty() || isPaused();
     }
 
+    qint64 waited() const { return isPressing ? clock.elapsed() - pressedAt : 0; }
+
     void refuse(const QString &why)
     {
         forget();
@@ -443,6 +445,8 @@ std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first) 
 void TypedAhead::inTurn(std::function<void()> act) { keys().inTurn(std::move(act)); }
 
 bool TypedAhead::waits() { return keys().mustWait(); }
+
+std::chrono::milliseconds TypedAhead::waited() { return std::chrono::milliseconds(keys().waited()); }
 
 void TypedAhead::forget(QWidget *refused)
 {

@@ -25,6 +25,8 @@ void start();
 // What comes another way, such as a document that is laid down, has its turn among them.
 void inTurn(std::function<void()> act);
 bool waits();
+// How long ago the key was pressed that is at work now.
+std::chrono::milliseconds waited();
 
 // What they waited for doesn't come or was refused, and elsewhere they would do something else. An amount that was
 // refused takes nothing of what is still being typed behind it either.

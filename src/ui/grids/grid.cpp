@@ -3,6 +3,7 @@
 #include "base/reply.h"
 #include "ui/grids/file_export.h"
 #include "ui/grids/grid_cells.h"
+#include "ui/panels/opened.h"
 #include "ui/theme/message_link.h"
 #include "ui/theme/texts.h"
 
@@ -220,6 +221,7 @@ bool Grid::press(const QModelIndex &cell)
 
 void Grid::mousePressEvent(QMouseEvent *event)
 {
+    OCContainer::endRest(this);
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCells *>(itemDelegate());
     if (event->button() == Qt::LeftButton && cell.isValid()) {
@@ -252,6 +254,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto cell = currentIndex();
     const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    if (isArrow)
+        OCContainer::endRest(this);
     // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
     // only go there.
     if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
@@ -262,7 +266,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     // Where Enter opens a row it goes nowhere else, also while none is chosen: the next place may be a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal))
-        return pick(cell);
+        return OCContainer::isSecondEnter(this) ? void() : pick(cell);
     switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:

@@ -160,6 +160,20 @@ void OCContainer::restOn(QWidget *place)
     restingFor.start();
 }
 
+bool OCContainer::isSecondEnter(const QWidget *place)
+{
+    for (const auto *form = around(place); form; form = around(form))
+        if (form->resting == place)
+            return form->restingFor.elapsed() - TypedAhead::waited().count() < TypedAhead::breath.count();
+    return false;
+}
+
+void OCContainer::endRest(const QWidget *place)
+{
+    if (auto *form = around(place))
+        form->endRest();
+}
+
 bool OCContainer::focusNextPrevChild(bool next)
 {
     endRest();
@@ -181,7 +195,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (hasFocus() && rests)
         return;
     auto *focused = focusWidget();
-    if (focused && focused == resting && restingFor.elapsed() < TypedAhead::breath.count())
+    if (focused && isSecondEnter(focused))
         return;
     if (focused != KeyTarget::get() || actsOnEnter(focused))
         return;

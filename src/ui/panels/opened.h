@@ -36,8 +36,11 @@ public:
     // Where the keyboard stays when an action has ended and its button is gone or off. The next Enter may be on its
     // way: from here none presses anything, and Tab goes on.
     void rest();
-    // The same on one of its buttons or fields, for as long as a second Enter may follow the first. Tab ends it.
+    // The same on one of its buttons, fields or lists, for as long as a second Enter may follow the first. Tab ends it,
+    // and whoever goes to another row of a list.
     void restOn(QWidget *place);
+    static bool isSecondEnter(const QWidget *place);
+    static void endRest(const QWidget *place);
     static OCContainer *around(const QWidget *widget);
 
 Q_SIGNALS:
