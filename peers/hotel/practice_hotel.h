@@ -83,6 +83,9 @@ double post(Call &call, QVariantMap line);
 std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value);
 // Takes what a payment by a member's card comes to from that card; the opposite payment brings it back.
 void payFromCard(Call &call, const QVariantMap &payment);
+// Points onto a member's card, or off it as long as there are any.
+void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
+                QVariantMap entry = {});
 // Refuses an amount that isn't there to be held on a member's card.
 void demandOnCard(Call &call, const QVariant &card, double amount);
 // Whether something can be posted to a receivable account; refuses otherwise.

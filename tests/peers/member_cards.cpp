@@ -3,6 +3,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/housekeeping/meal_check.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
 #include "hotel/stay/stay_service.h"
@@ -129,6 +130,10 @@ private Q_SLOTS:
                                        {stay->masterBase.innerCardId.toId()}),
                      1);
         }
+        trouble(*hotel, "packagePointExchange", "cut");
+        QVERIFY(
+            !sent([](const Reply<> &done, const Reply<Fault> &failed) { payMeal("201", "V80001", 20, done, failed); }));
+        QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
     // The hotel failed, and when it works again it has no payment: the guest may still have paid.

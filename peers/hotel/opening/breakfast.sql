@@ -14,4 +14,3 @@ create table self_service(id integer primary key, type text, sta text default 'I
 insert into self_service(type, master_id, biz_date, modify_datetime)
 select iif(m.sta = 'R', 'CHECK_IN', 'CHECK_OUT'), m.id, d.biz_date, datetime('now', 'localtime') from master_base m, business_day d
 where m.rmno <> '' and (m.sta = 'R' or m.rmno = '301') order by m.sta desc, m.rmno;
-create table points_eaten(id integer primary key, card_no text, points numeric, rmno text);

@@ -5,6 +5,8 @@
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/breakfast_service.h"
+#include "hotel/member/card_changes.h"
+#include "hotel/member/card_service.h"
 #include "local/language_util.h"
 #include "local/options.h"
 
@@ -65,32 +67,21 @@ Underway request(const QString &subject, const QString &text, const QVariant &wh
     return request;
 }
 
-// The hotel answers both with nothing but that it went well.
-Reply<> asTrue(const Reply<bool> &done)
-{
-    return {UserManager::whileLoggedIn(), [done] { done(true); }};
-}
-
-Reply<bool> anyway(const Reply<> &done)
-{
-    return {UserManager::whileLoggedIn(), [done](bool) { done(); }};
-}
-
-using Found = Reply<std::optional<bool>>;
-
 QString subjectOf(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
 
-void sendMeal(const SendOnce<bool> &meal, const Reply<> &done, const Reply<Fault> &failed)
+// Who was told to ask again does so with the same.
+void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &failed)> &order, const Reply<> &done,
+              const Reply<Fault> &failed)
 {
-    meal(anyway(done), {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                            if (fault.extendedData.contains("arrived"))
-                                return done();
-                            if (!Underway::mayResend(fault))
-                                return failed(fault);
-                            for (const auto &sent : Underway::of(fault))
-                                sent.forget();
-                            meal(anyway(done), failed);
-                        }});
+    order(done, {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                     if (fault.extendedData.contains("arrived"))
+                         return done();
+                     if (!Underway::mayResend(fault))
+                         return failed(fault);
+                     for (const auto &sent : Underway::of(fault))
+                         sent.forget();
+                     order(done, failed);
+                 }});
 }
 
 } // namespace
@@ -112,24 +103,22 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
     const auto after = meal.quantityUsed.toDouble() + portions;
-    const auto find = [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto cost = toRecord<PosBfCost>(value(sent.what, "cost"));
         const auto look = [cost, after = value(sent.what, "after").toDouble(),
                            found](const QList<PackageBfDetail> &meals) {
-            const bool isUsed = std::ranges::any_of(meals, [&](const auto &meal) {
+            found(std::ranges::any_of(meals, [&](const auto &meal) {
                 return meal.accnt == cost.accnt && meal.code == cost.code && meal.quantityUsed.toDouble() >= after;
-            });
-            found(isUsed ? std::optional(true) : std::nullopt);
+            }));
         };
         breakFastInfo(cost.rmno, {UserManager::whileLoggedIn(), look}, failed);
     };
-    sendMeal(
-        {.request = request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localName(meal.descript, meal.descriptEn),
-                            QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", after}}),
-         .send = [cost](const Reply<bool> &done,
-                        const Reply<Fault> &failed) { breakFastUsed(cost, asTrue(done), failed); },
-         .find = find},
-        used, failed);
+    const auto order =
+        request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localName(meal.descript, meal.descriptEn),
+                QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", after}});
+    const auto send = [cost](const Reply<> &done, const Reply<Fault> &failed) { breakFastUsed(cost, done, failed); };
+    sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendOnce(order, send, find, done, failed); }, used,
+             failed);
 }
 
 int eatenUnheard(const QList<PackageBfDetail> &meals)
@@ -147,23 +136,40 @@ int eatenUnheard(const QList<PackageBfDetail> &meals)
 
 void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed)
 {
-    const auto find = [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto line = sqlText(u"a.rmno = ? AND a.ta_code = ? AND a.gen_date >= ?",
                                   {value(sent.what, "rmno"), value(sent.what, "taCode"), sent.atHotel()});
         AccountFacadeService::findByCondition(
             line, "compositeAccoutQuery_f", 0, 1,
-            {UserManager::whileLoggedIn(),
-             [found](const Container &lines) { found(lines.results.isEmpty() ? std::nullopt : std::optional(true)); }},
+            {UserManager::whileLoggedIn(), [found](const Container &lines) { found(!lines.results.isEmpty()); }},
             failed);
     };
-    const auto send = [rmno, station](const Reply<bool> &done, const Reply<Fault> &failed) {
+    const auto order =
+        request("breakfast on " + rmno, rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
+                QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
+    const auto send = [rmno, station](const Reply<> &done, const Reply<Fault> &failed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
-                             asTrue(done), failed);
+                             done, failed);
     };
-    sendMeal({.request = request("breakfast on " + rmno,
-                                 rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
-                                 QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}}),
-              .send = send,
-              .find = find},
+    sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendOnce(order, send, find, done, failed); },
              posted, failed);
+}
+
+void payMeal(const QString &rmno, const QString &cardNo, Num points, const Reply<> &paid, const Reply<Fault> &failed)
+{
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        packagePointExchange({}, cardNo, points, rmno, {}, done, failed);
+    };
+    const auto pay = [=](const std::optional<CardInfoDto> &card) {
+        if (!card)
+            return send(paid, failed); // the hotel says why not
+        sendMeal(
+            CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
+                       .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
+                       .begun = newMoment(),
+                       .trace = CardTrace::points(card->cardBase, {{"apply", points.toDouble()}}),
+                       .send = send},
+            paid, failed);
+    };
+    CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::whileLoggedIn(), pay}, failed);
 }

@@ -48,10 +48,11 @@ private:
     QString laid, room;
 };
 
-// Portions that a guest eats, and a breakfast on the folio of a room. Both reach the hotel once, also when an answer
-// gets lost: who asks again then means the same.
+// Portions that a guest eats, and a breakfast on the folio of a room or for a member's points. Each reaches the hotel
+// once, also when an answer gets lost: who asks again then means the same.
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Reply<> &used,
              const Reply<Fault> &failed);
 void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed);
+void payMeal(const QString &rmno, const QString &cardNo, Num points, const Reply<> &paid, const Reply<Fault> &failed);
 // Portions that turn out to be eaten although no answer came: whoever was told to ask again hears of them once.
 int eatenUnheard(const QList<PackageBfDetail> &meals);

@@ -66,7 +66,7 @@ PackagesBlendClient::PackagesBlendClient()
             setUp(station.value_or(PosBfStation()));
     });
     patience.setSingleShot(true);
-    connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said(doubt, guest->rmno)); });
+    connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
     connect(cards, &MealCardReader::told, reader, &QLabel::setText);
     connect(cards, &MealCardReader::guestCame, this,
             [this](const QString &rmno, const QString &accnt) { check({.rmno = rmno, .accnt = accnt}); });
@@ -222,7 +222,6 @@ void PackagesBlendClient::check(const MealCheck &next)
     if (guest)
         return waiting.append(next);
     guest = next;
-    doubt = "meal_slow";
     guest->onlyShows = !packagesSearchMode->isChecked();
     name(next.rmno, next.accnt);
     show(Quiet, next.rmno);
@@ -309,10 +308,9 @@ void PackagesBlendClient::post()
 
 void PackagesBlendClient::payWithPoints(const PointPayment &payment)
 {
-    doubt = "meal_points_doubt"; // the hotel can't be asked whether it took them
     const auto answer = said("meal_points_paid", guest->rmno);
-    packagePointExchange({}, payment.cardNo, payment.points, guest->rmno, {},
-                         {whileOpen(), ofGuest([=, this] { end(Good, answer); }, answer)}, failed());
+    payMeal(guest->rmno, payment.cardNo, payment.points,
+            {whileOpen(), ofGuest([=, this] { end(Good, answer); }, answer)}, failed());
 }
 
 void PackagesBlendClient::end(Tone tone, const QString &text, bool isHeard)
@@ -356,11 +354,9 @@ void PackagesBlendClient::sound(Tone tone, const QString &rmno)
 Reply<Fault> PackagesBlendClient::failed()
 {
     return {whileOpen(), ofGuest([this](const Fault &fault) {
-                if (Underway::isRefused(fault))
-                    return end(Bad, guest->rmno + QStringLiteral("  ✗\n") + faultText(fault));
-                const bool isKnown = Underway::isOpen(fault) || doubt == QByteArrayView("meal_slow");
-                end(Doubt,
-                    isKnown ? guest->rmno + QStringLiteral("  ?\n") + faultText(fault) : said(doubt, guest->rmno));
+                const bool isRefused = Underway::isRefused(fault);
+                end(isRefused ? Bad : Doubt,
+                    guest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) + faultText(fault));
             })};
 }
 

@@ -72,8 +72,7 @@ private:
     std::optional<PosBfStation> station;
     std::optional<MealCheck> guest; // is being served
     int served = 0;
-    QTimer patience;             // nobody queues for a hotel that doesn't answer
-    const char *doubt = nullptr; // what is said then
+    QTimer patience; // nobody queues for a hotel that doesn't answer
     QList<MealCheck> waiting;
     QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shown; // of the room

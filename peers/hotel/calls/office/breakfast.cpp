@@ -90,9 +90,11 @@ Methods breakfastMethods()
         {"savePosAccntToMaster", postBreakfast},
         {"packagePointExchange",
          [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
-             if (call.store.cell("select 1 from member_card where card_no = ? and sta = 'I'", {card}).isNull())
+             const auto known =
+                 call.store.cell("select inner_card_no from member_card where card_no = ? and sta = 'I'", {card});
+             if (known.isNull())
                  throw Refusal{call.say("没有这张会员卡：", "There is no member card ") + card};
-             call.store.put("points_eaten", {{"cardNo", card}, {"points", points}, {"rmno", room}});
+             bookPoints(call, known.toString(), -points, "早餐", "Breakfast", {{"remark", room}});
          }},
     };
     for (auto &[name, method] : methods)

@@ -155,8 +155,19 @@ void refund(Call &call, const QVariant &, const QVariant &, const QString &id, c
          {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
 }
 
+void exchange(Call &call, const CardExchange &wanted)
+{
+    const auto point = call.store.cell("select point from exchange_item where code = ?", {wanted.itemCode}).toDouble();
+    const int count = usesIn(call, wanted.amount);
+    const auto number = call.store.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
+    bookPoints(call, wanted.cardId, -point * count, "积分兑换", "Redeemed",
+               {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(wanted.itemName).arg(count)}});
+}
+
+} // namespace
+
 void bookPoints(Call &call, const QString &card, double points, const char *chinese, const char *english,
-                QVariantMap entry = {})
+                QVariantMap entry)
 {
     const auto left = call.store.cell("select point_pay - point_charge from card_sum where id = ?", {card});
     if (left.isNull())
@@ -172,17 +183,6 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
                   {"createDatetime", QDateTime::currentDateTime()}});
     call.store.put("card_point", entry);
 }
-
-void exchange(Call &call, const CardExchange &wanted)
-{
-    const auto point = call.store.cell("select point from exchange_item where code = ?", {wanted.itemCode}).toDouble();
-    const int count = usesIn(call, wanted.amount);
-    const auto number = call.store.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
-    bookPoints(call, wanted.cardId, -point * count, "积分兑换", "Redeemed",
-               {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(wanted.itemName).arg(count)}});
-}
-
-} // namespace
 
 void payFromCard(Call &call, const QVariantMap &payment)
 {
