@@ -37,6 +37,14 @@ private Q_SLOTS:
         journey.picture("found");
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("invoice_rest")));
+        // A colleague writes a remark meanwhile.
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update receipt_line set remark = 'paper' where receipt_no = '10070002'");
+        journey.type("499");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
+        QCOMPARE(books.cell("select remark || amount from receipt_line where receipt_no = '10070002'"), "paper499");
+        QVERIFY(journey.click("499.00") && journey.click(journey.text("modify_label")));
+        QVERIFY(journey.shows(journey.text("invoice_rest")));
         journey.type("500.01");
         QVERIFY(journey.click(journey.text("okLabel")));
         QVERIFY(journey.shows(journey.text("dax_invoice_amount_notallowed")));
@@ -44,7 +52,7 @@ private Q_SLOTS:
         journey.key("Escape");
         QVERIFY(journey.click(journey.text("delete_label")));
         QVERIFY(journey.click(journey.text("yesLabel")));
-        QVERIFY(journey.hides("500.00"));
+        QVERIFY(journey.hides("499.00"));
     }
 
     // The tax office's interface gives the number; the register knows it then.

@@ -1,5 +1,6 @@
 #include "screens/invoices/invoice_client.h"
 
+#include "app/records/current_record.h"
 #include "app/records/list_actions.h"
 #include "app/records/not_saved.h"
 #include "base/text/language.h"
@@ -184,9 +185,24 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
           {.check = required("input_orig_money", [base] { return !base->text().isEmpty(); })}},
          {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
          {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
-        [=, this, begun = QDateTime::currentDateTime()](const QVariantMap &entry, const FormDialog::Done &done) {
+        [=, this, begun = QDateTime::currentDateTime()](const QVariantMap &typed, const FormDialog::Done &done) {
             const Reply<QString> refused{amount, [amount](const QString &why) { refuseField(amount, why); }};
-            save(entry, begun, done, refused);
+            const auto store = [=, this](const QVariantMap &entry) { save(entry, begun, done, refused); };
+            if (!row.isValid())
+                return store(typed);
+            // What a colleague has changed since stays.
+            const auto change = [=](QVariantMap now) {
+                now["rest"] = entry["rest"];
+                done.takeOn(now, store);
+            };
+            const auto find = [=, id = value(row, "recepitDetailId"),
+                               found = thenWith<QVariantMap>(change, done)](const InvoiceRegister &now) {
+                for (const auto &one : now.own())
+                    if (value(one, "recepitDetailId") == id)
+                        return found(one.toMap());
+                found({});
+            };
+            InvoiceRegister::load(stay, {this, find}, done);
         },
         2);
     dialog->open(saved);

@@ -1,5 +1,6 @@
 #include "screens/reports/report_client.h"
 
+#include "app/records/current_record.h"
 #include "app/records/record_form.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -310,36 +311,40 @@ void ReportClient::edit(ReportCenter report, const Done &done)
                          {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
                          {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
-        [=](ReportCenter typed, const FormDialog::Done &saved) {
-            typed.modifyDatetime = DateUtils::serverTime();
-            if (typed.isNew())
-                typed.createDatetime = typed.modifyDatetime;
-            const auto store = [=] {
-                if (!typed.isNew())
-                    return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
-                // Every role may do with it what is usual.
-                FCommonFacadeService::listBySyslistMeta(
-                    {}, "roleGrid_f", {}, {code, [=](const QVariantList &roles) {
-                                               QVariantMap levels;
-                                               for (const auto &role : roles)
-                                                   levels[value(role, "code").toString()] = "3";
-                                               FReportFacadeService::saveReportCenter(typed, levels, saved);
-                                           }});
-            };
-            if (isSystem)
-                return saved.unchanged();
-            if (!typed.isNew() && typed.code == report.code)
-                return store();
-            // A code names one report.
-            ReportFacadeService::getReportCenterByCode(
-                typed.code, {code, [=](const std::optional<ReportCenter> &known) {
-                                 if (known)
-                                     refuseField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"),
-                                                                                typed.code));
-                                 else
-                                     store();
-                             }});
-        },
+        savesOnCurrent<ReportCenter>(
+            [was = report.code](const ReportCenter &, const auto &now) {
+                ReportFacadeService::getReportCenterByCode(was, now);
+            },
+            [=](ReportCenter typed, const FormDialog::Done &saved) {
+                typed.modifyDatetime = DateUtils::serverTime();
+                if (typed.isNew())
+                    typed.createDatetime = typed.modifyDatetime;
+                const auto store = [=] {
+                    if (!typed.isNew())
+                        return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
+                    // Every role may do with it what is usual.
+                    FCommonFacadeService::listBySyslistMeta(
+                        {}, "roleGrid_f", {}, {code, [=](const QVariantList &roles) {
+                                                   QVariantMap levels;
+                                                   for (const auto &role : roles)
+                                                       levels[value(role, "code").toString()] = "3";
+                                                   FReportFacadeService::saveReportCenter(typed, levels, saved);
+                                               }});
+                };
+                if (isSystem)
+                    return saved.unchanged();
+                if (!typed.isNew() && typed.code == report.code)
+                    return store();
+                // A code names one report.
+                ReportFacadeService::getReportCenterByCode(
+                    typed.code, {code, [=](const std::optional<ReportCenter> &known) {
+                                     if (known)
+                                         refuseField(code, LanguageUtil::getMessage(
+                                                               Language::text("yet_exist_code_report"), typed.code));
+                                     else
+                                         store();
+                                 }});
+            }),
         2);
     dialog->fields->lockAll("system", isSystem);
     dialog->open(done);
