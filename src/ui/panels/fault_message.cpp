@@ -12,8 +12,9 @@ bool tellDoubt(const Fault &fault, const Reply<> &look)
     look();
     static const QObject anybody;
     const bool saysSo = fault.faultCode == u"Client.Error.DeliveryInDoubt";
-    TheAlert::show((saysSo ? QString() : Language::text("action_in_doubt") + '\n') + faultText(fault),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+    const auto *what = fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt";
+    TheAlert::show((saysSo ? QString() : Language::text(what) + '\n') + faultText(fault), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::CANCEL, nullptr,
                    {&anybody,
                     [look](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
