@@ -168,14 +168,21 @@ private Q_SLOTS:
         alert(window)->findChild<QPushButton *>()->click(); // looks again
         QCOMPARE(read, 2);
 
-        // A dialog that is given up then counts as done.
+        // A dialog that is given up then counts as done, but nobody says that it was.
         int sent = 0;
-        auto *dialog =
-            new FormDialog("remark", QVariantMap(), {}, [&](const QVariantMap &, const FormDialog::Done &done) {
-                ++sent;
-                done.failed()(fault);
-            });
-        dialog->open({this, [&] { ++read; }});
+        FormDialog *dialog = nullptr;
+        const auto fill = [&](const QVariant &, const Done &done) {
+            dialog =
+                new FormDialog("remark", QVariantMap(), {}, [&](const QVariantMap &, const FormDialog::Done &done) {
+                    ++sent;
+                    done.failed()(fault);
+                });
+            dialog->open(done);
+        };
+        Actions<QVariant> forms(&window, {{.caption = "Use", .call = fill, .success = "Used"}},
+                                [] { return QVariant(); });
+        connect(&forms, &ActionList::done, this, [&] { ++read; });
+        forms.run("Use");
         dialog->defaultButton()->click();
         alert(window)->dismiss();
         dialog->defaultButton()->click();
@@ -183,6 +190,7 @@ private Q_SLOTS:
         alert(window)->dismiss();
         QTest::keyClick(dialog, Qt::Key_Escape);
         QCOMPARE(read, 3);
+        QVERIFY(!alert(window));
     }
 
     // Its button has the keyboard again, and would begin the next one.

@@ -54,20 +54,22 @@ void ActionList::check(const Checks &checks, const std::function<void()> &passed
 void ActionList::finished(int action, const char *success)
 {
     const OnBehalf over({}); // what reads again isn't part of it
+    if (Doubt::isThere())
+        return doubt(action);
     if (success)
         TheAlert::show(Language::text(success));
     Q_EMIT done(allFaces[action].caption);
 }
 
+void ActionList::doubt(int action)
+{
+    isInDoubt = true;
+    Q_EMIT done(allFaces[action].caption);
+    isInDoubt = false;
+    Q_EMIT doubted();
+}
+
 void ActionList::failed(int action, const Fault &fault, const Reply<> &again)
 {
-    tellFailed(fault,
-               {this,
-                [this, action] {
-                    isInDoubt = true;
-                    Q_EMIT done(allFaces[action].caption);
-                    isInDoubt = false;
-                    Q_EMIT doubted();
-                }},
-               again);
+    tellFailed(fault, {this, [this, action] { doubt(action); }}, again);
 }

@@ -215,6 +215,7 @@ protected:
     void check(const Checks &checks, const std::function<void()> &passed);
     void finished(int action, const char *success);
     void failed(int action, const Fault &fault, const Reply<> &again);
+    void doubt(int action);
 
     QList<Face> allFaces;
     QList<ActionState> states;

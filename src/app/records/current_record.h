@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 
 // For an action on a row: goes on with its record as the hotel has it now, unless somebody has deleted it.
 template <class T>
@@ -14,6 +14,7 @@ Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Reply<
                 if (found)
                     return go(*found);
                 TheAlert::show(Language::text("record_gone"));
+                const Doubt undone;
                 done();
             }};
 }

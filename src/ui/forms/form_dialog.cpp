@@ -28,6 +28,7 @@ void FormDialog::layOut(int pairsALine)
 void FormDialog::closeRequested()
 {
     Draft::leave(this, {this, [this] {
+                            const Doubt mayBe;
                             close(isInDoubt || isBehindOld);
                             Q_EMIT givenUp();
                         }});
@@ -37,6 +38,7 @@ void FormDialog::closeRequested()
 void FormDialog::failed(const Fault &fault)
 {
     isInDoubt |= tellDoubt(fault, {this, [this] {
+                                       const Doubt mayBe;
                                        if (isInDoubt)
                                            close();
                                    }});

@@ -27,6 +27,11 @@ bool tellDoubt(const Fault &fault, const Reply<> &look)
     return true;
 }
 
+static int doubts = 0;
+Doubt::Doubt() { ++doubts; }
+Doubt::~Doubt() { --doubts; }
+bool Doubt::isThere() { return doubts > 0; }
+
 void askAgain(const Reply<> &again)
 {
     static const QObject anybody;

@@ -26,6 +26,15 @@ inline Reply<Fault> tellFault(const QObject *owner)
 // For a change that failed. Where nobody knows whether the hotel did it all the same, `look` reads what may have
 // changed, now and as often as the user wants. Answers whether that is so.
 bool tellDoubt(const Fault &fault, const Reply<> &look);
+// Who hears that a change was done while one of these lives hears only that it may have been.
+class Doubt
+{
+public:
+    Doubt();
+    ~Doubt();
+    Q_DISABLE_COPY(Doubt)
+    static bool isThere();
+};
 // Whoever sends the same once more after that says so first.
 void askAgain(const Reply<> &again);
 
