@@ -39,10 +39,12 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("invoice_rest")));
         // A colleague writes a remark meanwhile.
         Store books(journey.folder.filePath("hotel.db"));
-        books.run("update receipt_line set remark = 'paper' where receipt_no = '10070002'");
+        books.run("update receipt set remark = 'paper'");
         journey.type("499");
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
-        QCOMPARE(books.cell("select remark || amount from receipt_line where receipt_no = '10070002'"), "paper499");
+        QCOMPARE(books.cell("select r.remark || l.amount from receipt r join receipt_line l on l.receipt_id = r.id "
+                            "where l.receipt_no = '10070002'"),
+                 "paper499");
         QVERIFY(journey.click("499.00") && journey.click(journey.text("modify_label")));
         QVERIFY(journey.shows(journey.text("invoice_rest")));
         journey.type("500.01");
