@@ -63,22 +63,39 @@ void QuickSearch::search()
 {
     isDue = false;
     pause.stop();
-    const Background background(Reply<Fault>(this, [this](const Fault &) { release(false); }));
+    const Background background(Reply<Fault>(this, [this](const Fault &) { release(0); }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
                      answered = typed;
                      if (answer)
                          show(FrontDesk::foundRows(answer->lm));
-                     release(down->isOpen() && list->model()->rowCount() == 1);
+                     release(down->isOpen() ? list->model()->rowCount() : 0);
                  })});
 }
 
-// Whoever pressed Enter before the answer goes on with the one guest who was found, and chooses among several.
-void QuickSearch::release(bool isFound)
+// Whoever pressed Enter before the answer goes on with the one guest who was found, and chooses among several. What is
+// typed for a guest who wasn't found doesn't happen to the one before.
+void QuickSearch::release(int found)
 {
-    if (keysWait && !isFound)
+    if (keysWait && found == 0)
+        TypedAhead::refuse(LanguageUtil::getMessage(Language::text("search_refused"), text()));
+    else if (keysWait && found > 1)
         TypedAhead::forget();
     keysWait.reset();
+}
+
+// Nor while one of several is still to be chosen.
+bool QuickSearch::event(QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride && down->isOpen()) {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        if (key.modifiers() == Qt::AltModifier && key.key() != Qt::Key_Alt) {
+            TypedAhead::refuseAction(QKeySequence(key.keyCombination()).toString(QKeySequence::NativeText));
+            event->accept();
+            return true;
+        }
+    }
+    return QLineEdit::event(event);
 }
 
 void QuickSearch::show(const QVariantList &found)

@@ -18,6 +18,7 @@ public:
     QuickSearch();
 
 protected:
+    bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
@@ -25,7 +26,7 @@ protected:
 
 private:
     void search();
-    void release(bool isFound);
+    void release(int found);
     void show(const QVariantList &found);
     void choose(const QVariant &row);
     void step(int rows);

@@ -1,0 +1,40 @@
+#include "screens/home/quick_search.h"
+
+#include "local/store/storage.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+class QuickSearchTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // The hotel can't be asked who stays in the room, and the hands go on with what they owe.
+    void whatIsMeantForNobodyHappensToNobody()
+    {
+        const QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        const auto restore = qScopeGuard([breath = TypedAhead::breath] { TypedAhead::breath = breath; });
+        TypedAhead::breath = std::chrono::hours(1);
+        TypedAhead::start();
+        QWidget screen;
+        auto *search = new QuickSearch;
+        auto *amount = new QLineEdit;
+        Column{search, amount}.attachTo(&screen);
+        screen.show();
+        QVERIFY(QTest::qWaitForWindowActive(&screen));
+        search->setFocus();
+        search->setText("999");
+        QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
+        QTRY_VERIFY_WITH_TIMEOUT(!TypedAhead::waits(), 60000);
+        amount->setFocus();
+        QTest::keyClick(screen.windowHandle(), Qt::Key_5);
+        QCOMPARE(amount->text(), "");
+    }
+};
+
+QTEST_MAIN(QuickSearchTest)
+#include "quick_search.moc"
