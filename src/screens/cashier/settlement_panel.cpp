@@ -68,8 +68,13 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
     Row sums{charge, pay, owed, stretch, printsBill};
     sums->setSpacing(Theme::size(2 * Theme::Gap));
-    for (auto *sum : {charge, pay, owed})
+    for (auto *sum : {charge, pay, owed}) {
         sum->caption->setMinimumWidth(0);
+        auto place = sum->sizePolicy();
+        place.setRetainSizeWhenHidden(true);
+        sum->setSizePolicy(place);
+        sum->hide(); // until the hotel has added up
+    }
     // Enter goes from the payment to the button.
     Column{rooms, sums, payment, note, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
@@ -139,6 +144,8 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
     const auto owes = charged - received;
     if (goOn && balance == owes)
         return goOn();
+    for (auto *sum : {charge, pay, owed})
+        sum->show();
     charge->setText(charged.toString());
     pay->setText(received.toString());
     owed->setText(owes.toString());
