@@ -158,6 +158,11 @@ private Q_SLOTS:
         rows.results = {QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
         answers.takeLast()(rows);
         QTRY_COMPARE(picked, QVariantList{2});
+        list.clear();
+        list.search();
+        QTest::keyClick(list.windowHandle(), Qt::Key_Return);
+        answers.takeLast()(rows);
+        QTRY_COMPARE(picked, QVariantList({2, 1}));
     }
 
     // Where lines are money

@@ -144,21 +144,18 @@ bool ListView::event(QEvent *event)
     return OCContainer::event(event);
 }
 
-// What is pressed for rows that are still to come waits for them.
-void ListView::keyPressEvent(QKeyEvent *event)
-{
-    static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
-    const bool isForRows = std::find(std::begin(forRows), std::end(forRows), event->key()) != std::end(forRows);
-    if (const auto keys = keysForAnswer.lock(); keys && isForRows && grid->hasFocus() && grid->rows().isEmpty())
-        *keys = TypedAhead::pause(grid, *event);
-    else
-        OCContainer::keyPressEvent(event);
-}
-
-// Whoever clicks elsewhere goes on there.
+// What is pressed for rows that are still to come waits for them, and whoever clicks elsewhere goes on there.
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
+    static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
     const auto keys = keysForAnswer.lock();
+    if (keys && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        if (std::find(std::begin(forRows), std::end(forRows), key.key()) != std::end(forRows)) {
+            *keys = TypedAhead::pause(grid, key);
+            return true;
+        }
+    }
     if (keys && *keys && event->type() == QEvent::FocusOut &&
         static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason) {
         keys->reset();
