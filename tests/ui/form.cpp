@@ -340,18 +340,21 @@ private Q_SLOTS:
     {
         QWidget window;
         auto *name = new QLineEdit;
-        FieldTable fields(&window, {{"name", "name", name}, {"count", "count", new CusNumericStepper}});
+        auto *halted = new CheckBoxX;
+        FieldTable fields(
+            &window, {{"name", "name", name}, {"count", "count", new CusNumericStepper}, {"isHalt", nullptr, halted}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        fields.show(QVariantMap{{"name", "Li"}, {"count", 2}});
+        fields.show(QVariantMap{{"name", "Li"}, {"count", 2}, {"isHalt", "F"}});
         name->setText("Lee");
+        halted->click();
         QVariantMap saved;
         const auto save = [&](const QVariantMap &now) { saved = now; };
-        fields.takeOn(QVariantMap{{"name", "Li"}, {"count", 3}}, save);
-        QCOMPARE(std::exchange(saved, {}), QVariantMap({{"name", "Lee"}, {"count", 3}}));
+        fields.takeOn(QVariantMap{{"name", "Li"}, {"count", 3}, {"isHalt", ""}}, save); // which is "F", too
+        QCOMPARE(std::exchange(saved, {}), QVariantMap({{"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
 
-        fields.takeOn(QVariantMap{{"name", "Lin"}, {"count", 3}}, save);
+        fields.takeOn(QVariantMap{{"name", "Lin"}, {"count", 3}, {"isHalt", "F"}}, save);
         auto *question = window.findChild<TheAlert *>();
         QVERIFY(question && saved.isEmpty());
         QTRY_VERIFY(!question->visibleRegion().isEmpty());
@@ -359,7 +362,7 @@ private Q_SLOTS:
         for (auto *button : question->findChildren<QPushButton *>())
             if (button->text() == Language::text("yesLabel"))
                 button->click();
-        QCOMPARE(saved, QVariantMap({{"name", "Lee"}, {"count", 3}}));
+        QCOMPARE(saved, QVariantMap({{"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
     }
 
     void saveWaitsForTheList()

@@ -428,16 +428,15 @@ void FieldTable::askOver(const QVariant &record, const Reply<> &take) const
         const auto *box = qobject_cast<const QAbstractButton *>(row.control);
         if (row.caption || box)
             caption = row.caption ? captionText(row.caption) : box->text();
-        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || row.isOut())
+        // A box that was pressed is what it was for a colleague, or the same as here.
+        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || row.isOut() || box)
             continue;
         const auto stored = ::value(record, row.name), mine = typed(row.control);
         if (mine == row.shown || stored == row.stored || asShown(row.control, stored) == mine)
             continue;
-        others += u'\n' + caption;
-        if (!box)
-            others += QStringLiteral(": ") + (stored.typeId() == QMetaType::QDateTime
-                                                  ? stored.toDateTime().toString("yyyy-MM-dd HH:mm")
-                                                  : plainText(stored));
+        others += u'\n' + caption + QStringLiteral(": ") +
+                  (stored.typeId() == QMetaType::QDateTime ? stored.toDateTime().toString("yyyy-MM-dd HH:mm")
+                                                           : plainText(stored));
     }
     if (others.isEmpty())
         return take();
