@@ -4,6 +4,8 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 
+#include <QKeyEvent>
+#include <QLabel>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -28,8 +30,18 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&screen));
         search->setFocus();
         search->setText("999");
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QApplication::sendEvent(search, &enter);
+        amount->setFocus(Qt::MouseFocusReason); // who clicks elsewhere means that
+        QTest::keyClick(screen.windowHandle(), Qt::Key_4);
+        QCOMPARE(amount->text(), "4");
+        amount->clear();
+
+        search->setFocus();
         QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
         QTRY_VERIFY_WITH_TIMEOUT(!TypedAhead::waits(), 60000);
+        for (const auto *note : screen.findChildren<QLabel *>())
+            QVERIFY2(!note->text().contains("999"), "it may be there");
         amount->setFocus();
         QTest::keyClick(screen.windowHandle(), Qt::Key_5);
         QCOMPARE(amount->text(), "");

@@ -63,7 +63,10 @@ void QuickSearch::search()
 {
     isDue = false;
     pause.stop();
-    const Background background(Reply<Fault>(this, [this](const Fault &) { release(0); }));
+    const Background background(Reply<Fault>(this, [this](const Fault &fault) {
+        if (std::exchange(keysWait, {})) // nobody knows whether there is one
+            TypedAhead::refuse(faultText(fault));
+    }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
                      answered = typed;
@@ -176,6 +179,8 @@ void QuickSearch::focusInEvent(QFocusEvent *event)
 void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     pause.stop();
+    if (event->reason() == Qt::MouseFocusReason && std::exchange(keysWait, {})) // they go on there
+        TypedAhead::forget();
     QLineEdit::focusOutEvent(event);
 }
 
