@@ -153,6 +153,55 @@ private Q_SLOTS:
         journey.picture("gone");
     }
 
+    // The hotel can't say at first what is owed. Then a colleague takes as much as is given back, and the next payment
+    // looks like the one before.
+    void eachPartIsPaid()
+    {
+        Journey journey("parts");
+        QVERIFY(journey.openFolio());
+        QVERIFY(bill(journey));
+        QVERIFY(journey.shows("-1000.00"));
+        journey.tellHotel("trouble?call=getChargeAndPay&kind=fail");
+        journey.type("100\n\n");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter("Server.Processing").isEmpty(); }));
+        journey.picture("unknown");
+        QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
+        journey.tellHotel("trouble?call=saveAccount&kind=slow");
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("settle_taking")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 100 "
+                  "from master_base where rmno = '807' and sta = 'I'");
+        QVERIFY(journey.hides(journey.text("settle_taking")));
+        QTest::qWait(1100);
+        journey.type("100\n\n");
+        QVERIFY(journey.shows("-900.00"));
+        QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
+                 "-100,-100");
+    }
+
+    // Two rooms leave. Who shares the third one stays, and so does what that card holds.
+    void onlyWhoLeavesIsToldOfAHeldAmount()
+    {
+        Journey journey("some-rooms");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set master_id = 10001, rmno = '201' where id = 10004");
+        hotel.run("insert into accredit(accnt, ta_code, card_no, amount) values (10004, '9100', '62221111', 300), "
+                  "(10045, '9100', '62222222', 80)");
+        QVERIFY(journey.openFolio("201"));
+        QVERIFY(bill(journey, "Alt+M"));
+        QVERIFY(journey.click("201 张秋月"));
+        journey.key("Space");
+        QVERIFY(journey.shows("-2000.00"));
+        journey.type("\n\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        const auto isTold = [&](const QString &card) { return !journey.texts().filter(card).isEmpty(); };
+        QVERIFY(journey.waitsFor([&] { return isTold("2222") || isTold("1111"); }));
+        QTest::qWait(500);
+        journey.picture("held");
+        QVERIFY(isTold("2222") && !isTold("1111"));
+    }
+
     // A phone pays a part; then what a card holds since check-in, and the same card the rest.
     void whatTheCardHoldsPaysFirst()
     {

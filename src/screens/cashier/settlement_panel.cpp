@@ -127,12 +127,14 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
     okBtn->setEnabled(false);
     if (request().accounts.isEmpty())
         return;
-    const auto failed = [this](const Fault &fault) {
+    const auto failed = [=, this](const Fault &fault) {
         say(faultText(fault));
+        okBtn->setEnabled(true);
+        if (goOn) // nothing was taken, and the next press asks again
+            return;
         balance = {};
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
-        okBtn->setEnabled(true);
     };
     AccountSubFacadeService::getChargeAndPay(
         request().dto(), {this, latest([=, this](const QString &sums) { show(sums, goOn); })}, {this, failed});
@@ -178,6 +180,7 @@ void SettlementPanel::press()
     const PaymentForm::Answers answers{{this,
                                         [this](const QList<Num> &posted) {
                                             hasPaid = true;
+                                            balance = {}; // what is paid next is another payment
                                             setTaking(false);
                                             if (!lines.isEmpty())
                                                 lines += posted;
@@ -215,8 +218,9 @@ void SettlementPanel::press()
 QList<Num> SettlementPanel::everybody() const
 {
     auto accounts = request().accounts;
-    for (const auto &sharer : bill.stay.masterLiveList)
-        accounts += sharer.masterBase.id;
+    if (accounts.contains(bill.stay.masterBase.id)) // else they stay
+        for (const auto &sharer : bill.stay.masterLiveList)
+            accounts += sharer.masterBase.id;
     return accounts;
 }
 
