@@ -1,5 +1,6 @@
 #include "screens/housekeeping/house_keeping_client.h"
 
+#include "app/commands.h"
 #include "app/records/current_record.h"
 #include "base/constants.h"
 #include "base/date_utils.h"
@@ -149,7 +150,7 @@ struct Housekeepers : ListScreen<>
                       {.caption = "house_keep_to_auth",
                        .icon = "users",
                        .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
-                       .call = [](const QVariant &, const Done &) { Views::openClient(StaticConst::CLIENT_AUTH); }},
+                       .call = [](const QVariant &, const Done &) { openScreen(StaticConst::CLIENT_AUTH); }},
                       quitAction()})
     {}
 

@@ -1,5 +1,6 @@
 #include "screens/reports/report_client.h"
 
+#include "app/commands.h"
 #include "app/records/current_record.h"
 #include "app/records/record_form.h"
 #include "base/date_utils.h"
@@ -172,8 +173,7 @@ ReportClient::ReportClient()
          {.caption = "report_correct",
           .icon = "calculator",
           .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
-          .right = "rep!modify!rep",
-          .call = [](const QVariant &, const Done &) { Views::openClient(StaticConst::CLIENT_REPMODIFY); },
+          .call = [](const QVariant &, const Done &) { openScreen(StaticConst::CLIENT_REPMODIFY); },
           .rare = true},
          quitAction()},
         "run");
