@@ -30,9 +30,6 @@ void take(QString &field, const QString &code)
         field = code;
 }
 
-// Only what has a value is brought.
-QVariant given(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
-
 // A profile of the hotel group may have one that this hotel doesn't use.
 QString marketOf(const QVariant &company)
 {
@@ -51,16 +48,6 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
                                   {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
                                   {'G', '2', "", "", "", 1}};
-
-// Of a stay, and who brings it. Of a day only the hour is brought.
-const QList<Brought::Field> broughtFields{{"market", {"company", "ratecode", "category"}, true},
-                                          {"src", {"ratecode", "company"}, true},
-                                          {"channel", {"category"}},
-                                          {"salesman", {"card", "company"}},
-                                          {"cmscode", {"company", "ratecode"}},
-                                          {"packages", {"card", "ratecode"}},
-                                          {"dep", {"card"}},
-                                          {"cutoffDate", {"card"}}};
 
 // How a stay is sold, but for its days.
 void takeSale(MasterBase &base, const MasterBase &from)
@@ -98,31 +85,6 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
     , asksFor(asks)
     , guest(asks == ForGuestType ? &GuestKind::of(GuestKind::Individual) : nullptr)
-    , brought(
-          broughtFields,
-          [this](const QByteArray &field) -> QVariant {
-              if (field == "packages")
-                  return part().packages;
-              if (field == "dep")
-                  return part().dep.time();
-              const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
-              return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
-          },
-          [this](const QByteArray &field, const QVariant &value) {
-              auto &base = this->stay().masterBase;
-              if (field == "packages")
-                  part().packages = value.toString();
-              else if (field == "cutoffDate")
-                  base.cutoffDate = QDateTime(base.arr.date(), value.toTime());
-              else if (field != "dep")
-                  RecordType::of<MasterBase>().field(field)->setValue(&base, value);
-              else if (part().dep.time() != value.toTime()) {
-                  part().dep.setTime(value.toTime());
-                  if (block >= 0)
-                      sumBlocks(this->stay());
-                  Q_EMIT daysChanged();
-              }
-          })
 {}
 
 template <class F>
@@ -177,10 +139,6 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         company = {};
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
-    if (std::exchange(broughtFor, stay().serialVersionUID) == stay().serialVersionUID)
-        brought.forget({"packages", "dep"}); // of the block before
-    else
-        brought.forget();
     opened.clear();
     usualHours = 0;
     priceFailed = false;
@@ -273,8 +231,6 @@ void Pricing::chosen()
     const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
     if (asked.ratecode != before.ratecode)
         base.mktactCode = "";
-    if (asked.ratecode.isEmpty())
-        brought.takeBack("ratecode");
     if (!asked.ratecode.isEmpty() && (asked.ratecode != before.ratecode || isOneMore))
         listRatecodes({this, awaited([this, code = asked.ratecode,
                                       isOther = asked.ratecode != before.ratecode](const QVariantList &rows) {
@@ -283,7 +239,8 @@ void Pricing::chosen()
                                    continue;
                                if (isOther)
                                    return takeRatecodeDefaults(row);
-                               brought.bring("ratecode", {{"packages", value(row, "packages").toString()}});
+                               part().packages =
+                                   card.packages.isEmpty() ? value(row, "packages").toString() : card.packages;
                                return void(Q_EMIT changed());
                            }
                        })});
@@ -303,17 +260,24 @@ void Pricing::beginKind()
     auto &base = stay().masterBase;
     const auto now = part();
     now.ratecode.clear();
-    for (const auto *by : {"company", "ratecode"})
-        brought.takeBack(by);
-    brought.bring("card", {{"packages", {}}});
+    for (const auto &[field, name] : {std::pair(&base.salesman, "saleman"), std::pair(&base.cmscode, "code3")})
+        if (company.isValid() && *field == value(company, name).toString())
+            field->clear();
     company = {};
     base.companyId = base.agentId = base.sourceId = 0;
     base.memberType = base.promotion = "";
+    card.packages.clear();
     card.isFixed = false;
-    if (block >= 0 && rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
-        forgetCard();
-    if (!isKnownGuest())
-        takeUsual(rate);
+    if (block >= 0) {
+        base.market.clear();
+        if (rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
+            base.memberNo = "";
+    }
+    if (!isKnownGuest()) {
+        const QString letter(QLatin1Char(rate.option));
+        take(base.market, option("reserve", "default_market_" + letter));
+        take(base.channel, option("reserve", "default_channel_" + letter));
+    }
     now.realRate = accepted;
     // A reservation is complimentary as a whole, and costs what it did before when it isn't any more.
     auto &blocks = stay().rsvSrcList;
@@ -332,30 +296,6 @@ void Pricing::beginKind()
         }
     }
     Q_EMIT changed();
-}
-
-// The hotel's defaults for these rates.
-void Pricing::takeUsual(const RateKind &kind)
-{
-    const QString letter(QLatin1Char(kind.option));
-    brought.bring("category", {{"market", given(option("reserve", "default_market_" + letter))},
-                               {"channel", given(option("reserve", "default_channel_" + letter))}});
-}
-
-// What another one has brought goes.
-void Pricing::beginCard(const QString &cardNo)
-{
-    if (std::exchange(card.number, cardNo) != cardNo)
-        brought.takeBack("card");
-}
-
-void Pricing::forgetCard()
-{
-    brought.takeBack("card");
-    auto &base = stay().masterBase;
-    base.memberNo = "";
-    base.innerCardId = Num();
-    card = {};
 }
 
 Pricing::Sale Pricing::sale() const { return {stay().masterBase, stay().companyDes, card, accepted}; }
@@ -466,15 +406,14 @@ void Pricing::chooseCompany(const QVariant &profile)
     company = profile;
     const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
     setCompany(stay(), guest || !type ? payer().profile : type, value(profile, "id").toDouble());
-    brought.takeBack("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
         return chooseRatecode(asksFor == ForRatecode ? part().ratecode : QString());
     }
+    take(base.salesman, text("saleman"));
     const auto &rate = payer();
-    brought.bring("company", {{"salesman", given(text("saleman"))}});
     if (block < 0 || guest || type == rate.profile)
-        brought.bring("company", {{"src", given(text("src"))}});
+        take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool() && speaksForAll()) {
         const Background quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
@@ -485,7 +424,8 @@ void Pricing::chooseCompany(const QVariant &profile)
         // A code that asked for the company stays unless there is another one.
         if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || asksFor != ForRatecode)
             part().ratecode = code;
-        brought.bring("company", {{"cmscode", given(text("code3"))}, {"market", given(marketOf(profile))}});
+        take(base.cmscode, text("code3"));
+        take(base.market, marketOf(profile));
         chosen();
     }
     Q_EMIT changed();
@@ -527,11 +467,15 @@ void Pricing::takeCategory(const QString &category)
         chooseCard(cardNo, true);
 }
 
+// What was agreed with the company goes first.
 void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
-    QString market;
+    const auto agreed = [&](const QString &ofCompany, const char *ofRate) {
+        return ofCompany.isEmpty() ? text(ofRate) : ofCompany;
+    };
+    QString market, src = text("src");
     if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
         const auto before = std::exchange(part().ratecodeCategory, category);
         flag = kind().flag;
@@ -541,20 +485,17 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
     } else if (asksFor == ForRatecode && !isByHour()) {
         takeCategory(category);
     }
-    take(market, text("market"));
-    brought.bring("ratecode", {{"packages", text("packages")}});
+    take(market, agreed(marketOf(company), "market"));
+    part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
     if (guest && block >= 0) {
-        const auto agreed = marketOf(company);
-        take(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
-        take(stay().rsvSrcList[block].src, text("src"));
+        take(stay().rsvSrcList[block].market, market);
+        take(stay().rsvSrcList[block].src, src);
     }
     if (speaksForAll()) {
         base.ratecodeCategory = part().ratecodeCategory;
-        brought.bring("ratecode",
-                      {{"market", given(market)}, {"src", given(text("src"))}, {"cmscode", given(text("cms_code"))}});
-        // What was agreed with the company goes first.
-        brought.bring("company",
-                      {{"market", given(marketOf(company))}, {"cmscode", given(value(company, "code3").toString())}});
+        take(base.market, market);
+        take(base.src, src);
+        take(base.cmscode, agreed(value(company, "code3").toString(), "cms_code"));
     }
     Q_EMIT changed();
 }
@@ -739,7 +680,7 @@ bool Pricing::keepsRate(Money price)
         return false;
     const auto known = card;
     sellAs(before->sale);
-    card = {known.number, known.holder, false};
+    card = {known.number, known.holder, {}, false, known.before, known.granted};
     Q_EMIT changed();
     if (price.isSet())
         Q_EMIT memberPaysMore(before->member, before->isSelf, price);
@@ -846,13 +787,18 @@ void Pricing::arrive()
 
 void Pricing::grantDeparture(QTime at)
 {
-    if (at.isValid() && !isByHour())
-        brought.bring("card", {{"dep", at}});
+    if (!at.isValid() || isByHour())
+        return;
+    auto &dep = part().dep;
+    if (!card.granted.isValid())
+        card.before = dep.time();
+    dep.setTime(at);
+    card.granted = at;
+    Q_EMIT daysChanged();
 }
 
 void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
-    beginCard(cardNo);
     stay().masterBase.memberNo = cardNo;
     Q_EMIT changed();
     const Background quiet(unanswered());
@@ -864,8 +810,8 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                           const auto &found = member->cardInfoDto.cardBase;
                           base.innerCardId = found.innerCardNo.toDouble();
                           card.holder = member->memberInfoDto.memberBase.name;
-                          if (!found.salesman.isEmpty())
-                              brought.bring("card", {{"salesman", found.salesman}});
+                          card.number = cardNo;
+                          take(base.salesman, found.salesman);
                           Q_EMIT changed();
                           if (asked != kinds)
                               return;
@@ -900,8 +846,10 @@ void Pricing::takeGrants(const CardGrants &grants)
     if (stay().isNew() || (block >= 0 && !isArranged()))
         grantDeparture(grants.checkOutTime);
     if (takesAllGrants() && !isArranged()) {
-        brought.bring("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
-                               {"packages", given(grants.packages.join(u','))}});
+        if (grants.keepReserveTime.isValid())
+            base.cutoffDate = QDateTime(base.arr.date(), grants.keepReserveTime);
+        card.packages = grants.packages.join(u',');
+        take(part().packages, card.packages);
     }
     Q_EMIT changed();
     if (!grants.hasRatecodes)
@@ -942,11 +890,10 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
     const bool hasPrice = kind().price == RateKind::Free || before.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
-    beginCard(member.cardNo);
     if (guest && !hasAgreedRate()) {
         guest = &GuestKind::of(GuestKind::Member);
         card.holder = member.name;
-        brought.bring("card", {{"salesman", given(member.salesman)}});
+        take(base.salesman, member.salesman);
         Q_EMIT changed();
     }
     if (isByHour()) {
@@ -990,12 +937,16 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
 void Pricing::memberLeft()
 {
     auto &base = stay().masterBase;
-    brought.takeBack("card");
+    // Only the hour that the card has brought goes with it.
+    if (auto &dep = part().dep; card.granted.isValid() && dep.time() == card.granted) {
+        dep.setTime(card.before);
+        Q_EMIT daysChanged();
+    }
     card = {};
     ++kinds;
     if (hasAgreedRate() || payer().partner != RateKind::Member)
         return;
-    forgetCard();
+    base.memberNo = "";
     if (guest)
         guest = &GuestKind::of(GuestKind::Individual);
     if (hasOwnRates())

@@ -190,10 +190,6 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
         else
             now = was;
     }
-    // What was found for this guest goes with them.
-    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email})
-        if (at(guest).masterGuest.*field != before.*field)
-            lookedAt[nameOf(at(guest))].masterGuest.*field = at(guest).masterGuest.*field;
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
@@ -296,8 +292,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     if (std::exchange(person.masterGuest.name, name) != name)
         person.masterGuest.name2 = "";
     person.masterGuest.idNo = idNo;
-    if (MasterUtil::forgetFormer(person, former, true))
-        forgetCard(guest);
+    MasterUtil::forgetFormer(person, former, true);
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
     last = person;
     beforeNumber.remove(nameOf(person));
@@ -317,10 +312,7 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
     const auto *known = at(guest).isNew() ? nullptr : StayDesk::guestOf(booked, at(guest).masterBase.id);
     if (!known || known->masterGuest.name != former.masterGuest.name)
         former.masterBase.sta.clear();
-    if (!MasterUtil::forgetFormer(at(guest), former))
-        return false;
-    forgetCard(guest);
-    return true;
+    return MasterUtil::forgetFormer(at(guest), former);
 }
 
 // The Latin name goes with the name.

@@ -1,6 +1,7 @@
 #include "screens/rates/rate_code_expire_wnd.h"
 
-#include "app/commands.h"
+#include "app/rights.h"
+#include "app/window/module_area.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
@@ -52,6 +53,8 @@ bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)
 
 void RateCodeExpireWnd::setPrices()
 {
-    if (openScreen(StaticConst::CLIENT_ROOM_PRICE))
-        close();
+    if (!UserManager::checkAuthAndAlert("ratecode!query"))
+        return;
+    close();
+    Views::openClient(StaticConst::CLIENT_ROOM_PRICE);
 }
