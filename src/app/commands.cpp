@@ -23,8 +23,11 @@ const QList<Command> &commands()
 {
     using enum Command::Place;
     static const QList<Command> table{
-        {KeysOnly, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
-        {KeysOnly, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
+        {Elsewhere, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
+        {Elsewhere, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
+        {Elsewhere, CLIENT_RSV_LIMIT, "availability_limits", {}, "rsv!setob!see"},
+        {Elsewhere, CLIENT_SALESGROUP, "sales_team_manage", {}, "salesgrp!query"},
+        {Elsewhere, CLIENT_REPMODIFY, "report_correct", {}, "rep!modify!rep"},
 
         {Bar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},
         {Bar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R},
@@ -58,7 +61,12 @@ const QList<Command> &commands()
         {More, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
         {More, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
         {MoreForAll, QLatin1String(), "net_marketing", "online", {}, {}, {}, false, marketingPage},
-        {More, CLIENT_MKT_HOTEL, "simple_m_active", "star"},
+        {.place = More,
+         .opens = CLIENT_MKT_HOTEL,
+         .caption = "simple_m_active",
+         .icon = "star",
+         .right = "mktact!hotel!open",
+         .isGrantable = true},
         {More, CLIENT_SELF, "self_service", "device"},
         {More, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
         {More, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
@@ -66,7 +74,12 @@ const QList<Command> &commands()
         {MoreForAll, QLatin1String(), "outlet_invoice", "bill", {}, {}, {}, false, nullptr, invoiceOutlet},
         {More, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {More, BUDGET_ENTER, "budget", "chart"},
-        {More, CLIENT_DOORCARD_MAKE, "menu_special_cards", "card"},
+        {.place = More,
+         .opens = CLIENT_DOORCARD_MAKE,
+         .caption = "menu_special_cards",
+         .icon = "card",
+         .right = "door!make",
+         .isGrantable = true},
         {More, CLIENT_COUPON, "coupon", "gift"},
         {More, CLIENT_SCANPAY, "menu_phone_payments", "scan"},
         {More, CLIENT_LIST_BILL_FILE, "menu_signed_bills", "edit"},
@@ -77,7 +90,7 @@ const QList<Command> &commands()
 
 bool Command::isVisible() const
 {
-    return place != KeysOnly && (place != More || UserManager::checkAuth("mivo!boss", true) == "1") &&
+    return place != Elsewhere && (place != More || UserManager::checkAuth("mivo!boss", true) == "1") &&
            (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") && (!option || isOn("house", option));
 }
 
@@ -86,11 +99,16 @@ bool Command::isEnabled() const
     return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(Views::preferred(opens.screen)));
 }
 
-bool Command::run() const
+bool Command::run(const QVariant &data) const
 {
     if (!isEnabled()) {
         sayMissing(caption);
         return false;
+    }
+    const auto open = [screen = opens.screen, data] { Views::openClient(Views::preferred(screen), data); };
+    if (isGrantable) {
+        CheckUserAuth::check(right, {}, {UserManager::whileLoggedIn(), open});
+        return true;
     }
     if (!right.isEmpty() && !UserManager::checkAuthAndAlert(right))
         return false;
@@ -99,6 +117,15 @@ bool Command::run() const
     else if (window)
         window();
     else
-        Views::openClient(Views::preferred(opens.screen), opens.data);
+        open();
+    return true;
+}
+
+bool openScreen(QLatin1String screen, const QVariant &data)
+{
+    for (const auto &command : commands())
+        if (command.opens.screen == screen)
+            return command.run(data);
+    Views::openClient(screen, data);
     return true;
 }

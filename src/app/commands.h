@@ -5,11 +5,11 @@
 #include <QKeySequence>
 #include <QVariant>
 
-// A way into a screen, as the menu and the short keys offer it.
+// A way into a screen, as the menu, the short keys and buttons elsewhere offer it.
 struct Command
 {
     // In the menu bar itself, or behind its More button: the back office, and what is for everybody.
-    enum Place { KeysOnly, Bar, More, MoreForAll };
+    enum Place { Elsewhere, Bar, More, MoreForAll };
 
     struct Target
     {
@@ -31,14 +31,19 @@ struct Command
     bool hidesWithoutRight = false;
     QString (*page)() = nullptr; // opens this web page in place of a screen
     void (*window)() = nullptr;  // or this window
+    bool isGrantable = false;    // a supervisor may let somebody in for this once
 
     // Whether the menu has a button for it, now that user and options are known.
     bool isVisible() const;
     // Whether its screen exists.
     bool isEnabled() const;
     // Opens the screen, or tells that there is none or which right is missing and answers false.
-    bool run() const;
+    bool run() const { return run(opens.data); }
+    bool run(const QVariant &data) const;
 };
+
+// The same from a button: opens a screen that shows no record yet. Answers whether the user may.
+bool openScreen(QLatin1String screen, const QVariant &data = {});
 
 // In the order in which the menu shows them.
 const QList<Command> &commands();

@@ -1,6 +1,6 @@
 #include "app/sales_groups.h"
 
-#include "app/rights.h"
+#include "app/commands.h"
 #include "app/window/module_area.h"
 #include "hotel/system/constants.h"
 #include "ui/codes/suggest_data_grid.h"
@@ -11,10 +11,7 @@
 
 QWidget *salesGroupControls(SuggestDataGrid *)
 {
-    auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] {
-        if (UserManager::checkAuthAndAlert("salesgrp!query"))
-            Views::openClient(StaticConst::CLIENT_SALESGROUP);
-    });
+    auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
     addSalesGroup->setIcon(icon("add"));
     setLook(addSalesGroup, "link");
     if (!Views::hasClient(StaticConst::CLIENT_SALESGROUP))

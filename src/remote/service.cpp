@@ -20,9 +20,8 @@ std::chrono::milliseconds silence{8000};
 namespace {
 
 int busyCalls = 0;
-QHash<int, Reply<>> stoppable;     // whoever waits for more than a call
 QHash<QString, QString> clientIds; // by endpoint
-OnBehalf::Action onBehalf;
+Reply<Fault> onBehalf;
 
 // A call whose answer is out.
 struct Waiting
@@ -35,7 +34,7 @@ struct Waiting
     Busy busy;
     Http::Transfer transfer;
     bool failureIsHandled;
-    OnBehalf::Action action; // that it belongs to
+    Reply<Fault> action; // that it belongs to
     bool isRepeated = false;
     bool isOfLostSession = false; // which is there again
 
@@ -108,9 +107,9 @@ void fail(const Waiting &asked, Fault fault)
     fault.operation = asked.message.operation;
     if (asked.call.options & Bare)
         return;
-    const bool isOfAction = !asked.failureIsHandled && asked.action.failed && !asked.onlyAsks();
+    const bool isOfAction = !asked.failureIsHandled && asked.action && !asked.onlyAsks();
     guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked.failureIsHandled && !isOfAction); });
-    (isOfAction ? asked.action.failed : asked.call.failure)(fault);
+    (isOfAction ? asked.action : asked.call.failure)(fault);
 }
 
 void answered(const QString &id, const Http::Answer &http);
@@ -218,7 +217,7 @@ void answered(const QString &id, const Http::Answer &http)
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(*asked, *fault);
-    const OnBehalf action(asked->action.failed, asked->action.token);
+    const OnBehalf action(asked->action);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     asked->call.success.call(&body);
 }
@@ -270,12 +269,12 @@ Unheard::Unheard()
 
 const Background *Background::current() { return background; }
 
-OnBehalf::OnBehalf(Reply<Fault> failed, std::shared_ptr<void> token)
-    : outer(std::exchange(onBehalf, {std::move(failed), std::move(token)}))
+OnBehalf::OnBehalf(Reply<Fault> failed)
+    : outer(std::exchange(onBehalf, std::move(failed)))
 {}
 
 OnBehalf::~OnBehalf() { onBehalf = outer; }
-const OnBehalf::Action &OnBehalf::current() { return onBehalf; }
+Reply<Fault> OnBehalf::current() { return onBehalf; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
@@ -369,17 +368,12 @@ void Service::clearChannelSet()
     }
 }
 
-Busy Service::busy(const Reply<> &stopped)
+Busy Service::busy()
 {
-    static int last = 0;
-    const int number = ++last;
-    if (stopped)
-        stoppable.insert(number, stopped);
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->maskAdd();
     // Its holders ask whether they are busy, so it points to something.
-    return {dispatcher(), [number](void *) {
-                stoppable.remove(number);
+    return {dispatcher(), [](void *) {
                 // Not for calls that the end of the program cuts off.
                 if (--busyCalls == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->maskRemove();
@@ -388,14 +382,11 @@ Busy Service::busy(const Reply<> &stopped)
 
 bool Service::isAwaited()
 {
-    return !stoppable.isEmpty() ||
-           std::any_of(waiting.begin(), waiting.end(), [](const auto &asked) { return asked->masks(); });
+    return std::any_of(waiting.begin(), waiting.end(), [](const auto &asked) { return asked->masks(); });
 }
 
 void Service::stopWaiting()
 {
-    for (const auto who = std::exchange(stoppable, {}); const auto &stopped : who)
-        stopped();
     for (const auto &id : waiting.keys())
         if (const auto asked = waiting.value(id); asked && asked->masks()) {
             asked->isRepeated = true; // the user has waited long enough

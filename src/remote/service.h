@@ -102,8 +102,7 @@ public:
     // hear of it.
     static void clearChannelSet();
 
-    // With a function for who ends the waiting.
-    [[nodiscard]] static Busy busy(const Reply<> &stopped = {});
+    [[nodiscard]] static Busy busy();
     // Whether answers are out for which the user waits, and the end of that: such calls fail as if timed out.
     static bool isAwaited();
     static void stopWaiting();

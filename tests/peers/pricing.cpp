@@ -123,6 +123,44 @@ private Q_SLOTS:
         QVERIFY(base.realRate == Money(0) && !pricing->needsReason());
     }
 
+    // What somebody typed since stays.
+    void whatCameWithAChoiceGoesWithIt()
+    {
+        base.ratecodeCategory = "C";
+        pricing->chosen();
+        const auto company = [&](int id, const char *salesman, const char *src, const char *commission) {
+            pricing->chooseCompany(QVariantMap{{"id", id},
+                                               {"sys_cat", "C"},
+                                               {"code1", "CORP"},
+                                               {"saleman", salesman},
+                                               {"src", src},
+                                               {"code3", commission}});
+            return known();
+        };
+        const auto brought = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
+        QVERIFY(company(2, "S01", "SAL", "CM1"));
+        QCOMPARE(brought(), "S01 SAL CM1");
+        QVERIFY(company(3, "", "", "")); // the source is that of the rate code
+        QCOMPARE(brought(), " SAL ");
+        QVERIFY(company(2, "S01", "SAL", "CM1"));
+        base.salesman = "S02";
+        pricing->chooseCompany({});
+        QVERIFY(known());
+        QCOMPARE(brought(), "S02 WI ");
+        QVERIFY(!base.market.isEmpty());
+
+        const auto card = [&](const char *number) {
+            pricing->chooseCard(number, true);
+            return known();
+        };
+        base.ratecodeCategory = "M";
+        pricing->chosen();
+        QVERIFY(card("V80002"));
+        QCOMPARE(base.dep.time().toString("HH ") + base.packages, "16 BF2,PKG");
+        QVERIFY(card("V80001"));
+        QCOMPARE(base.dep.time().toString("HH ") + base.packages, "14 BF1");
+    }
+
     // Where the desk chooses who comes, the rate code tells its category.
     void aGuestTypeOffersWhatSuits()
     {

@@ -20,7 +20,7 @@ private Q_SLOTS:
         for (const auto &command : commands()) {
             const QString name = command.opens.screen;
             QVERIFY2(command.page || command.window || known.contains(name), qPrintable(name));
-            if (command.place != Command::KeysOnly) {
+            if (command.place != Command::Elsewhere) {
                 QVERIFY2(Language::has(command.caption), qPrintable(name));
                 QVERIFY2(iconNames().contains(command.icon), qPrintable(name));
             }

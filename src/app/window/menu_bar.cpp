@@ -29,7 +29,7 @@ MivoMenuBar::MivoMenuBar()
         bar->addWidget(button, 100);
     };
     for (const auto &command : commands()) {
-        if (command.place == Command::KeysOnly)
+        if (command.place == Command::Elsewhere)
             continue;
         const bool inBar = command.place == Command::Bar;
         auto *button =

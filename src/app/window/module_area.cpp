@@ -1,6 +1,5 @@
 #include "app/window/module_area.h"
 
-#include "app/rights.h"
 #include "app/window/progress_view.h"
 #include "base/text/language.h"
 #include "hotel/system/constants.h"
@@ -88,13 +87,7 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
         position = history.size() - 1;
         enter(key, data);
     };
-    const auto right = screen->supervisedRight;
-    askToLeave([this, right, open] {
-        if (right.isEmpty())
-            open();
-        else
-            CheckUserAuth::check(right, {}, {this, open});
-    });
+    askToLeave(open);
 }
 
 void MiddleContent::askToLeave(std::function<void()> go)

@@ -48,7 +48,6 @@ struct Screen
 {
     QString key;
     HistroyClient *(*make)() = nullptr; // none while there is no such screen
-    QString supervisedRight{};          // the right that opening takes; a supervisor may grant it
 };
 
 template <class T>

@@ -17,7 +17,7 @@ const QList<CommissionStep> &CommissionStep::all()
         {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
         {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
         {"delete_label", "delete", "IA", Cancelled, "cms!list!edit", "delete_sure"},
-        {"renew", "back", "X", New, "cms!list!edit", "comm_recover"},
+        {"renew", "back", "X", New, "", "comm_recover"},
     };
     return table;
 }

@@ -30,6 +30,9 @@ void take(QString &field, const QString &code)
         field = code;
 }
 
+// Only what has a value is brought.
+QVariant given(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
+
 // A profile of the hotel group may have one that this hotel doesn't use.
 QString marketOf(const QVariant &company)
 {
@@ -48,6 +51,16 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
                                   {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
                                   {'G', '2', "", "", "", 1}};
+
+// Of a stay, and who brings it. Of a day only the hour is brought.
+const QList<Brought::Field> broughtFields{{"market", {"company", "ratecode", "category"}, true},
+                                          {"src", {"ratecode", "company"}, true},
+                                          {"channel", {"category"}},
+                                          {"salesman", {"card", "company"}},
+                                          {"cmscode", {"company", "ratecode"}},
+                                          {"packages", {"card", "ratecode"}},
+                                          {"dep", {"card"}},
+                                          {"cutoffDate", {"card"}}};
 
 // How a stay is sold, but for its days.
 void takeSale(MasterBase &base, const MasterBase &from)
@@ -85,6 +98,31 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
     , asksFor(asks)
     , guest(asks == ForGuestType ? &GuestKind::of(GuestKind::Individual) : nullptr)
+    , brought(
+          broughtFields,
+          [this](const QByteArray &field) -> QVariant {
+              if (field == "packages")
+                  return part().packages;
+              if (field == "dep")
+                  return part().dep.time();
+              const auto value = RecordType::of<MasterBase>().field(field)->value(&this->stay().masterBase);
+              return value.typeId() == QMetaType::QDateTime ? value.toDateTime().time() : value;
+          },
+          [this](const QByteArray &field, const QVariant &value) {
+              auto &base = this->stay().masterBase;
+              if (field == "packages")
+                  part().packages = value.toString();
+              else if (field == "cutoffDate")
+                  base.cutoffDate = QDateTime(base.arr.date(), value.toTime());
+              else if (field != "dep")
+                  RecordType::of<MasterBase>().field(field)->setValue(&base, value);
+              else if (part().dep.time() != value.toTime()) {
+                  part().dep.setTime(value.toTime());
+                  if (block >= 0)
+                      sumBlocks(this->stay());
+                  Q_EMIT daysChanged();
+              }
+          })
 {}
 
 template <class F>
@@ -139,6 +177,10 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         company = {};
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
+    if (std::exchange(broughtFor, stay().serialVersionUID) == stay().serialVersionUID)
+        brought.forget({"packages", "dep"}); // of the block before
+    else
+        brought.forget();
     opened.clear();
     usualHours = 0;
     priceFailed = false;
@@ -231,6 +273,8 @@ void Pricing::chosen()
     const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
     if (asked.ratecode != before.ratecode)
         base.mktactCode = "";
+    if (asked.ratecode.isEmpty())
+        brought.takeBack("ratecode");
     if (!asked.ratecode.isEmpty() && (asked.ratecode != before.ratecode || isOneMore))
         listRatecodes({this, awaited([this, code = asked.ratecode,
                                       isOther = asked.ratecode != before.ratecode](const QVariantList &rows) {
@@ -239,8 +283,7 @@ void Pricing::chosen()
                                    continue;
                                if (isOther)
                                    return takeRatecodeDefaults(row);
-                               part().packages =
-                                   card.packages.isEmpty() ? value(row, "packages").toString() : card.packages;
+                               brought.bring("ratecode", {{"packages", value(row, "packages").toString()}});
                                return void(Q_EMIT changed());
                            }
                        })});
@@ -260,24 +303,17 @@ void Pricing::beginKind()
     auto &base = stay().masterBase;
     const auto now = part();
     now.ratecode.clear();
-    for (const auto &[field, name] : {std::pair(&base.salesman, "saleman"), std::pair(&base.cmscode, "code3")})
-        if (company.isValid() && *field == value(company, name).toString())
-            field->clear();
+    for (const auto *by : {"company", "ratecode"})
+        brought.takeBack(by);
+    brought.bring("card", {{"packages", {}}});
     company = {};
     base.companyId = base.agentId = base.sourceId = 0;
     base.memberType = base.promotion = "";
-    card.packages.clear();
     card.isFixed = false;
-    if (block >= 0) {
-        base.market.clear();
-        if (rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
-            base.memberNo = "";
-    }
-    if (!isKnownGuest()) {
-        const QString letter(QLatin1Char(rate.option));
-        take(base.market, option("reserve", "default_market_" + letter));
-        take(base.channel, option("reserve", "default_channel_" + letter));
-    }
+    if (block >= 0 && rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
+        forgetCard();
+    if (!isKnownGuest())
+        takeUsual(rate);
     now.realRate = accepted;
     // A reservation is complimentary as a whole, and costs what it did before when it isn't any more.
     auto &blocks = stay().rsvSrcList;
@@ -296,6 +332,30 @@ void Pricing::beginKind()
         }
     }
     Q_EMIT changed();
+}
+
+// The hotel's defaults for these rates.
+void Pricing::takeUsual(const RateKind &kind)
+{
+    const QString letter(QLatin1Char(kind.option));
+    brought.bring("category", {{"market", given(option("reserve", "default_market_" + letter))},
+                               {"channel", given(option("reserve", "default_channel_" + letter))}});
+}
+
+// What another one has brought goes.
+void Pricing::beginCard(const QString &cardNo)
+{
+    if (std::exchange(card.number, cardNo) != cardNo)
+        brought.takeBack("card");
+}
+
+void Pricing::forgetCard()
+{
+    brought.takeBack("card");
+    auto &base = stay().masterBase;
+    base.memberNo = "";
+    base.innerCardId = Num();
+    card = {};
 }
 
 Pricing::Sale Pricing::sale() const { return {stay().masterBase, stay().companyDes, card, accepted}; }
@@ -406,14 +466,15 @@ void Pricing::chooseCompany(const QVariant &profile)
     company = profile;
     const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
     setCompany(stay(), guest || !type ? payer().profile : type, value(profile, "id").toDouble());
+    brought.takeBack("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
         return chooseRatecode(asksFor == ForRatecode ? part().ratecode : QString());
     }
-    take(base.salesman, text("saleman"));
     const auto &rate = payer();
+    brought.bring("company", {{"salesman", given(text("saleman"))}});
     if (block < 0 || guest || type == rate.profile)
-        take(base.src, text("src"));
+        brought.bring("company", {{"src", given(text("src"))}});
     if (value(profile, "isGroupCompany").toBool() && speaksForAll()) {
         const Background quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
@@ -424,8 +485,7 @@ void Pricing::chooseCompany(const QVariant &profile)
         // A code that asked for the company stays unless there is another one.
         if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || asksFor != ForRatecode)
             part().ratecode = code;
-        take(base.cmscode, text("code3"));
-        take(base.market, marketOf(profile));
+        brought.bring("company", {{"cmscode", given(text("code3"))}, {"market", given(marketOf(profile))}});
         chosen();
     }
     Q_EMIT changed();
@@ -467,15 +527,11 @@ void Pricing::takeCategory(const QString &category)
         chooseCard(cardNo, true);
 }
 
-// What was agreed with the company goes first.
 void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
-    const auto agreed = [&](const QString &ofCompany, const char *ofRate) {
-        return ofCompany.isEmpty() ? text(ofRate) : ofCompany;
-    };
-    QString market, src = text("src");
+    QString market;
     if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
         const auto before = std::exchange(part().ratecodeCategory, category);
         flag = kind().flag;
@@ -485,17 +541,20 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
     } else if (asksFor == ForRatecode && !isByHour()) {
         takeCategory(category);
     }
-    take(market, agreed(marketOf(company), "market"));
-    part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
+    take(market, text("market"));
+    brought.bring("ratecode", {{"packages", text("packages")}});
     if (guest && block >= 0) {
-        take(stay().rsvSrcList[block].market, market);
-        take(stay().rsvSrcList[block].src, src);
+        const auto agreed = marketOf(company);
+        take(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
+        take(stay().rsvSrcList[block].src, text("src"));
     }
     if (speaksForAll()) {
         base.ratecodeCategory = part().ratecodeCategory;
-        take(base.market, market);
-        take(base.src, src);
-        take(base.cmscode, agreed(value(company, "code3").toString(), "cms_code"));
+        brought.bring("ratecode",
+                      {{"market", given(market)}, {"src", given(text("src"))}, {"cmscode", given(text("cms_code"))}});
+        // What was agreed with the company goes first.
+        brought.bring("company",
+                      {{"market", given(marketOf(company))}, {"cmscode", given(value(company, "code3").toString())}});
     }
     Q_EMIT changed();
 }
@@ -680,7 +739,7 @@ bool Pricing::keepsRate(Money price)
         return false;
     const auto known = card;
     sellAs(before->sale);
-    card = {known.number, known.holder, {}, false, known.before, known.granted};
+    card = {known.number, known.holder, false};
     Q_EMIT changed();
     if (price.isSet())
         Q_EMIT memberPaysMore(before->member, before->isSelf, price);
@@ -787,18 +846,13 @@ void Pricing::arrive()
 
 void Pricing::grantDeparture(QTime at)
 {
-    if (!at.isValid() || isByHour())
-        return;
-    auto &dep = part().dep;
-    if (!card.granted.isValid())
-        card.before = dep.time();
-    dep.setTime(at);
-    card.granted = at;
-    Q_EMIT daysChanged();
+    if (at.isValid() && !isByHour())
+        brought.bring("card", {{"dep", at}});
 }
 
 void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
+    beginCard(cardNo);
     stay().masterBase.memberNo = cardNo;
     Q_EMIT changed();
     const Background quiet(unanswered());
@@ -810,8 +864,8 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                           const auto &found = member->cardInfoDto.cardBase;
                           base.innerCardId = found.innerCardNo.toDouble();
                           card.holder = member->memberInfoDto.memberBase.name;
-                          card.number = cardNo;
-                          take(base.salesman, found.salesman);
+                          if (!found.salesman.isEmpty())
+                              brought.bring("card", {{"salesman", found.salesman}});
                           Q_EMIT changed();
                           if (asked != kinds)
                               return;
@@ -846,10 +900,8 @@ void Pricing::takeGrants(const CardGrants &grants)
     if (stay().isNew() || (block >= 0 && !isArranged()))
         grantDeparture(grants.checkOutTime);
     if (takesAllGrants() && !isArranged()) {
-        if (grants.keepReserveTime.isValid())
-            base.cutoffDate = QDateTime(base.arr.date(), grants.keepReserveTime);
-        card.packages = grants.packages.join(u',');
-        take(part().packages, card.packages);
+        brought.bring("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
+                               {"packages", given(grants.packages.join(u','))}});
     }
     Q_EMIT changed();
     if (!grants.hasRatecodes)
@@ -890,10 +942,11 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
     const bool hasPrice = kind().price == RateKind::Free || before.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
+    beginCard(member.cardNo);
     if (guest && !hasAgreedRate()) {
         guest = &GuestKind::of(GuestKind::Member);
         card.holder = member.name;
-        take(base.salesman, member.salesman);
+        brought.bring("card", {{"salesman", given(member.salesman)}});
         Q_EMIT changed();
     }
     if (isByHour()) {
@@ -937,16 +990,12 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
 void Pricing::memberLeft()
 {
     auto &base = stay().masterBase;
-    // Only the hour that the card has brought goes with it.
-    if (auto &dep = part().dep; card.granted.isValid() && dep.time() == card.granted) {
-        dep.setTime(card.before);
-        Q_EMIT daysChanged();
-    }
+    brought.takeBack("card");
     card = {};
     ++kinds;
     if (hasAgreedRate() || payer().partner != RateKind::Member)
         return;
-    base.memberNo = "";
+    forgetCard();
     if (guest)
         guest = &GuestKind::of(GuestKind::Individual);
     if (hasOwnRates())

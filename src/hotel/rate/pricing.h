@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/brought.h"
 #include "hotel/member/member.h"
 #include "hotel/rate/guest_kind.h"
 #include "hotel/rate/rate_kind.h"
@@ -130,9 +131,7 @@ private:
     struct Card
     {
         QString number, holder;
-        QString packages; // come with the card, whatever the rate code has
         bool isFixed = false;
-        QTime before, granted; // hours of departure
     };
 
     struct Offer
@@ -172,6 +171,9 @@ private:
     void takePrice(Money price);
     void takeRatecodeDefaults(const QVariant &ratecode);
     void takeCategory(const QString &category);
+    void takeUsual(const RateKind &kind);
+    void beginCard(const QString &cardNo);
+    void forgetCard();
     bool hasAgreedRate() const;
 
     // An answer counts while the record is the one that it was asked for, and a save waits for it.
@@ -190,6 +192,8 @@ private:
     bool isAgreed = false; // and stays, whatever the hotel asks for
     QVariant company;      // the chosen row
     Card card;
+    Brought brought;
+    Num broughtFor; // the record
     QString opened;
     int usualHours = 0; // of a new day use: those that nobody typed
     bool priceFailed = false;

@@ -44,6 +44,8 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         category = text(company, "rateCodeCateGory");
         ratecode = text(company, "rateCode");
         market = text(company, "marketCode");
+        take(base.salesman, text(company, "salesman"));
+        take(base.cmscode, text(company, "cmscode"));
         const char profile = RateKind::ofCategory(category).profile;
         if (profile)
             setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
@@ -60,6 +62,7 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         block.rmtype = type.key();
         take(block.ratecode, ratecode);
         take(block.ratecodeCategory, category);
+        take(block.packages, text(chosen, "QrPackages"));
         block.market = base.market;
         block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
         // What the caller was told; whether the user may give it is asked with the save.

@@ -92,11 +92,14 @@ FMasterDto QuickStays::reservation(const QString &guestKind, const QList<Room> &
             {"rateCodeCateGory", base.ratecodeCategory},
             {"rateCode", agreed.isEmpty() ? base.ratecode : agreed},
             {"marketCode", market.isEmpty() ? base.market : market},
+            {"salesman", value(company, "saleman")},
+            {"cmscode", value(company, "code3")},
             {guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id", value(company, "id").toString()}};
     }
     if (ratecode.isValid()) {
         choice["QrRatecode"] = value(ratecode, "code");
         choice["QrRatecodeCategory"] = value(ratecode, "category");
+        choice["QrPackages"] = value(ratecode, "packages");
     }
     reservation.value = choice;
     return reservation;

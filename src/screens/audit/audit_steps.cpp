@@ -1,5 +1,6 @@
 #include "screens/audit/audit_steps.h"
 
+#include "app/commands.h"
 #include "app/open_stay.h"
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
@@ -140,11 +141,8 @@ QList<StepWindow> stepWindows()
          {{.caption = "house_price_adjust_audit",
            .icon = "rate",
            .works = any,
-           .right = "ratecode!query",
-           .call =
-               [](const Rows &, const Done &) {
-                   Views::openClient(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
-               }}},
+           .call = [](const Rows &,
+                      const Done &) { openScreen(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit")); }}},
          "house_price_adjust_audit"},
     };
 }

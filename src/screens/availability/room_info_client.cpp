@@ -1,6 +1,6 @@
 #include "screens/availability/room_info_client.h"
 
-#include "app/rights.h"
+#include "app/commands.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/room/availability.h"
@@ -33,10 +33,7 @@ RoomInfoClient::RoomInfoClient()
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
     auto *forward = new QPushButton(icon("right"), {});
-    auto *limits = pushButton("availability_limits", this, [] {
-        if (UserManager::checkAuthAndAlert("rsv!setob!see"))
-            Views::openClient(StaticConst::CLIENT_RSV_LIMIT);
-    });
+    auto *limits = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(back, "availability_earlier");
     setTip(forward, "availability_later");
     setText(minSal, "availability_min");

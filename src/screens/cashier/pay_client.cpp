@@ -1,5 +1,6 @@
 #include "screens/cashier/pay_client.h"
 
+#include "app/commands.h"
 #include "app/records/list_actions.h"
 #include "app/records/not_saved.h"
 #include "app/window/notice_bar.h"
@@ -160,8 +161,7 @@ PayClient::PayClient()
         {.caption = "article_storage",
          .icon = "shop",
          .shows = [](const Chosen &at) { return !at.entering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
-         .right = "act!arcicleclent",
-         .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_ARTICLE); }},
+         .call = [](const Chosen &, const Done &) { openScreen(StaticConst::CLIENT_ARTICLE); }},
         quit};
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{entering, entering ? ArticleSale() : sale}; });
 

@@ -134,7 +134,16 @@ private:
     {
         dialog->fields->takeAll(record);
         record.belongName = value(payee->selectedItem(), "name").toString();
+        // What came with the guest before goes with them.
+        if (const auto &[code, belongId] = ofStay; !code.isEmpty() && record.cmscode == code)
+            record.cmscode = "";
+        if (ofStay.second > 0 && record.belongId == ofStay.second) {
+            record.belongId = 0;
+            record.belongName = "";
+        }
+        const auto typed = record;
         takeStay(record, stay);
+        ofStay = {typed.cmscode.isEmpty() ? record.cmscode : QString(), typed.belongId > 0 ? Num() : record.belongId};
         const auto follow = [this] {
             isTyped = true;
             isByHand = false;
@@ -226,6 +235,7 @@ private:
 
     const CmsList before;
     CmsList record;
+    std::pair<QString, Num> ofStay; // the code and the payee that it has brought
     const QDateTime begun = newMoment();
     std::optional<CodeCmsDetail> rule;
     QList<CmsList> earlier;         // of the payee, where the rule's levels count them

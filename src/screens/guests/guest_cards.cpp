@@ -1,4 +1,5 @@
 #include "hotel/member/member_service.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/event_types.h"
 #include "screens/guests/identity_check.h"
@@ -17,11 +18,26 @@ void RoomGuests::cardLeft(int guest, const QString &typed)
         return;
     if (!typed.isEmpty())
         return findCard(at(guest), typed);
+    takeCard(guest);
+    Q_EMIT changed(guest);
+}
+
+void RoomGuests::takeCard(int guest)
+{
+    auto &base = at(guest).masterBase;
     base.memberNo = at(guest).masterDes.cardLevelDes = "";
     base.innerCardId = Num();
-    Q_EMIT changed(guest);
     if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
         EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
+}
+
+// The card of whom somebody else came in place. A member's rate that was agreed needs the card that brought it.
+void RoomGuests::forgetCard(int guest)
+{
+    const auto &base = at(guest).masterBase;
+    if (!base.memberNo.isEmpty() &&
+        (at(guest).isNew() || RateKind::ofCategory(base.ratecodeCategory).partner != RateKind::Member))
+        takeCard(guest);
 }
 
 void RoomGuests::findCard(const FMasterDto &asked, const QString &typed)

@@ -190,6 +190,10 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
         else
             now = was;
     }
+    // What was found for this guest goes with them.
+    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email})
+        if (at(guest).masterGuest.*field != before.*field)
+            lookedAt[nameOf(at(guest))].masterGuest.*field = at(guest).masterGuest.*field;
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
@@ -292,7 +296,8 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     if (std::exchange(person.masterGuest.name, name) != name)
         person.masterGuest.name2 = "";
     person.masterGuest.idNo = idNo;
-    MasterUtil::forgetFormer(person, former, true);
+    if (MasterUtil::forgetFormer(person, former, true))
+        forgetCard(guest);
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
     last = person;
     beforeNumber.remove(nameOf(person));
@@ -312,7 +317,10 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
     const auto *known = at(guest).isNew() ? nullptr : StayDesk::guestOf(booked, at(guest).masterBase.id);
     if (!known || known->masterGuest.name != former.masterGuest.name)
         former.masterBase.sta.clear();
-    return MasterUtil::forgetFormer(at(guest), former);
+    if (!MasterUtil::forgetFormer(at(guest), former))
+        return false;
+    forgetCard(guest);
+    return true;
 }
 
 // The Latin name goes with the name.

@@ -115,6 +115,8 @@ private:
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     bool forgetFormer(int guest, FMasterDto former);
+    void takeCard(int guest);
+    void forgetCard(int guest);
     // A field is left, too, when its guest goes.
     bool has(int guest) const { return guest >= 0 && guest < count(); }
     void complete(int guest);

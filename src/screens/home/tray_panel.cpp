@@ -1,6 +1,6 @@
 #include "screens/home/tray_panel.h"
 
-#include "app/rights.h"
+#include "app/commands.h"
 #include "app/window/module_area.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
@@ -24,12 +24,12 @@ namespace {
 const struct
 {
     QLatin1String screen;
-    const char *caption, *icon, *right;
+    const char *caption, *icon;
 } screens[] = {
-    {CLIENT_MASTER_INFO, "home_all_lists", "list", nullptr},
-    {CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter"},
-    {CLIENT_ROOM, "house_status_model", "board", "rsv!map"},
-    {CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status"},
+    {CLIENT_MASTER_INFO, "home_all_lists", "list"},
+    {CLIENT_PAY, "now_fee_model", "cash"},
+    {CLIENT_ROOM, "house_status_model", "board"},
+    {CLIENT_ROOM_INFO, "house_situation_model", "bed"},
 };
 
 QString textOf(const QVariant &row, std::initializer_list<const char *> fields)
@@ -138,10 +138,8 @@ TrayPanel::TrayPanel(QWidget *owner)
     for (const auto &screen : screens) {
         auto *button = menuEntry(screen.caption, icon(screen.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &screen] {
-            if (screen.right && !UserManager::checkAuthAndAlert(screen.right))
-                return;
-            close(false);
-            Views::openClient(screen.screen);
+            if (openScreen(screen.screen))
+                close(false);
         });
         buttons->addWidget(button, 1);
         ways.append({screen.screen, button});

@@ -82,34 +82,33 @@ void offerReceipt(Num id)
 }
 
 template <class T>
-Stored<T> storedIn(const char *list, const std::function<void(Num id)> &then = {})
+void store(const char *list, FieldTable *fields, const T &typed, const typename RecordForm<T>::Answer &saved,
+           const std::function<void(Num id)> &then = {})
 {
-    const auto find = [list](const T &one, const Reply<std::optional<T>> &now) {
-        LostAndFoundFacadeService::listBySyslistMeta(
-            {}, list, 1, 1, sqlText(u"id = ?", {one.id.toDouble()}),
-            {UserManager::whileLoggedIn(), [now](const Container &page) {
-                 now(page.results.isEmpty() ? std::nullopt
-                                            : std::optional(T::ofRow(byFieldName(page.results.first()))));
-             }});
-    };
-    const auto change = [list, then](const T &thing, const typename Stored<T>::Saved &saved) {
+    if (typed.isNew())
+        return saveLostAndFoundDto(LostAndFoundDto::of(typed), saved);
+    auto *login = UserManager::whileLoggedIn();
+    const auto save = [=](const T &now) {
         const auto stored = [=](Num id) {
-            saved(thing);
+            saved(now);
             if (then)
                 then(id);
         };
-        auto *login = UserManager::whileLoggedIn();
         if (QByteArrayView(list).startsWith("history"))
-            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(thing), {login, [=] { stored(thing.id); }});
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(now), {login, [=] { stored(now.id); }});
         else
-            updateLostAndFoundDto(LostAndFoundDto::of(thing),
-                                  {login, [=](const std::optional<LostAndFoundDto> &kept) {
-                                       stored(kept && kept->swreg ? kept->swreg->id : thing.id);
-                                   }});
+            updateLostAndFoundDto(LostAndFoundDto::of(now), {login, [=](const std::optional<LostAndFoundDto> &kept) {
+                                                                 stored(kept && kept->swreg ? kept->swreg->id : now.id);
+                                                             }});
     };
-    return {.find = find,
-            .add = [](const T &thing, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::of(thing), saved); },
-            .change = change};
+    const auto change = [=](const Container &page) {
+        if (page.results.isEmpty())
+            TheAlert::show(Language::text("record_gone"));
+        else
+            fields->takeOn(T::ofRow(byFieldName(page.results.first())), save);
+    };
+    LostAndFoundFacadeService::listBySyslistMeta({}, list, 1, 1, sqlText(u"id = ?", {typed.id.toDouble()}),
+                                                 {login, change});
 }
 
 class Found : public RecordScreen<LostFoundReg>
@@ -137,8 +136,9 @@ public:
                         .addRight = "lf!a",
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundReg>()},
-                        .stored = storedIn<LostFoundReg>(list, offerReceipt),
-                        .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::ofRow(row)); }})
+                        .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundReg::ofRow(row)); },
+                        .save = [this, list](auto &typed, auto &,
+                                             auto &saved) { store(list, fields, typed, saved, offerReceipt); }})
     {
         fields = form->fields;
         putSearchAbove();
@@ -178,8 +178,8 @@ public:
                         .addRight = "lf!a",
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundRep>()},
-                        .stored = storedIn<LostFoundRep>(list),
-                        .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::ofRow(row)); }})
+                        .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundRep::ofRow(row)); },
+                        .save = [this, list](auto &typed, auto &, auto &saved) { store(list, fields, typed, saved); }})
     {
         fields = form->fields;
         putSearchAbove();

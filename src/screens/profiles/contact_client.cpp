@@ -1,22 +1,19 @@
 #include "screens/profiles/contact_client.h"
 
-#include "app/records/list_screen.h"
+#include "app/records/current_record.h"
 #include "hotel/guest/contact_service.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/form_dialog.h"
 
 namespace {
 
-const Stored<Contact> contacts{.find =
-                                   [](const Contact &one, const auto &now) {
-                                       auto like = ofThisHotel<Contact>();
-                                       like.id = one.id;
-                                       CommonFacadeService::loadData(like, now);
-                                   },
-                               .add = CommonFacadeService::saveData,
-                               .change = CommonFacadeService::saveData};
+void findContact(const Contact &known, const Reply<std::optional<Contact>> &now)
+{
+    auto like = ofThisHotel<Contact>();
+    like.id = known.id;
+    CommonFacadeService::loadData(like, now);
+}
 
 void editContact(const Contact &contact, const Done &done)
 {
@@ -27,7 +24,7 @@ void editContact(const Contact &contact, const Done &done)
                         {"descript", "descript", new QLineEdit},
                         {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
                         {"listOrder", "order", new CusNumericStepper(0)}},
-                       contacts);
+                       savesOnCurrent<Contact>(findContact, CommonFacadeService::saveData));
     dialog->open(done);
 }
 
@@ -74,7 +71,9 @@ struct OtherPhones : ListScreen<>
                        .works = &QVariant::isValid,
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               contacts.with(row, [done](const Contact &now) { editContact(now, done); });
+                               findContact(
+                                   toRecord<Contact>(row),
+                                   thenWith<Contact>([done](const Contact &now) { editContact(now, done); }, done));
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",

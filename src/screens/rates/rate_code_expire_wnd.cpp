@@ -1,7 +1,6 @@
 #include "screens/rates/rate_code_expire_wnd.h"
 
-#include "app/rights.h"
-#include "app/window/module_area.h"
+#include "app/commands.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
@@ -53,8 +52,6 @@ bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)
 
 void RateCodeExpireWnd::setPrices()
 {
-    if (!UserManager::checkAuthAndAlert("ratecode!query"))
-        return;
-    close();
-    Views::openClient(StaticConst::CLIENT_ROOM_PRICE);
+    if (openScreen(StaticConst::CLIENT_ROOM_PRICE))
+        close();
 }

@@ -190,7 +190,6 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
         {.caption = "resrv_unlock",
          .icon = "lock",
          .shows = [](const Rooms &chosen) { return chosen.reservation->locked == u"T"; },
-         .right = "resrv!fit!edit",
          .question = "resrv_unlock_ask",
          .call =
              [](const Rooms &chosen, const Done &done) {

@@ -1,6 +1,5 @@
 #include "screens/stayactions/stay_records.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
@@ -59,76 +58,10 @@ QDateTime nextMorning()
 
 // With a call that looks first for what was sent before.
 template <class T>
-void addOnce(void (*send)(const T &, const Reply<> &, const Reply<Fault> &), const T &row,
-             const typename Stored<T>::Saved &saved)
+void add(void (*send)(const T &, const Reply<> &, const Reply<Fault> &), const T &row, const Done &done)
 {
-    auto *login = UserManager::whileLoggedIn();
-    const auto failed = [=](const Fault &fault) {
-        if (Underway::isOpen(fault) || fault.extendedData.contains("arrived"))
-            tellNotSaved(fault, {login, [=] { addOnce(send, row, saved); }});
-        else
-            saved.failed()(fault);
-    };
-    send(row, saved, {login, failed});
+    send(row, done, done.failed({UserManager::whileLoggedIn(), [=] { add(send, row, done); }}));
 }
-
-void listMessages(Num stay, const ListAnswer &rows)
-{
-    auto example = ofThisHotel<MessageLocator>();
-    example.accnt = stay;
-    example.msgType = "GST_MSG";
-    example.accntType = "MASTER";
-    MessageLocatorFacadeService::list(example, rows);
-}
-
-const Stored<MessageLocator> messages{
-    .find = foundIn<MessageLocator>(
-        [](const MessageLocator &one, const ListAnswer &rows) { listMessages(one.accnt, rows); }),
-    .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
-    .change = MessageLocatorFacadeService::saveOrUpdateMsgLoc};
-
-// It stands until it is dealt with, a day at least.
-void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
-{
-    const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
-    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
-                                                DateUtils::format(call.times), QString::number(valid), saved);
-}
-
-const Stored<AlarmClock> calls{.find = foundIn<AlarmClock>([](const AlarmClock &one, const ListAnswer &rows) {
-                                   FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, one.accnt, rows);
-                               }),
-                               .add = addWakeUpCall,
-                               .change = [](const AlarmClock &call, const auto &saved) {
-                                   FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
-                               }};
-
-// Each with what was lent.
-void listRentals(Num stay, const ListAnswer &rows)
-{
-    const auto lent = [rows](const QVariantList &pairs) {
-        QVariantList all;
-        for (const auto &pair : pairs) {
-            auto row = toMap(pair.toList().value(0));
-            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
-            all.append(row);
-        }
-        rows(all);
-    };
-    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::whileLoggedIn(), lent});
-}
-
-const Stored<Rental> lent{
-    .find = foundIn<Rental>([](const Rental &one, const ListAnswer &rows) { listRentals(one.accnt, rows); }),
-    .add = [](const Rental &rental, const auto &saved) { addOnce(Rental::lend, rental, saved); },
-    .change = RentalFacadeService::updateRental};
-
-const Stored<FixedCharge> charges{
-    .find = foundIn<FixedCharge>([](const FixedCharge &one, const ListAnswer &rows) {
-        AccountFacadeService::listFixedCharge({}, "MASTER", one.accnt, rows);
-    }),
-    .add = [](const FixedCharge &charge, const auto &saved) { addOnce(FolioChanges::addFixedCharge, charge, saved); },
-    .change = AccountFacadeService::updateFixedCharge};
 
 void refreshMessages() { MessageCentre::getInstance().refresh(); }
 
@@ -139,7 +72,14 @@ StayList guestMessages()
     return {.columns = {{"content", "content_gridColumn", 150},
                         {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"createUser", "user", 60}},
-            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listMessages(stay.masterBase.id, rows); },
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    auto example = ofThisHotel<MessageLocator>();
+                    example.accnt = stay.masterBase.id;
+                    example.msgType = "GST_MSG";
+                    example.accntType = "MASTER";
+                    MessageLocatorFacadeService::list(example, rows);
+                },
             .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
             .fresh =
                 [](const FMasterDto &stay) {
@@ -151,7 +91,9 @@ StayList guestMessages()
                     message.activeEnd = stay.masterBase.dep;
                     return QVariant::fromValue(message);
                 },
-            .stored = messages,
+            .save = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+                MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, done);
+            }),
             .remove = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
                 MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
             }),
@@ -175,7 +117,7 @@ StayList wakeUpCalls()
                                                                                 : QString();
                          }}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
                     FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay.masterBase.id, rows);
                 },
             .fields = {{"times",
@@ -196,7 +138,16 @@ StayList wakeUpCalls()
                     call.times = nextMorning();
                     return QVariant::fromValue(call);
                 },
-            .stored = calls,
+            .save = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
+                // It stands until it is dealt with, a day at least.
+                const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
+                if (call.isNew())
+                    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body,
+                                                                call.accnt, DateUtils::format(call.times),
+                                                                QString::number(valid), done);
+                else
+                    FAlarmClockFacadeService::updateAlarmClockById({}, call, done);
+            }),
             .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
                 FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
             }),
@@ -216,7 +167,21 @@ StayList rentals()
                              const bool isOut = value(row, "sta").toString() == u"I";
                              return Language::text(isOut ? "rental_out" : "rental_back");
                          }}},
-            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    // Each with what was lent.
+                    const auto lent = [rows](const QVariantList &pairs) {
+                        QVariantList all;
+                        for (const auto &pair : pairs) {
+                            auto row = toMap(pair.toList().value(0));
+                            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+                            all.append(row);
+                        }
+                        rows(all);
+                    };
+                    RentalFacadeService::findRentalByAccntId(stay.masterBase.id, QStringLiteral(""),
+                                                             {UserManager::whileLoggedIn(), lent});
+                },
             .fields = {{"pluCode",
                         "rental_thing",
                         new SuggestDataInput(SuggestCodeDescript, things),
@@ -237,17 +202,16 @@ StayList rentals()
                     rental.phone = stay.masterGuest.mobile;
                     return QVariant::fromValue(rental);
                 },
-            .stored = lent,
+            .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+                rental.isNew() ? add(Rental::lend, rental, done) : RentalFacadeService::updateRental(rental, done);
+            }),
             .other = "rental_return",
-            .otherCall =
-                [](const FMasterDto &, const QVariant &row, const Done &done) {
-                    const auto takeBack = [](Rental &now) {
-                        if (now.sta != u"O")
-                            now.endDatetime = DateUtils::serverTime();
-                        now.sta = "O";
-                    };
-                    lent.act(row, takeBack, done);
-                }};
+            .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+                auto back = rental;
+                back.sta = "O";
+                back.endDatetime = DateUtils::serverTime();
+                RentalFacadeService::updateRental(back, done);
+            })};
 }
 
 StayList fixedCharges()
@@ -258,7 +222,7 @@ StayList fixedCharges()
                         {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
                         {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
                     AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
                 },
             .fields = {{"taCode",
@@ -278,7 +242,10 @@ StayList fixedCharges()
                     charge.endDatetime = stay.masterBase.dep.date().startOfDay();
                     return QVariant::fromValue(charge);
                 },
-            .stored = charges,
+            .save = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
+                charge.isNew() ? add(FolioChanges::addFixedCharge, charge, done)
+                               : AccountFacadeService::updateFixedCharge(charge, done);
+            }),
             .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);
             })};
@@ -292,11 +259,11 @@ StayList roomChecks()
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
                     const auto ofStay = [rows,
                                          id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
                         checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
-                        rows(asRows(checks));
+                        rows(checks);
                     };
                     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
                         {}, "s", {}, {UserManager::whileLoggedIn(), ofStay});
@@ -306,10 +273,9 @@ StayList roomChecks()
                 [](const FMasterDto &stay) {
                     return QVariant::fromValue(RoomCheck::atDeparture(stay.masterBase.rmno, stay.masterBase.id));
                 },
-            .stored = Stored<RoomCheck>{.add =
-                                            [](const RoomCheck &check, const auto &saved) {
-                                                RoomCheckReportFacadeService::addRoomCheck({check}, saved);
-                                            }},
+            .save = change<RoomCheck>([](const FMasterDto &, const RoomCheck &check, const Done &done) {
+                RoomCheckReportFacadeService::addRoomCheck({check}, done);
+            }),
             .changes = false};
 }
 
@@ -327,18 +293,17 @@ StayList linkedRooms()
                         {"masterGuest.name", "guest_name", 120},
                         {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
-            .load = [](const FMasterDto &stay, const ListAnswer &rows) { rows(asRows(stay.masterLinkList)); },
+            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { rows(stay.masterLinkList); },
             .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},
             .fresh =
-                [](const FMasterDto &stay) {
-                    return QVariant(QVariantMap{{"rmno", ""}, {"with", stay.masterBase.id.toDouble()}});
+                [](const FMasterDto &) {
+                    return QVariant(QVariantMap{{"rmno", ""}});
                 },
-            .stored = Stored<QVariantMap>{.add =
-                                              [room](const QVariantMap &link, const auto &saved) {
-                                                  FMasterFacadeService::updateAddMasterLink(
-                                                      {}, link["with"].toDouble(),
-                                                      value(room->selectedItem(), "accnt").toDouble(), saved);
-                                              }},
+            .save =
+                [room](const FMasterDto &stay, const QVariant &, const Done &done) {
+                    FMasterFacadeService::updateAddMasterLink({}, stay.masterBase.id,
+                                                              value(room->selectedItem(), "accnt").toDouble(), done);
+                },
             .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.id, other.masterBase.id, done);
             }),
@@ -354,7 +319,7 @@ StayList coupons()
                         {"couponNo", "couponno", 110},
                         {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
                     if (stay.masterBase.innerCardId.orZero() <= 0)
                         return rows(QVariantList());
                     CouponFacadeService::findCouponDetailByMerMemberId(
@@ -374,7 +339,7 @@ StayList coupons()
 
 StayList changeLog()
 {
-    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListAnswer &rows) {
+    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const SuggestAnswer &rows) {
                 ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
             }};
 }

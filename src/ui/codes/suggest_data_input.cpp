@@ -122,16 +122,6 @@ void SuggestDataInput::endSettling(bool isGood)
         Q_EMIT settled(isGood);
 }
 
-void SuggestDataInput::refuse(const QString &typed)
-{
-    TypedAhead::forget();
-    if (auto *form = StepContainer::of(this); form && !isVisible()) {
-        form->showStepOf(this);
-        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
-    }
-    setFocus(Qt::OtherFocusReason);
-}
-
 void whenSettled(QWidget *part, const std::function<void()> &goOn)
 {
     static QHash<const QWidget *, std::weak_ptr<void>> waiting; // who presses once more means the same
@@ -149,9 +139,13 @@ void whenSettled(QWidget *part, const std::function<void()> &goOn)
         keys.reset();
         waiting.remove(part);
         if (isGood)
-            whenSettled(part, goOn);
-        else
-            field->refuse(typed);
+            return whenSettled(part, goOn);
+        TypedAhead::forget();
+        if (auto *form = StepContainer::of(field); form && !field->isVisible()) {
+            form->showStepOf(field);
+            remark(field, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
+        }
+        field->setFocus(Qt::OtherFocusReason);
     };
     QObject::connect(*found, &SuggestDataInput::settled, part, answered,
                      Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
