@@ -74,7 +74,7 @@ private Q_SLOTS:
     {
         const auto day = cell("select biz_date from business_day");
         auto *close = DayClose::ofThisLogin();
-        close->run();
+        close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         QVERIFY(!close->reason().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
@@ -98,11 +98,11 @@ private Q_SLOTS:
         auto *close = DayClose::ofThisLogin();
         QSignalSpy finished(close, &DayClose::finished);
         trouble(*hotel, call, kind);
-        close->run();
+        close->run(hotel->businessDate());
         // What the hotel refused by itself goes on when the user says so.
         QTRY_VERIFY(!finished.isEmpty() || close->state() == DayClose::Stopped);
         if (finished.isEmpty())
-            close->run();
+            close->run(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
         QCOMPARE(chargedTwice(), 0);
@@ -122,7 +122,7 @@ private Q_SLOTS:
         hotel->store.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
         auto *close = DayClose::ofThisLogin();
         QSignalSpy finished(close, &DayClose::finished);
-        close->run();
+        close->run(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         hotel->store.run("update master_base set arr = ? where id = ?", {arrival, guest});
         QVERIFY(
@@ -130,6 +130,18 @@ private Q_SLOTS:
                  .cell("select 1 from account where create_user = 'AUDIT' and accnt = ? and date(biz_date) = date(?)",
                        {guest, day})
                  .toBool());
+    }
+
+    // Whoever is asked about a day that a colleague closes meanwhile doesn't close the next one.
+    void noOtherDayThanTheOneAskedAbout()
+    {
+        settle();
+        const auto day = hotel->businessDate();
+        auto *close = DayClose::ofThisLogin();
+        QSignalSpy finished(close, &DayClose::finished);
+        close->run(day.addDays(-1));
+        QTRY_COMPARE(finished.size(), 1);
+        QCOMPARE(hotel->businessDate(), day);
     }
 
     // Who asked for the day before it ended hears of the old one.
@@ -156,11 +168,11 @@ private Q_SLOTS:
         sent.program = QCoreApplication::applicationPid();
         sent.keep();
         auto *close = DayClose::ofThisLogin();
-        close->run();
+        close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         QVERIFY(close->reason().contains("Mark no-shows"));
         QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
-        close->run();
+        close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Resting);
     }
 
@@ -169,13 +181,13 @@ private Q_SLOTS:
         settle();
         trouble(*hotel, "updateBizDate", "fail");
         auto *close = DayClose::ofThisLogin();
-        close->run();
+        close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Stopped);
         AuditResultDto other;
         FAuditFacadeService::findAuditStepsForAudit("FO99", {this, [&](const AuditResultDto &told) { other = told; }});
         QTRY_COMPARE(other.flag, AuditResultDto::OTHER);
         QVERIFY(other.message.contains("LIN"));
-        close->run();
+        close->run(hotel->businessDate());
         QTRY_COMPARE(close->state(), DayClose::Resting);
     }
 

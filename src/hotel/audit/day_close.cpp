@@ -99,12 +99,12 @@ void DayClose::set(State state, const QString &reason)
     Q_EMIT changed();
 }
 
-void DayClose::run()
+void DayClose::run(const QDateTime &ended)
 {
     if (isUnderway())
         return;
     sendsAgain = std::exchange(isLate, false);
-    day = DateUtils::bizDate;
+    day = ended;
     set(Running);
     look();
 }

@@ -37,8 +37,9 @@ public:
     // Why it waits or has stopped.
     const QString &reason() const { return why; }
 
-    // Begins, or goes on where the hotel is. What is under way already goes on by itself.
-    void run();
+    // Ends this day and no other, also when a colleague has ended it meanwhile. Goes on where the hotel is; what is
+    // under way already goes on by itself.
+    void run(const QDateTime &day);
 
     // An answer that takes longer may be lost: the hotel is asked whether it is further.
     static std::chrono::milliseconds patience;

@@ -54,6 +54,7 @@ SubNightAuditStep::SubNightAuditStep()
     struct Night
     {
         bool begun, busy;
+        QDateTime day; // as the question names it
     };
     actions = new Actions<Night>(
         this,
@@ -62,14 +63,14 @@ SubNightAuditStep::SubNightAuditStep()
           .shows = [](const Night &night) { return !night.begun; },
           .works = [this](const Night &) { return result.flag == AuditResultDto::OWNER; },
           .right = "act!audit",
-          .first = [this](const Night &, const Done &goOn) { ask(goOn); },
-          .call = [](const Night &, const Done &) { close()->run(); }},
+          .first = [this](const Night &night, const Done &goOn) { ask(night.day, goOn); },
+          .call = [](const Night &night, const Done &) { close()->run(night.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
           .shows = [](const Night &night) { return night.begun; },
           .works = [this](const Night &night) { return !night.busy && result.flag == AuditResultDto::OWNER; },
           .right = "act!audit",
-          .call = [](const Night &, const Done &) { close()->run(); }},
+          .call = [](const Night &night, const Done &) { close()->run(night.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
           .shows = [](const Night &night) { return !night.begun; },
@@ -77,7 +78,7 @@ SubNightAuditStep::SubNightAuditStep()
           .call = [](const Night &, const Done &) { windows.rebuildReports(true); }},
          quitAction<Night>()},
         [this] {
-            return Night{hasBegun(), close()->isUnderway()};
+            return Night{hasBegun(), close()->isUnderway(), DateUtils::bizDate};
         });
     connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
     // What held it back may have been settled at another desk.
@@ -130,20 +131,20 @@ QString SubNightAuditStep::heldText(int place) const
 }
 
 // There is no way back from it, so what is open is what the hotel says now.
-void SubNightAuditStep::ask(const Reply<> &goOn)
+void SubNightAuditStep::ask(const QDateTime &day, const Reply<> &goOn)
 {
     initSelectIndex = dg->currentIndex().row();
-    initialise({this, [this, goOn] {
+    initialise({this, [this, day, goOn] {
                     if (const auto held = heldText(int(steps().size())); !held.isEmpty())
                         TheAlert::show(held);
                     else if (!begun && result.flag == AuditResultDto::OWNER)
-                        askSurely(goOn);
+                        askSurely(day, goOn);
                 }});
 }
 
-void SubNightAuditStep::askSurely(const Reply<> &goOn)
+void SubNightAuditStep::askSurely(const QDateTime &day, const Reply<> &goOn)
 {
-    auto text = filled("night_audit_sure", DateUtils::format(DateUtils::bizDate, dayFormat));
+    auto text = filled("night_audit_sure", DateUtils::format(day, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);

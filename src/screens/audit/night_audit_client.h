@@ -36,8 +36,8 @@ Q_SIGNALS:
 private:
     static DayClose *close() { return DayClose::ofThisLogin(); }
     void show(const AuditResultDto &now);
-    void ask(const Reply<> &goOn);
-    void askSurely(const Reply<> &goOn);
+    void ask(const QDateTime &day, const Reply<> &goOn);
+    void askSurely(const QDateTime &day, const Reply<> &goOn);
 
     AuditResultDto result;
     bool begun = false;
