@@ -3,6 +3,9 @@
 #include "base/reply.h"
 #include "remote/fault.h"
 
+#include <memory>
+#include <optional>
+
 // Calls that are sent while one of these lives run in the background, such as look-ups while somebody types: without
 // the input mask, and a failure that the caller doesn't handle goes here instead of into a notice.
 class Background
@@ -36,12 +39,60 @@ struct Unheard : Background
 class OnBehalf
 {
 public:
-    explicit OnBehalf(Reply<Fault> failed);
+    struct Action
+    {
+        Reply<Fault> failed{};
+        std::shared_ptr<void> token{}; // lives as long as any of it is on its way
+    };
+    explicit OnBehalf(Reply<Fault> failed, std::shared_ptr<void> token = {});
     ~OnBehalf();
     Q_DISABLE_COPY(OnBehalf)
-    // For what goes on after a question.
-    static Reply<Fault> current();
+    static const Action &current();
 
 private:
-    const Reply<Fault> outer;
+    const Action outer;
 };
+
+// What holds for calls that are sent now: both of the above.
+class SentBy
+{
+public:
+    SentBy()
+        : action(OnBehalf::current())
+    {
+        if (const auto *background = Background::current())
+            quiet = background->failure;
+    }
+    // It holds again as long as this lives.
+    class Again
+    {
+    public:
+        explicit Again(const SentBy &by)
+            : action(by.action.failed, by.action.token)
+        {
+            if (by.quiet)
+                background.emplace(*by.quiet);
+        }
+
+    private:
+        const OnBehalf action;
+        std::optional<Background> background;
+    };
+    // Who hears of a failure; nobody where the central notice tells it.
+    Reply<Fault> failed() const { return quiet.value_or(action.failed); }
+
+private:
+    OnBehalf::Action action;
+    std::optional<Reply<Fault>> quiet;
+};
+
+// Goes on after a question, a timer or another call as if nothing had been in between:
+//     connect(&pause, &QTimer::timeout, this, carried([this] { ask(); }));
+template <class F>
+auto carried(F function)
+{
+    return [by = SentBy(), function = std::move(function)](auto &&...arguments) {
+        const SentBy::Again goesOn(by);
+        function(std::forward<decltype(arguments)>(arguments)...);
+    };
+}

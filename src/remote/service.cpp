@@ -20,8 +20,9 @@ std::chrono::milliseconds silence{8000};
 namespace {
 
 int busyCalls = 0;
+QHash<int, Reply<>> stoppable;     // whoever waits for more than a call
 QHash<QString, QString> clientIds; // by endpoint
-Reply<Fault> onBehalf;
+OnBehalf::Action onBehalf;
 
 // A call whose answer is out.
 struct Waiting
@@ -34,7 +35,7 @@ struct Waiting
     Busy busy;
     Http::Transfer transfer;
     bool failureIsHandled;
-    Reply<Fault> action; // that it belongs to
+    OnBehalf::Action action; // that it belongs to
     bool isRepeated = false;
     bool isOfLostSession = false; // which is there again
 
@@ -107,9 +108,9 @@ void fail(const Waiting &asked, Fault fault)
     fault.operation = asked.message.operation;
     if (asked.call.options & Bare)
         return;
-    const bool isOfAction = !asked.failureIsHandled && asked.action && !asked.onlyAsks();
+    const bool isOfAction = !asked.failureIsHandled && asked.action.failed && !asked.onlyAsks();
     guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked.failureIsHandled && !isOfAction); });
-    (isOfAction ? asked.action : asked.call.failure)(fault);
+    (isOfAction ? asked.action.failed : asked.call.failure)(fault);
 }
 
 void answered(const QString &id, const Http::Answer &http);
@@ -217,7 +218,7 @@ void answered(const QString &id, const Http::Answer &http)
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(*asked, *fault);
-    const OnBehalf action(asked->action);
+    const OnBehalf action(asked->action.failed, asked->action.token);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     asked->call.success.call(&body);
 }
@@ -269,12 +270,12 @@ Unheard::Unheard()
 
 const Background *Background::current() { return background; }
 
-OnBehalf::OnBehalf(Reply<Fault> failed)
-    : outer(std::exchange(onBehalf, std::move(failed)))
+OnBehalf::OnBehalf(Reply<Fault> failed, std::shared_ptr<void> token)
+    : outer(std::exchange(onBehalf, {std::move(failed), std::move(token)}))
 {}
 
 OnBehalf::~OnBehalf() { onBehalf = outer; }
-Reply<Fault> OnBehalf::current() { return onBehalf; }
+const OnBehalf::Action &OnBehalf::current() { return onBehalf; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
@@ -368,12 +369,17 @@ void Service::clearChannelSet()
     }
 }
 
-Busy Service::busy()
+Busy Service::busy(const Reply<> &stopped)
 {
+    static int last = 0;
+    const int number = ++last;
+    if (stopped)
+        stoppable.insert(number, stopped);
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->maskAdd();
     // Its holders ask whether they are busy, so it points to something.
-    return {dispatcher(), [](void *) {
+    return {dispatcher(), [number](void *) {
+                stoppable.remove(number);
                 // Not for calls that the end of the program cuts off.
                 if (--busyCalls == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->maskRemove();
@@ -382,11 +388,14 @@ Busy Service::busy()
 
 bool Service::isAwaited()
 {
-    return std::any_of(waiting.begin(), waiting.end(), [](const auto &asked) { return asked->masks(); });
+    return !stoppable.isEmpty() ||
+           std::any_of(waiting.begin(), waiting.end(), [](const auto &asked) { return asked->masks(); });
 }
 
 void Service::stopWaiting()
 {
+    for (const auto who = std::exchange(stoppable, {}); const auto &stopped : who)
+        stopped();
     for (const auto &id : waiting.keys())
         if (const auto asked = waiting.value(id); asked && asked->masks()) {
             asked->isRepeated = true; // the user has waited long enough

@@ -102,7 +102,8 @@ public:
     // hear of it.
     static void clearChannelSet();
 
-    [[nodiscard]] static Busy busy();
+    // With a function for who ends the waiting.
+    [[nodiscard]] static Busy busy(const Reply<> &stopped = {});
     // Whether answers are out for which the user waits, and the end of that: such calls fail as if timed out.
     static bool isAwaited();
     static void stopWaiting();

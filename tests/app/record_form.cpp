@@ -14,12 +14,14 @@ QList<CodeRatecode> stored;
 bool isSilent = false;
 bool tellsId = true; // of a new one
 
-CodeRatecode *storedOf(const QVariant &row)
+CodeRatecode *storedOf(const CodeRatecode &rate)
 {
-    const auto same = [&](const CodeRatecode &one) { return one.id == value(row, "id").value<Num>(); };
+    const auto same = [&](const CodeRatecode &one) { return one.id == rate.id; };
     const auto found = std::find_if(stored.begin(), stored.end(), same);
     return found == stored.end() ? nullptr : &*found;
 }
+
+using Saved = Stored<CodeRatecode>::Saved;
 
 struct Rates : RecordScreen<CodeRatecode>
 {
@@ -32,27 +34,24 @@ struct Rates : RecordScreen<CodeRatecode>
                                    {"dateBegin", "begin_date", new DateField},
                                    {"dateEnd", "end_date", new DateField, FieldRules{.from = {"dateBegin"}}}},
                         .fresh = [] { return CodeRatecode(); },
-                        .load =
-                            [](const QVariant &row, const Form::Answer &found) {
-                                if (isSilent)
-                                    return;
-                                const auto *rate = storedOf(row);
-                                const Reply<std::optional<CodeRatecode>> answer = found;
-                                answer(rate ? std::optional(*rate) : std::nullopt);
-                            },
-                        .save =
-                            [](const CodeRatecode &typed, const CodeRatecode &, const Form::Answer &saved) {
-                                if (auto *known = storedOf(QVariant::fromValue(typed))) {
-                                    *known = typed;
-                                    return saved.operator Reply<>()();
-                                }
-                                stored << typed;
-                                stored.last().id = 7;
-                                if (!tellsId)
-                                    return saved.operator Reply<>()();
-                                const Reply<Num> answer = saved;
-                                answer(7);
-                            }})
+                        .stored = {.find =
+                                       [](const CodeRatecode &one, const auto &now) {
+                                           if (isSilent)
+                                               return;
+                                           const auto *rate = storedOf(one);
+                                           now(rate ? std::optional(*rate) : std::nullopt);
+                                       },
+                                   .add =
+                                       [](const CodeRatecode &typed, const Saved &saved) {
+                                           stored << typed;
+                                           stored.last().id = 7;
+                                           tellsId ? saved.operator Reply<Num>()(7) : saved();
+                                       },
+                                   .change =
+                                       [](const CodeRatecode &typed, const Saved &saved) {
+                                           *storedOf(typed) = typed;
+                                           saved();
+                                       }}})
     {}
     using RecordScreen::form;
     using RecordScreen::list;

@@ -60,8 +60,7 @@ class FigureSheetTest : public QObject
         return fault;
     }
 
-private Q_SLOTS:
-    void init()
+    void open(bool isRowRecord)
     {
         sheet = std::make_unique<FigureSheet>(FigureSheet::Table{
             .source =
@@ -73,6 +72,7 @@ private Q_SLOTS:
             .names = {{"code", "code", 80}},
             .figures = {{"value1", "Jan"}, {"value2", "Feb"}},
             .store = store,
+            .isRowRecord = isRowRecord,
             .refusal =
                 [](const QVariant &row, const QByteArray &field) {
                     return value(row, "code") == "SUM" && field == "value2" ? QString("closed") : QString();
@@ -84,6 +84,9 @@ private Q_SLOTS:
         (*answer)({item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00"), item("SUM", "", "")});
         sheet->setFocus();
     }
+
+private Q_SLOTS:
+    void init() { open(false); }
     void cleanup()
     {
         sheet.reset();
@@ -112,6 +115,19 @@ private Q_SLOTS:
         QCOMPARE(body(sent[1]), "2026 ROOMS Jan 12.00");
         sent[1].stored();
         QCOMPARE(shown(), "12.00 20.00, 1.00 2.00,  ");
+    }
+
+    // The second would take back the first.
+    void figuresOfOneRecordLeaveOneAfterAnother()
+    {
+        cleanup();
+        open(true);
+        type("11\n21\n12\n");
+        QCOMPARE(sent.size(), 2);
+        QCOMPARE(body(sent[1]), "2026 FOOD Jan 12.00");
+        sent[0].failed(fault(Fault::Business));
+        QCOMPARE(body(sent.value(2)), "2026 ROOMS Feb 21.00");
+        QCOMPARE(shown(), "10.00 21.00, 12.00 2.00,  ");
     }
 
     void whatIsRefusedGoesBackAndTheSumIsOfWhatIsStored()

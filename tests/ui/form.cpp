@@ -1,4 +1,5 @@
 #include "hotel/stay/stay.h"
+#include "remote/service.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -9,6 +10,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/stored.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -338,59 +340,128 @@ private Q_SLOTS:
 
     void whatAColleagueChangedIsKeptOrAskedAbout()
     {
+        QVariantMap hotel{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // which is "F", too
+        int sent = 0;
+        const Stored<QVariantMap> people{.find = [&](const QVariantMap &, const auto &now) { now(hotel); },
+                                         .change =
+                                             [&](const QVariantMap &now, const Stored<QVariantMap>::Saved &saved) {
+                                                 hotel = now;
+                                                 ++sent;
+                                                 saved();
+                                             }};
         QWidget window;
         auto *name = new QLineEdit;
+        auto *count = new CusNumericStepper;
         auto *halted = new CheckBoxX;
-        FieldTable fields(
-            &window, {{"name", "name", name}, {"count", "count", new CusNumericStepper}, {"isHalt", nullptr, halted}});
+        FieldTable fields(&window, {{"name", "name", name}, {"count", "count", count}, {"isHalt", nullptr, halted}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        fields.show(QVariantMap{{"name", "Li"}, {"count", 2}, {"isHalt", "F"}});
+        int saved = 0;
+        const auto save = [&] {
+            people.save({&fields}, {&window, [&](const QVariantMap &now) {
+                                        fields.show(now);
+                                        ++saved;
+                                    }});
+        };
+        const auto answer = [&](const char *key) {
+            auto *question = window.findChild<TheAlert *>();
+            QVERIFY(question);
+            QTRY_VERIFY(!question->visibleRegion().isEmpty());
+            QTest::qWait(50);
+            for (auto *button : question->findChildren<QPushButton *>())
+                if (button->text() == Language::text(key))
+                    button->click();
+            QTRY_VERIFY(!window.findChild<TheAlert *>());
+        };
+        fields.show(hotel);
+        save();
+        QCOMPARE(std::pair(saved, sent), std::pair(1, 0));
+
         name->setText("Lee");
         halted->click();
-        QVariantMap saved;
-        const auto save = [&](const QVariantMap &now) { saved = now; };
-        fields.takeOn(QVariantMap{{"name", "Li"}, {"count", 3}, {"isHalt", ""}}, save); // which is "F", too
-        QCOMPARE(std::exchange(saved, {}), QVariantMap({{"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
+        hotel["count"] = 3;
+        save();
+        QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
+        QCOMPARE(fields.value("count"), 3);
 
-        fields.takeOn(QVariantMap{{"name", "Lin"}, {"count", 3}, {"isHalt", "F"}}, save);
-        auto *question = window.findChild<TheAlert *>();
-        QVERIFY(question && saved.isEmpty());
-        QTRY_VERIFY(!question->visibleRegion().isEmpty());
-        QTest::qWait(50);
-        for (auto *button : question->findChildren<QPushButton *>())
-            if (button->text() == Language::text("yesLabel"))
-                button->click();
-        QCOMPARE(saved, QVariantMap({{"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
+        // A no takes over what the colleague typed, and keeps the rest.
+        name->setText("Leigh");
+        count->setValue(4);
+        hotel["name"] = "Lin";
+        save();
+        answer("noLabel");
+        QCOMPARE(std::pair(name->text(), sent), std::pair(QString("Lin"), 1));
+        save();
+        QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lin"}, {"count", 4}, {"isHalt", "T"}}));
+        name->setText("Leigh");
+        hotel["name"] = "Linda";
+        save();
+        answer("yesLabel");
+        QCOMPARE(hotel["name"], "Leigh");
+
+        people.act(hotel, [](QVariantMap &now) { now["isHalt"] = "T"; },
+                   {&window, [&] { ++saved; }});
+        QCOMPARE(std::pair(saved, sent), std::pair(5, 3));
     }
 
-    void saveWaitsForTheList()
+    void saveWaitsForAllThatFollows()
     {
         QWidget window;
         std::optional<SuggestAnswer> list;
+        std::optional<SentBy> lookUp; // as if a call of the rule was on its way
         auto *seller = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestAnswer &answer) { list = answer; });
-        auto *remark = new QLineEdit;
-        int saved = 0;
-        Column{seller, remark}.attachTo(&window);
+        auto *idNo = new QLineEdit;
+        FieldTable fields(&window, {{"seller", "sales_man", seller},
+                                    {"idNo", "id_no", idNo, FieldRules{.edited = [&] { lookUp.emplace(); }}},
+                                    {"sex", "sex", new QLineEdit}});
+        Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const auto save = [&](const char *typed) {
+        QVariantMap saved;
+        const auto submit = [&] {
+            for (int press = 0; press < 2; ++press)
+                FieldTable::submit<QVariantMap>({&fields},
+                                                {&window, [&](const QVariantMap &, const QVariantMap &typed) {
+                                                     QVERIFY(saved.isEmpty());
+                                                     saved = typed;
+                                                 }});
+            QVERIFY(saved.isEmpty() && Service::isAwaited());
+        };
+        const auto typeSeller = [&](const char *typed) {
             seller->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), typed);
-            remark->setFocus(Qt::TabFocusReason);
-            for (int press = 0; press < 2; ++press)
-                whenSettled(&window, [&] { ++saved; });
-            QCOMPARE(saved, 0);
+            idNo->setFocus(Qt::TabFocusReason);
+            submit();
             (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
+            QTRY_VERIFY(!Service::isAwaited());
         };
-        save("zz");
-        QTRY_VERIFY(seller->textInput->hasFocus());
-        QCOMPARE(saved, 0);
+        fields.show(QVariantMap{{"id", 1}});
+        typeSeller("zz");
+        QVERIFY(seller->textInput->hasFocus() && saved.isEmpty());
         seller->forgetSuggestDatas();
-        save("li");
-        QTRY_COMPARE(saved, 1);
-        QCOMPARE(seller->text(), "LI");
+        typeSeller("li");
+        QCOMPARE(std::exchange(saved, {})["seller"], "LI");
+
+        const std::pair<const char *, std::function<void()>> meanwhile[] = {
+            {"1985", [&] { fields.set("sex", "F"); }},
+            {"1986", [&] { TheAlert::show("Known already"); }},
+            {"1987",
+             [&] {
+                 fields.show(QVariantMap{{"id", 2}});
+             }},
+        };
+        for (const auto &[typed, answer] : meanwhile) {
+            idNo->setFocus(Qt::TabFocusReason);
+            idNo->selectAll();
+            QTest::keyClicks(idNo, typed); // and the focus is still there
+            submit();
+            answer();
+            lookUp.reset();
+            QTRY_VERIFY(!Service::isAwaited());
+            QCOMPARE(saved["sex"], QByteArrayView(typed) == "1985" ? QVariant("F") : QVariant());
+            saved.clear();
+        }
     }
 
     void theCalendarLeavesOkInSight()

@@ -3,7 +3,7 @@
 #include "app/records/list_actions.h"
 #include "hotel/calls/underway.h"
 #include "ui/forms/draft.h"
-#include "ui/forms/field_table.h"
+#include "ui/forms/stored.h"
 #include "ui/lists/list_search.h"
 #include "ui/panels/fault_message.h"
 
@@ -28,18 +28,14 @@ QList<FormField> madeAndChanged(const QVariant &record, const QByteArray &part =
 // and who leaves the screen is asked about what was typed. Most stand beside a list, show the record of its selected
 // row, and let the list wait while they are typed in:
 //
-//     using Form = RecordForm<Article>;
-//     form = new Form(this, {
+//     form = new RecordForm<Article>(this, {
 //         .fields = {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
 //                    {"price", "price", new NumericTextinput}},
 //         .fresh = [] { return Article(); },                  // begins a new one
 //         .addRight = "article!add",
 //         .editRight = "article!edit",
 //         .actions = {{.caption = "delete_label", ...}, quitAction<Article>()},
-//         .load = [](const QVariant &row, const Form::Answer &found) { ArticleService::find(idOf(row), found); },
-//         .save = [](const Article &typed, const Article &, const Form::Answer &saved) {
-//             ArticleService::save(typed, saved);
-//         }});
+//         .stored = articles});                               // see ui/forms/stored.h
 //     form->follow(list);
 //     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or all of it by RecordScreen, below
 //
@@ -48,47 +44,6 @@ template <class T>
 class RecordForm : public Actions<T>
 {
 public:
-    // Stands for the callback of any remote method that reads or stores a record: it answers the record, nothing where
-    // that is gone, the id of a new one, or only that it went well.
-    class Answer
-    {
-    public:
-        void operator()(const T &record) const { take(record); }
-        operator Reply<T>() const { return {form, take}; }
-        operator Reply<std::optional<T>>() const
-        {
-            return {form,
-                    [answer = *this](const std::optional<T> &found) { found ? answer.take(*found) : answer.gone(); }};
-        }
-        operator Reply<Num>() const
-        {
-            return {form, [answer = *this](Num id) {
-                        auto record = QVariant::fromValue(answer.sent);
-                        if (answer.form->isNew(answer.sent))
-                            setValue(record, answer.form->table.identity, QVariant::fromValue(id));
-                        answer.take(record.template value<T>());
-                    }};
-        }
-        template <class... Other>
-        operator Reply<Other...>() const
-        {
-            return {form, [answer = *this](const Other &...) { answer.take(answer.sent); }};
-        }
-
-    private:
-        friend class RecordForm;
-        Answer(RecordForm *form, const T &sent, std::function<void(const T &)> take)
-            : form(form)
-            , sent(sent)
-            , take(std::move(take))
-        {}
-        void gone() const { TheAlert::show(Language::text(form->table.gone)); }
-
-        RecordForm *form;
-        T sent;
-        std::function<void(const T &)> take;
-    };
-
     struct Table
     {
         QList<FormField> fields;
@@ -96,12 +51,11 @@ public:
         ActionText<T> addRight{}, editRight{};
         std::function<bool(const T &)> mayEdit{}; // of the records that are saved; all, without it
         QList<Action<T>> actions{};               // beside those to add and to modify
-        std::function<void(const QVariant &row, const Answer &found)> load{}; // the record of a row of the list
-        std::function<void(const T &typed, const T &before, const Answer &saved)> save;
+        Stored<T> stored;                         // its key is what the list tells its rows by
+        // The record of a row of the list, where that isn't found by its key.
+        std::function<void(const QVariant &row, const Reply<std::optional<T>> &found)> load{};
         std::function<void()> read{}; // shows what is stored, for a form without a list
-        const char *identity = "id";  // in the record, as the list tells its rows apart
         const char *historyPart = ""; // of the record, which says who made it
-        const char *gone = "record_gone";
     };
     RecordForm(QObject *owner, const Table &table)
         : Actions<T>(owner, withOwn(this, table), [this] { return awaited.isActive() ? T() : record; })
@@ -137,7 +91,12 @@ public:
             if (!row.isValid())
                 return;
             awaited.start();
-            table.load(row, Answer(this, record, latest([this](const T &found) { show(found); })));
+            load(row, {this, latest([this](const std::optional<T> &found) {
+                           if (found)
+                               show(*found);
+                           else
+                               TheAlert::show(Language::text(table.stored.gone));
+                       })});
         };
         this->connect(grid, &Grid::rowsSelected, this, [this] {
             if (!editing)
@@ -174,12 +133,14 @@ public:
     void read() { table.read ? table.read() : show(record); }
 
 private:
-    static bool isNew(const T &record)
+    bool isNew(const T &record) const { return table.stored.isNew(record); }
+
+    void load(const QVariant &row, const Reply<std::optional<T>> &found) const
     {
-        if constexpr (requires { record.isNew(); })
-            return record.isNew();
+        if (table.load)
+            table.load(row, found);
         else
-            return !(value(QVariant::fromValue(record), "id").toDouble() > 0);
+            table.stored.find(table.stored.of(row), found);
     }
 
     static QList<Action<T>> withOwn(RecordForm *form, const Table &table)
@@ -194,7 +155,8 @@ private:
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
                              .keys = 'U',
-                             .works = [may = table.mayEdit](const T &now) { return !isNew(now) && (!may || may(now)); },
+                             .works = [form, may = table.mayEdit](
+                                          const T &now) { return !form->isNew(now) && (!may || may(now)); },
                              .right = table.editRight,
                              .call = [form](const T &now, const Done &) { form->edit(now); }}
                 << table.actions;
@@ -219,7 +181,6 @@ private:
         latest.forget();
         awaited.stop();
         record = now;
-        isInDoubt = false;
         const bool ends = std::exchange(editing, isEdited) && !editing;
         // Its buttons go, and the keyboard would go on anywhere.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
@@ -236,43 +197,29 @@ private:
     void save(const Done &done)
     {
         const auto then = std::exchange(goOn, {});
-        whenSettled(qobject_cast<QWidget *>(this->parent()), [this, done, then] {
-            if (!fields->check())
-                return;
-            if (isInDoubt)
-                askAgain({this, [this, done, then] { send(done, then); }});
-            else
-                send(done, then);
-        });
-    }
-
-    void send(const Done &done, const Reply<> &then)
-    {
-        auto typed = record;
-        fields->take(typed);
         const OnBehalf sent(Reply<Fault>{this, [this, done](const Fault &fault) {
                                              // What was there before is saved once more without harm.
-                                             isInDoubt |= isNew(record) && !Underway::isRefused(fault) &&
-                                                          !Underway::isOpen(fault);
+                                             if (isNew(record) && !Underway::isRefused(fault) &&
+                                                 !Underway::isOpen(fault))
+                                                 fields->mayBeStored();
                                              done.failed()(fault);
                                          }});
-        table.save(typed, record, Answer(this, typed, [this, done, then](const T &saved) {
-                       show(saved);
-                       savedKey = plainText(value(QVariant::fromValue(saved), table.identity));
-                       if (savedKey.isEmpty() && list) {
-                           rowsBefore.emplace();
-                           for (const auto &row : list->grid->rows())
-                               rowsBefore->insert(list->grid->model()->keyOf(row));
-                       }
-                       done();
-                       then();
-                   }));
+        table.stored.save({fields}, {this, [this, done, then](const T &saved) {
+                                         show(saved);
+                                         savedKey = plainText(value(QVariant::fromValue(saved), table.stored.key));
+                                         if (savedKey.isEmpty() && list) {
+                                             rowsBefore.emplace();
+                                             for (const auto &row : list->grid->rows())
+                                                 rowsBefore->insert(list->grid->model()->keyOf(row));
+                                         }
+                                         done();
+                                         then();
+                                     }});
     }
 
     Table table;
     T record;
     bool editing = false;
-    bool isInDoubt = false;                  // whether the hotel has the new one
     QString savedKey;                        // of what waits to be selected in its list
     std::optional<QSet<QString>> rowsBefore; // a new one without an id from the hotel is the row that isn't among them
     QPointer<ListView> list;
@@ -289,7 +236,7 @@ private:
 //     {
 //         SalesPeople()
 //             : RecordScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name", 170}}},
-//                            {.fields = {...}, .fresh = ..., .load = ..., .save = ...})
+//                            {.fields = {...}, .fresh = ..., .stored = ...})
 //         {}
 //     };
 template <class T>

@@ -1,6 +1,6 @@
 #include "screens/audit/bursar_client.h"
 
-#include "app/records/current_record.h"
+#include "app/records/list_screen.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/bursar.h"
@@ -91,28 +91,24 @@ editing(const char *title, const std::function<QList<FormField>()> &fields, cons
         const std::function<void(const T &one, const ListAnswer &all)> &list, const Remote<void(T)> &add,
         const Remote<void(T)> &change, const Remote<void(QString)> &remove)
 {
-    const auto find = [list](const T &known, const Reply<std::optional<T>> &now) {
-        list(known, Reply<Container>{UserManager::whileLoggedIn(), [known, now](const Container &all) {
-                                         for (const auto &row : all.results)
-                                             if (const auto one = toRecord<T>(row); one.id == known.id)
-                                                 return now(ofHotel(one));
-                                         now(std::nullopt);
-                                     }});
-    };
-    const auto edit = [=](const T &record, const Remote<void(T)> &save, const Done &done) {
-        auto *dialog = new FormDialog(title, record, fields(), savesOnCurrent<T>(find, save));
+    const Stored<T> stored{
+        .find = foundIn<T>(list), .add = add, .change = [change](const T &now, const typename Stored<T>::Saved &saved) {
+            change(ofHotel(now), saved); // lists don't tell it
+        }};
+    const auto edit = [=](const T &record, const Done &done) {
+        auto *dialog = new FormDialog(title, record, fields(), stored);
         dialog->fields->lock("saved", !record.isNew());
         dialog->open(done);
     };
     return {{.caption = "add_label",
              .icon = "add",
              .right = "int!fin!def",
-             .call = [=](const QVariant &, const Done &done) { edit(fresh(), add, done); }},
+             .call = [=](const QVariant &, const Done &done) { edit(fresh(), done); }},
             {.caption = "modify_label",
              .icon = "edit",
              .works = &QVariant::isValid,
              .right = "int!fin!def",
-             .call = [=](const QVariant &row, const Done &done) { edit(ofHotel(toRecord<T>(row)), change, done); }},
+             .call = [=](const QVariant &row, const Done &done) { edit(ofHotel(toRecord<T>(row)), done); }},
             {.caption = "delete_label",
              .icon = "delete",
              .works = &QVariant::isValid,

@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/report/report_service.h"
 #include "ui/dates/date_field.h"
+#include "ui/forms/stored.h"
 #include "ui/grids/figure_sheet.h"
 #include "ui/panels/the_alert.h"
 
@@ -23,6 +24,19 @@ GridColumn figure(const QByteArray &field, const char *title)
 {
     return {.field = field, .title = title, .text = [field](const QVariant &row) { return amount(row, field); }};
 }
+
+void listFigures(const QDateTime &day, const ListAnswer &rows)
+{
+    RepJourHistoryCustom example;
+    example.bizDate = day;
+    listRepJourHistoryCustom({}, example, rows);
+}
+
+const Stored<RepJourHistoryCustom> corrections{
+    .find = foundIn<RepJourHistoryCustom>(
+        [](const RepJourHistoryCustom &one, const ListAnswer &rows) { listFigures(one.bizDate, rows); }),
+    .change = saveOrUpdateRepJourHistoryCustom};
+
 const QList<GridColumn> figures{figure("day", "rep_jour_custom_day"), figure("month", "rep_jour_custom_month"),
                                 figure("year", "rep_jour_custom_year")};
 
@@ -34,22 +48,26 @@ RepModifyClient::RepModifyClient()
     , before(new QLabel)
     , dg(new FigureSheet({.source =
                               [this](const QString &sheet, const ListAnswer &show) {
-                                  RepJourHistoryCustom example;
-                                  example.bizDate = DateUtils::parseDateString(sheet);
-                                  listRepJourHistoryCustom(
-                                      {}, example, {this, [this, show](const QList<RepJourHistoryCustom> &rows) {
-                                                        for (const auto &row : rows)
-                                                            if (!first.contains(row.id.toString()))
-                                                                first[row.id.toString()] = QVariant::fromValue(row);
-                                                        show(asRows(rows));
-                                                    }});
+                                  const auto take = [this, show](const Container &answer) {
+                                      for (const auto &row : answer.results)
+                                          if (const auto id = plainText(value(row, "id")); !first.contains(id))
+                                              first[id] = row;
+                                      show(answer.results);
+                                  };
+                                  listFigures(DateUtils::parseDateString(sheet), Reply<Container>{this, take});
                               },
                           .names = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
                           .figures = figures,
                           .store =
                               [](const Figure &figure, const Reply<> &stored) {
-                                  saveOrUpdateRepJourHistoryCustom(toRecord<RepJourHistoryCustom>(figure.row), stored);
+                                  const auto correct = [figure](RepJourHistoryCustom &now) {
+                                      auto row = QVariant::fromValue(now);
+                                      setValue(row, figure.field, value(figure.row, figure.field));
+                                      now = toRecord<RepJourHistoryCustom>(row);
+                                  };
+                                  corrections.act(figure.row, correct, stored);
                               },
+                          .isRowRecord = true,
                           .isSigned = true,
                           .onward = Qt::Vertical}))
 {

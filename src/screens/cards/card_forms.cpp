@@ -1,6 +1,5 @@
 #include "screens/cards/card_forms.h"
 
-#include "app/records/current_record.h"
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -17,6 +16,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -269,9 +269,10 @@ void reverse(const CardView &view, const Done &done)
 void changeLimit(const CardView &view, const Done &done)
 {
     const bool isCharge = view.account.limitOf(view.card.cardBase) == &CardAccountMaster::chargeLimit;
-    const auto find = [](const CardAccountMaster &account, const auto &now) {
-        CardFacadeService::findCardAccountMasterById(account.id.toString(), now);
-    };
+    const Stored<CardAccountMaster> accounts{
+        .find = [](const CardAccountMaster &one,
+                   const auto &now) { CardFacadeService::findCardAccountMasterById(one.id.toString(), now); },
+        .change = CardFacadeService::updateCardAccountMaster};
     const auto edit = [=](const CardAccountMaster &account) {
         auto *limit = new NumericTextinput;
         const auto isRight = [limit](const QVariant &) {
@@ -280,10 +281,10 @@ void changeLimit(const CardView &view, const Done &done)
         (new FormDialog(
              "credit_label", account,
              {view.field(), {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = isRight}}},
-             savesOnCurrent<CardAccountMaster>(find, CardFacadeService::updateCardAccountMaster)))
+             accounts))
             ->open(done);
     };
-    find(view.account, thenWith<CardAccountMaster>(edit, done));
+    accounts.with(view.account, edit);
 }
 
 void enterPoints(const CardView &view, const Done &done, bool adjusts)

@@ -1,6 +1,6 @@
 #include "screens/commissions/cms_code_client.h"
 
-#include "app/records/current_record.h"
+#include "app/records/list_actions.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "screens/commissions/commission_texts.h"
@@ -33,15 +33,37 @@ QVariant valueOf(const QVariant &row)
                                                     : Money(rule.rate.orZero()).toString();
 }
 
-// The one of the same id.
-template <class T>
-Reply<QList<T>> among(const T &known, const Reply<std::optional<T>> &now)
+void saveCode(CodeCms code, const Reply<CodeCms> &saved)
 {
-    return {UserManager::whileLoggedIn(), [=](const QList<T> &stored) {
-                const auto found = std::ranges::find(stored, known.id, &T::id);
-                now(found == stored.end() ? std::nullopt : std::optional(*found));
-            }};
+    for (auto *mark : {&code.rmtypeMode, &code.isNego, &code.isHalt})
+        if (*mark != u"T")
+            *mark = "F";
+    saveOrUpdateCodeCms(code, saved);
 }
+
+const Stored<CodeCms> commissions{
+    .find = foundIn<CodeCms>([](const CodeCms &, const ListAnswer &all) { listCodeCms(CodeCms::any(), all); }),
+    .add = saveCode,
+    .change = saveCode};
+
+void saveRule(CodeCmsDetail rule, const Stored<CodeCmsDetail>::Saved &saved)
+{
+    if (rule.isNew())
+        rule.id = Num();
+    if (rule.rmrateMode == CommissionRule::BeyondBase)
+        rule.rate = rule.baseRmrate.toDouble();
+    const auto save = [=] { saveOrUpdateCodeCmsDetail(rule, saved, tellFailure("cm_save_detail_failure", saved)); };
+    if (rule.rate.orZero() == 0)
+        TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), carried(save)});
+    else
+        save();
+}
+
+const Stored<CodeCmsDetail> commissionRules{
+    .find = foundIn<CodeCmsDetail>(
+        [](const CodeCmsDetail &one, const ListAnswer &all) { listCodeCmsDetailByCode(one.cmscode, all); }),
+    .add = saveRule,
+    .change = saveRule};
 
 // Asked before what is selected is deleted.
 template <class T>
@@ -127,6 +149,13 @@ CmsCodeCient::CmsCodeCient()
 
 void CmsCodeCient::edit(const CodeCms &code, const Done &done)
 {
+    auto stored = commissions;
+    stored.add = [this](const CodeCms &code, const Reply<CodeCms> &saved) {
+        saveCode(code, {this, [this, saved](const CodeCms &added) {
+                            savedKey = added.id.toString();
+                            saved(added);
+                        }});
+    };
     auto *begin = new DateField;
     if (code.isNew())
         begin->selectableRange.rangeStart = code.dateBegin.date();
@@ -144,24 +173,15 @@ void CmsCodeCient::edit(const CodeCms &code, const Done &done)
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
-        savesOnCurrent<CodeCms>(
-            [](const CodeCms &typed, const auto &now) { listCodeCms(CodeCms::any(), among(typed, now)); },
-            [this](CodeCms now, const FormDialog::Done &saved) {
-                for (auto *mark : {&now.rmtypeMode, &now.isNego, &now.isHalt})
-                    if (*mark != u"T")
-                        *mark = "F";
-                saveOrUpdateCodeCms(now, {this, [this, saved](const CodeCms &stored) {
-                                              savedKey = stored.id.toString();
-                                              saved();
-                                          }});
-            }),
-        2);
+        stored, 2);
     dialog->fields->lock("saved", !code.isNew());
     dialog->open(done);
 }
 
-void CmsCodeCient::editRule(const CodeCmsDetail &rule, const Done &done)
+void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
 {
+    if (rule.cmscode.isEmpty())
+        rule.cmscode = value(codes->grid->selectedItem(), "code").toString();
     const auto gives = [](QLatin1String kind, bool is) {
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == is; };
     };
@@ -195,29 +215,7 @@ void CmsCodeCient::editRule(const CodeCmsDetail &rule, const Done &done)
         fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
                << FormField{"rate" + QByteArray::number(i + 1), nullptr, new AmountLimit(share), // empty below no level
                             FieldRules{.beside = true}};
-    const auto code = value(codes->grid->selectedItem(), "code").toString();
-    auto *dialog = new FormDialog(
-        "commission_rule_edit", rule, fields,
-        savesOnCurrent<CodeCmsDetail>(
-            [](const CodeCmsDetail &typed, const auto &now) {
-                listCodeCmsDetailByCode(typed.cmscode, among(typed, now));
-            },
-            [code](CodeCmsDetail now, const FormDialog::Done &saved) {
-                if (now.isNew())
-                    now.id = Num();
-                if (now.cmscode.isEmpty())
-                    now.cmscode = code;
-                if (now.rmrateMode == CommissionRule::BeyondBase)
-                    now.rate = now.baseRmrate.toDouble();
-                const auto save = [=] {
-                    saveOrUpdateCodeCmsDetail(now, saved, tellFailure("cm_save_detail_failure", saved));
-                };
-                if (now.rate.orZero() == 0)
-                    TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), save});
-                else
-                    save();
-            }),
-        2);
+    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRules, 2);
     tell();
     dialog->open(done);
 }

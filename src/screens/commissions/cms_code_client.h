@@ -1,9 +1,7 @@
 #pragma once
 
 #include "app/records/list_actions.h"
-
-struct CodeCms;
-struct CodeCmsDetail;
+#include "hotel/commission/commission_rules.h"
 
 // The commission codes, and the rules of the selected one below them.
 class CmsCodeCient : public HistroyClient
@@ -17,7 +15,7 @@ public:
 
 private:
     void edit(const CodeCms &code, const Done &done);
-    void editRule(const CodeCmsDetail &rule, const Done &done);
+    void editRule(CodeCmsDetail rule, const Done &done);
 
     ListView *const codes, *const rules;
     QString savedKey; // of the new code that waits to be selected

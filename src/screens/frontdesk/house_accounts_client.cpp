@@ -97,20 +97,24 @@ HMasterClient::Form::Table HMasterClient::accounts()
                                  openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
                              }},
                         quitAction<FMasterDto>()},
-            .load =
-                [this](const QVariant &row, const Form::Answer &found) {
-                    StayDesk::load(value(row, "id").toDouble(), isHistory(), found, tellFault(whileOpen()));
-                },
-            .save =
-                [this](const FMasterDto &typed, const FMasterDto &before, const Form::Answer &saved) {
-                    const auto again = [this] { form->run("save"); };
-                    StayDesk::save(typed, before, {whileOpen(), saved}, {whileOpen(), [=, this](const Fault &fault) {
-                                                                             tellNotSaved(fault, {whileOpen(), again});
-                                                                         }});
-                },
-            .identity = "masterBase.id",
-            .historyPart = "masterBase",
-            .gone = "this_exp_acc_not_exist_or_delete"};
+            .stored = {.find =
+                           [this](const FMasterDto &one, const auto &now) {
+                               StayDesk::load(one.masterBase.id, isHistory(), now, tellFault(whileOpen()));
+                           },
+                       .add = [this](const FMasterDto &typed, const Saved &saved) { save(typed, {}, saved); },
+                       .change = [this](const FMasterDto &typed, const FMasterDto &now,
+                                        const Saved &saved) { save(typed, now, saved); },
+                       .key = "masterBase.id",
+                       .gone = "this_exp_acc_not_exist_or_delete"},
+            .historyPart = "masterBase"};
+}
+
+void HMasterClient::save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved)
+{
+    const auto again = [this] { form->run("save"); };
+    StayDesk::save(typed, before, saved, {whileOpen(), [=, this](const Fault &fault) {
+                                              tellNotSaved(fault, {whileOpen(), again});
+                                          }});
 }
 
 bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }

@@ -14,7 +14,9 @@ public:
     HMasterClient();
 
 private:
+    using Saved = Stored<FMasterDto>::Saved;
     Form::Table accounts();
+    void save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved);
     bool isHistory() const;
 
     ButtonBar *const tabs;

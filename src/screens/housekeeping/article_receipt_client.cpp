@@ -1,6 +1,6 @@
 #include "screens/housekeeping/article_receipt_client.h"
 
-#include "app/records/current_record.h"
+#include "app/records/list_screen.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
@@ -17,10 +17,18 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
 
 namespace {
 
 QString noneSelected(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
+
+const Stored<CodeArticle> articles{
+    .find = [](const CodeArticle &one,
+               const auto &now) { CodeArticleFacadeService::findCodeArticleByCode(one.code, {}, now); },
+    .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+    .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+    .key = "code"};
 
 struct Articles : ListScreen<>
 {
@@ -56,8 +64,8 @@ struct Articles : ListScreen<>
                        .refusal = noneSelected,
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               find(row, done,
-                                    [done](const CodeArticle &article) { edit("article_modify", article, done); });
+                               articles.with(row,
+                                             [done](const CodeArticle &now) { edit("article_modify", now, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
@@ -70,8 +78,8 @@ struct Articles : ListScreen<>
                        .question = "del_true_info",
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               find(row, done, [done](const CodeArticle &article) {
-                                   CodeArticleFacadeService::deleteCodeArticle(article, done);
+                               articles.with(row, [done](const CodeArticle &now) {
+                                   CodeArticleFacadeService::deleteCodeArticle(now, done);
                                });
                            }},
                       quitAction()},
@@ -90,12 +98,6 @@ private:
         });
     }
 
-    static void find(const QVariant &row, const Done &done, std::function<void(const CodeArticle &)> go)
-    {
-        CodeArticleFacadeService::findCodeArticleByCode(value(row, "code").toString(), {},
-                                                        thenWith<CodeArticle>(std::move(go), done));
-    }
-
     static void edit(const char *title, const CodeArticle &article, const Done &done)
     {
         auto *dialog = new FormDialog(
@@ -109,15 +111,18 @@ private:
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},
              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-            savesOnCurrent<CodeArticle>(
-                [](const CodeArticle &typed, const auto &now) {
-                    CodeArticleFacadeService::findCodeArticleByCode(typed.code, {}, now);
-                },
-                CodeArticleFacadeService::saveOrUpdateCodeArticle));
+            articles);
         dialog->fields->lock("saved", !article.isNew());
         dialog->open(done);
     }
 };
+
+const Stored<ArticleReceiptDto> receipts{.find =
+                                             [](const ArticleReceiptDto &one, const auto &now) {
+                                                 ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
+                                                     {}, one.articleReceiptMaster.id, now);
+                                             },
+                                         .key = "articleReceiptMaster.id"};
 
 struct Receipts : ListScreen<>
 {
@@ -152,7 +157,7 @@ struct Receipts : ListScreen<>
                 .refusal = [](const QVariant &row) { return notOfToday(row, "article_not_today_modify"); },
                 .call =
                     [](const QVariant &row, const Done &done) {
-                        find(row, done, [done](const ArticleReceiptDto &receipt) { editStockReceipt(receipt, done); });
+                        receipts.with(row, [done](const ArticleReceiptDto &now) { editStockReceipt(now, done); });
                     }},
                {.caption = "delete_label",
                 .icon = "delete",
@@ -161,7 +166,7 @@ struct Receipts : ListScreen<>
                 .question = "del_true_info",
                 .call =
                     [](const QVariant &row, const Done &done) {
-                        find(row, done, [done](const ArticleReceiptDto &receipt) {
+                        receipts.with(row, [done](const ArticleReceiptDto &receipt) {
                             ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
                                 receipt.articleReceiptMaster, done);
                         });
@@ -182,12 +187,6 @@ private:
     {
         const auto entered = value(row, "bizDate").toDateTime();
         return !row.isValid() || DateUtils::dateEquals(entered, DateUtils::bizDate) ? noneSelected(row) : refusal;
-    }
-
-    static void find(const QVariant &row, const Done &done, std::function<void(const ArticleReceiptDto &)> go)
-    {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(),
-                                                                  thenWith<ArticleReceiptDto>(std::move(go), done));
     }
 
     static void print(const QVariant &row)

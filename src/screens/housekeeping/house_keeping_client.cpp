@@ -1,7 +1,6 @@
 #include "screens/housekeeping/house_keeping_client.h"
 
 #include "app/commands.h"
-#include "app/records/current_record.h"
 #include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -48,6 +47,18 @@ QVariant changeOf(const QVariant &row)
 
 bool isThere(const QVariant &row) { return row.isValid(); }
 
+const Stored<HouseKeepingLog> cleanings{
+    .find = [](const HouseKeepingLog &one,
+               const auto &now) { HouseKeepingLogFacadeService::findHouseKeepingLogById(one.id, now); },
+    .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
+    .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
+
+const Stored<HouseKeepingScores> scores{
+    .find = [](const HouseKeepingScores &one,
+               const auto &now) { HouseKeepingScoresFacadeService::findHouseKeepingScoresById(one.id, now); },
+    .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
+    .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
+
 struct CleaningLog : ListScreen<>
 {
     CleaningLog()
@@ -79,11 +90,8 @@ struct CleaningLog : ListScreen<>
                 .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours"; },
                 .call =
                     [](const QVariant &row, const Done &done) {
-                        const auto change = [done](const HouseKeepingLog &entry) {
-                            edit("cleaning_modify", entry, done);
-                        };
-                        HouseKeepingLogFacadeService::findHouseKeepingLogById(value(row, "id").toDouble(),
-                                                                              thenWith<HouseKeepingLog>(change, done));
+                        cleanings.with(row,
+                                       [done](const HouseKeepingLog &entry) { edit("cleaning_modify", entry, done); });
                     }},
                {.caption = "delete_label",
                 .icon = "delete",
@@ -124,11 +132,7 @@ private:
                FieldRules{.check = required("house_selKeeper")}},
               {"score", "house_keep_score", new AmountLimit, FieldRules{.check = required("house_keep_chose_score")}},
               {"taRemark", "remark", new QLineEdit}},
-             savesOnCurrent<HouseKeepingLog>(
-                 [](const HouseKeepingLog &typed, const auto &now) {
-                     HouseKeepingLogFacadeService::findHouseKeepingLogById(typed.id, now);
-                 },
-                 HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog)))
+             cleanings))
             ->open(done);
     }
 };
@@ -215,11 +219,9 @@ struct Scores : ListScreen<>
                        .right = "hs!clean!para",
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               const auto change = [done](const HouseKeepingScores &rule) {
+                               scores.with(row, [done](const HouseKeepingScores &rule) {
                                    edit("cleaning_score_modify", rule, done);
-                               };
-                               HouseKeepingScoresFacadeService::findHouseKeepingScoresById(
-                                   value(row, "id").toDouble(), thenWith<HouseKeepingScores>(change, done));
+                               });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
@@ -249,11 +251,7 @@ private:
               {"extraEndDate", "end_date", new DateField, FieldRules{.from = {"extraBeginDate"}}},
               {"extraRemark", "remark", new QLineEdit},
               {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-             savesOnCurrent<HouseKeepingScores>(
-                 [](const HouseKeepingScores &typed, const auto &now) {
-                     HouseKeepingScoresFacadeService::findHouseKeepingScoresById(typed.id, now);
-                 },
-                 HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores)))
+             scores))
             ->open(done);
     }
 };

@@ -82,33 +82,34 @@ void offerReceipt(Num id)
 }
 
 template <class T>
-void store(const char *list, FieldTable *fields, const T &typed, const typename RecordForm<T>::Answer &saved,
-           const std::function<void(Num id)> &then = {})
+Stored<T> storedIn(const char *list, const std::function<void(Num id)> &then = {})
 {
-    if (typed.isNew())
-        return saveLostAndFoundDto(LostAndFoundDto::of(typed), saved);
-    auto *login = UserManager::whileLoggedIn();
-    const auto save = [=](const T &now) {
+    const auto find = [list](const T &one, const Reply<std::optional<T>> &now) {
+        LostAndFoundFacadeService::listBySyslistMeta(
+            {}, list, 1, 1, sqlText(u"id = ?", {one.id.toDouble()}),
+            {UserManager::whileLoggedIn(), [now](const Container &page) {
+                 now(page.results.isEmpty() ? std::nullopt
+                                            : std::optional(T::ofRow(byFieldName(page.results.first()))));
+             }});
+    };
+    const auto change = [list, then](const T &thing, const typename Stored<T>::Saved &saved) {
         const auto stored = [=](Num id) {
-            saved(now);
+            saved(thing);
             if (then)
                 then(id);
         };
+        auto *login = UserManager::whileLoggedIn();
         if (QByteArrayView(list).startsWith("history"))
-            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(now), {login, [=] { stored(now.id); }});
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(thing), {login, [=] { stored(thing.id); }});
         else
-            updateLostAndFoundDto(LostAndFoundDto::of(now), {login, [=](const std::optional<LostAndFoundDto> &kept) {
-                                                                 stored(kept && kept->swreg ? kept->swreg->id : now.id);
-                                                             }});
+            updateLostAndFoundDto(LostAndFoundDto::of(thing),
+                                  {login, [=](const std::optional<LostAndFoundDto> &kept) {
+                                       stored(kept && kept->swreg ? kept->swreg->id : thing.id);
+                                   }});
     };
-    const auto change = [=](const Container &page) {
-        if (page.results.isEmpty())
-            TheAlert::show(Language::text("record_gone"));
-        else
-            fields->takeOn(T::ofRow(byFieldName(page.results.first())), save);
-    };
-    LostAndFoundFacadeService::listBySyslistMeta({}, list, 1, 1, sqlText(u"id = ?", {typed.id.toDouble()}),
-                                                 {login, change});
+    return {.find = find,
+            .add = [](const T &thing, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::of(thing), saved); },
+            .change = change};
 }
 
 class Found : public RecordScreen<LostFoundReg>
@@ -136,9 +137,8 @@ public:
                         .addRight = "lf!a",
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundReg>()},
-                        .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundReg::ofRow(row)); },
-                        .save = [this, list](auto &typed, auto &,
-                                             auto &saved) { store(list, fields, typed, saved, offerReceipt); }})
+                        .stored = storedIn<LostFoundReg>(list, offerReceipt),
+                        .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::ofRow(row)); }})
     {
         fields = form->fields;
         putSearchAbove();
@@ -178,8 +178,8 @@ public:
                         .addRight = "lf!a",
                         .editRight = "lf!m",
                         .actions = {quitAction<LostFoundRep>()},
-                        .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundRep::ofRow(row)); },
-                        .save = [this, list](auto &typed, auto &, auto &saved) { store(list, fields, typed, saved); }})
+                        .stored = storedIn<LostFoundRep>(list),
+                        .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::ofRow(row)); }})
     {
         fields = form->fields;
         putSearchAbove();

@@ -1,7 +1,6 @@
 #include "screens/housekeeping/rental_client.h"
 
 #include "app/open_stay.h"
-#include "app/records/current_record.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -13,6 +12,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
 
 using namespace RentalFacadeService;
 
@@ -153,38 +153,34 @@ private:
         fields += table.more();
         const auto thingOf = [fields](const QVariant &row) {
             QVariantMap thing;
+            if (const auto id = value(row, "id"); id.isValid())
+                thing["id"] = id;
             for (const auto &field : fields)
                 thing[field.name] = value(row, field.name);
             return thing;
         };
-        const auto id = value(row, "id");
-        const auto store = [kind = table.kind, id](QVariantMap thing, const FormDialog::Done &saved) {
+        const auto save = [kind = table.kind](QVariantMap thing, const QVariantMap &before,
+                                              const Stored<QVariantMap>::Saved &saved) {
             const HotelIds hotel;
             thing.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
             if (thing.contains("price"))
                 thing["price"] = Money(thing["price"].toDouble()).toString();
-            if (id.isValid())
-                thing["id"] = id;
-            else if (kind == Thing)
+            if (before.isEmpty() && kind == Thing)
                 thing["sta"] = "R";
-            operateRental(id.isValid() ? "update" : "add", kind, thing, saved);
+            operateRental(before.isEmpty() ? "add" : "update", kind, thing, saved);
+        };
+        const auto find = [=](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+            const auto take = [=](const Container &rows) {
+                now(rows.results.isEmpty() ? std::nullopt : std::optional(thingOf(rows.results.first())));
+            };
+            table.source({.condition = sqlText(QString(table.one), {one["id"]}), .page = 1, .size = 1},
+                         Reply<Container>{UserManager::whileLoggedIn(), take});
         };
         auto *dialog = new FormDialog(
             row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,
-            [=](const QVariantMap &typed, const FormDialog::Done &saved) {
-                if (!id.isValid())
-                    return store(typed, saved);
-                // What a colleague has changed since stays.
-                const auto change = [=](const QVariant &row) {
-                    saved.takeOn(thingOf(row), [=](const QVariantMap &thing) { store(thing, saved); });
-                };
-                const auto found = thenWith<QVariant>(change, saved);
-                table.source({.condition = sqlText(QString(table.one), {id}), .page = 1, .size = 1},
-                             Reply<Container>{UserManager::whileLoggedIn(), [found](const Container &now) {
-                                                  found(now.results.isEmpty() ? std::nullopt
-                                                                              : std::optional(now.results.first()));
-                                              }});
-            });
+            Stored<QVariantMap>{.find = find,
+                                .add = [save](const QVariantMap &thing, const auto &saved) { save(thing, {}, saved); },
+                                .change = save});
         dialog->fields->lock("saved", row.isValid());
         dialog->open(done);
     }

@@ -1,6 +1,5 @@
 #include "screens/invoices/invoice_client.h"
 
-#include "app/records/current_record.h"
 #include "app/records/list_actions.h"
 #include "app/records/not_saved.h"
 #include "base/text/language.h"
@@ -166,45 +165,41 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
         if (isBase)
             base->setValue(sum);
     };
-    auto *dialog = new FormDialog(
-        row.isValid() ? "modify_label" : "invoice_new", entry,
-        {{"receipt_type",
-          "type_gridColumn_vy_bill_list",
-          new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
-          {.check = required("choise_bill_type")}},
-         {"company_name", "look_up_vy_bill_list", buyer, {.check = required("input_bill_un")}},
-         {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
-         {"close_id",
-          "j_acc_no_vy_bill_list",
-          settlement,
-          {.edited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
-         {"amount", "amount", amount, {.check = required("enter_amount")}},
-         {"org_amount",
-          "invoice_base",
-          base,
-          {.check = required("input_orig_money", [base] { return !base->text().isEmpty(); })}},
-         {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
-         {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
-        [=, this, begun = QDateTime::currentDateTime()](const QVariantMap &typed, const FormDialog::Done &done) {
-            const Reply<QString> refused{amount, [amount](const QString &why) { refuseField(amount, why); }};
-            const auto store = [=, this](const QVariantMap &entry) { save(entry, begun, done, refused); };
-            if (!row.isValid())
-                return store(typed);
-            // What a colleague has changed since stays.
-            const auto change = [=](QVariantMap now) {
-                now["rest"] = entry["rest"];
-                done.takeOn(now, store);
-            };
-            const auto find = [=, id = value(row, "recepitDetailId"),
-                               found = thenWith<QVariantMap>(change, done)](const InvoiceRegister &now) {
-                for (const auto &one : now.own())
-                    if (value(one, "recepitDetailId") == id)
-                        return found(one.toMap());
-                found({});
-            };
-            InvoiceRegister::load(stay, {this, find}, done);
-        },
-        2);
+    const Reply<QString> refused{amount, [amount](const QString &why) { refuseField(amount, why); }};
+    const auto store = [=, this, begun = QDateTime::currentDateTime()](const QVariantMap &entry, const Reply<> &saved) {
+        save(entry, begun, saved, refused);
+    };
+    const auto find = [this](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+        const auto take = [=](const InvoiceRegister &all) {
+            for (const auto &invoice : all.own())
+                if (auto found = invoice.toMap(); found["recepitDetailId"] == one["recepitDetailId"]) {
+                    found["rest"] = one["rest"]; // isn't part of it
+                    return now(found);
+                }
+            now(std::nullopt);
+        };
+        InvoiceRegister::load(stay, {this, take}, SentBy().failed());
+    };
+    auto *dialog =
+        new FormDialog(row.isValid() ? "modify_label" : "invoice_new", entry,
+                       {{"receipt_type",
+                         "type_gridColumn_vy_bill_list",
+                         new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
+                         {.check = required("choise_bill_type")}},
+                        {"company_name", "look_up_vy_bill_list", buyer, {.check = required("input_bill_un")}},
+                        {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
+                        {"close_id",
+                         "j_acc_no_vy_bill_list",
+                         settlement,
+                         {.edited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
+                        {"amount", "amount", amount, {.check = required("enter_amount")}},
+                        {"org_amount",
+                         "invoice_base",
+                         base,
+                         {.check = required("input_orig_money", [base] { return !base->text().isEmpty(); })}},
+                        {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
+                        {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
+                       Stored<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);
     dialog->open(saved);
     (row.isValid() ? amount : buyer)->setFocus(Qt::TabFocusReason);
 }

@@ -167,15 +167,22 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
     return fields + preferences("company", "input_illage");
 }
 
-void storeCompany(CompanyProfileDto company, const auto &saved)
-{
-    if (company.companyPrefer)
-        company.companyPrefer->companyId = company.companyBase.id;
-    if (company.isNew())
-        CompanyProfileFacadeService::saveCompanyProfile(company, saved);
-    else
-        CompanyProfileFacadeService::updateCompanyProfile(company, saved);
-}
+using SavedCompany = Stored<CompanyProfileDto>::Saved;
+
+const Stored<CompanyProfileDto> companies{.find =
+                                              [](const CompanyProfileDto &one, const auto &now) {
+                                                  CompanyProfileFacadeService::findCompanyProfileDtoById(
+                                                      {}, one.companyBase.id, now);
+                                              },
+                                          .add = CompanyProfileFacadeService::saveCompanyProfile,
+                                          .change =
+                                              [](CompanyProfileDto company, const SavedCompany &saved) {
+                                                  if (company.companyPrefer)
+                                                      company.companyPrefer->companyId = company.companyBase.id;
+                                                  CompanyProfileFacadeService::updateCompanyProfile(company, saved);
+                                              },
+                                          .key = "companyBase.id",
+                                          .gone = "has_not_exstis"};
 
 class CompanyClient : public ProfileList<CompanyProfileDto>
 {
@@ -185,6 +192,7 @@ public:
 private:
     static ListView::Table rows();
     Form::Table table();
+    void add(const CompanyProfileDto &typed, const SavedCompany &saved);
     QString category() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void lookFor(const QString &name);
     void askNumber();
@@ -260,6 +268,8 @@ ListView::Table CompanyClient::rows()
 
 CompanyClient::Form::Table CompanyClient::table()
 {
+    auto stored = companies;
+    stored.add = [this](const CompanyProfileDto &typed, const auto &saved) { add(typed, saved); };
     const auto isKnown = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
     return {.fields = companyFields([this] { return category(); }, true)
@@ -302,36 +312,27 @@ CompanyClient::Form::Table CompanyClient::table()
                          .right = "company!m",
                          .question = "yes_want_renew_now_choised_record",
                          .call =
-                             [](CompanyProfileDto company, const Done &done) {
-                                 company.companyType.sta = "I";
-                                 CompanyProfileFacadeService::updateCompanyProfile(company, done);
+                             [](const CompanyProfileDto &company, const Done &done) {
+                                 companies.act(
+                                     company, [](CompanyProfileDto &now) { now.companyType.sta = "I"; }, done);
                              }},
                         quitAction<CompanyProfileDto>()},
-            .load =
-                [](const QVariant &row, const Form::Answer &found) {
-                    CompanyProfileFacadeService::findCompanyProfileDtoById({}, Num(value(row, "id").toDouble()), found);
-                },
-            .save =
-                [this](const CompanyProfileDto &typed, const CompanyProfileDto &, const Form::Answer &saved) {
-                    const auto store = [this, saved](const CompanyProfileDto &company, const CompanyProfileDto &) {
-                        storeCompany(company, Reply<>(this, [this, saved, company] {
-                                         saved(company);
-                                         find(company);
-                                         if (company.isNew() && isOn("profile", "success_alerted"))
-                                             TheAlert::show(Language::text("save_success_later_query"));
-                                     }));
-                    };
-                    if (!typed.isNew())
-                        CompanyProfileFacadeService::findCompanyProfileDtoById({}, typed.companyBase.id,
-                                                                               change(saved, store));
-                    else if (CompanyFile::beginsTooSoon(typed))
-                        refuseField(form->fields->control("companyType.validBegin"), "company_begins_too_soon");
-                    else if (typed.companyType.sysCat != u"S" || UserManager::checkAuthAndAlert("company!addS"))
-                        store(typed, {});
-                },
-            .identity = "companyBase.id",
-            .historyPart = "companyBase",
-            .gone = "has_not_exstis"};
+            .stored = stored,
+            .historyPart = "companyBase"};
+}
+
+void CompanyClient::add(const CompanyProfileDto &typed, const SavedCompany &saved)
+{
+    if (CompanyFile::beginsTooSoon(typed))
+        return void(refuseField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
+    if (typed.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
+        return;
+    CompanyProfileFacadeService::saveCompanyProfile(typed,
+                                                    {UserManager::whileLoggedIn(), [saved] {
+                                                         saved();
+                                                         if (isOn("profile", "success_alerted"))
+                                                             TheAlert::show(Language::text("save_success_later_query"));
+                                                     }});
 }
 
 // The hotel may give each company a number of its own.
@@ -424,23 +425,17 @@ public:
                .whose = CompanyFile::stays,
                .from = "a.biz_date >= ?",
                .until = "a.biz_date <= ?",
-               .read =
-                   [](const CompanyProfileDto &company, const auto &found) {
-                       CompanyProfileFacadeService::findCompanyProfileDtoById({}, company.companyBase.id, found);
-                   },
-               .save = [](const CompanyProfileDto &typed, const CompanyProfileDto &,
-                          const Done &done) { storeCompany(typed, done); },
-               .actions = {{.caption = "log",
-                            .icon = "history",
-                            .keys = QKeySequence("Alt+F2"),
-                            .call =
-                                [](const CompanyProfileDto &company, const Done &) {
-                                    ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
-                                }},
-                           {.caption = "ar_account", .icon = "bill", .right = "ar!list", .call = openReceivable},
-                           {.caption = "attachment", .icon = "copy", .call = [this](const auto &company, const Done &) {
-                                openFiles(company);
-                            }}}})
+               .stored = companies,
+               .actions = {
+                   {.caption = "log",
+                    .icon = "history",
+                    .keys = QKeySequence("Alt+F2"),
+                    .call = [](const CompanyProfileDto &company,
+                               const Done &) { ChangeLog::open("CompanyProfile", company.companyBase.id.toString()); }},
+                   {.caption = "ar_account", .icon = "bill", .right = "ar!list", .call = openReceivable},
+                   {.caption = "attachment", .icon = "copy", .call = [this](const auto &company, const Done &) {
+                        openFiles(company);
+                    }}}})
     {
         followName(formWith("companyBase.name"), "company");
         followMemberCard(formWith("companyType.membershipNo"), "company",

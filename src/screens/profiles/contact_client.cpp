@@ -1,19 +1,22 @@
 #include "screens/profiles/contact_client.h"
 
-#include "app/records/current_record.h"
+#include "app/records/list_screen.h"
 #include "hotel/guest/contact_service.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
 
 namespace {
 
-void findContact(const Contact &known, const Reply<std::optional<Contact>> &now)
-{
-    auto like = ofThisHotel<Contact>();
-    like.id = known.id;
-    CommonFacadeService::loadData(like, now);
-}
+const Stored<Contact> contacts{.find =
+                                   [](const Contact &one, const auto &now) {
+                                       auto like = ofThisHotel<Contact>();
+                                       like.id = one.id;
+                                       CommonFacadeService::loadData(like, now);
+                                   },
+                               .add = CommonFacadeService::saveData,
+                               .change = CommonFacadeService::saveData};
 
 void editContact(const Contact &contact, const Done &done)
 {
@@ -24,7 +27,7 @@ void editContact(const Contact &contact, const Done &done)
                         {"descript", "descript", new QLineEdit},
                         {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
                         {"listOrder", "order", new CusNumericStepper(0)}},
-                       savesOnCurrent<Contact>(findContact, CommonFacadeService::saveData));
+                       contacts);
     dialog->open(done);
 }
 
@@ -71,9 +74,7 @@ struct OtherPhones : ListScreen<>
                        .works = &QVariant::isValid,
                        .call =
                            [](const QVariant &row, const Done &done) {
-                               findContact(
-                                   toRecord<Contact>(row),
-                                   thenWith<Contact>([done](const Contact &now) { editContact(now, done); }, done));
+                               contacts.with(row, [done](const Contact &now) { editContact(now, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",

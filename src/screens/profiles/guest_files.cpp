@@ -123,6 +123,18 @@ void readGuest(Num id, const Reply<std::optional<GuestFile>> &found)
                                                  }});
 }
 
+const Stored<GuestFile> guests{
+    .find = [](const GuestFile &one, const auto &now) { readGuest(one.guestBase.id, now); },
+    .add = [](const GuestFile &typed, const auto &saved) { GuestInfoFacadeService::save(typed.stored({}), saved); },
+    .change =
+        [](const GuestFile &typed, const GuestFile &now, const Stored<GuestFile>::Saved &saved) {
+            GuestInfoFacadeService::updateGuestInfo(
+                typed.stored(now),
+                {UserManager::whileLoggedIn(), [saved](const GuestInfoDto &guest) { saved(guest); }});
+        },
+    .key = "guestBase.id",
+    .gone = "has_not_exstis"};
+
 // What a national number says of its holder. Nothing that somebody typed since it was asked is replaced.
 void takeHolder(FieldTable *fields, const QVariantMap &holder, FieldTable *address, const QVariantMap &asked)
 {
@@ -268,28 +280,13 @@ GuestClient::Form::Table GuestClient::table()
                      .right = "profile!del",
                      .question = "profile_restore",
                      .call =
-                         [](GuestFile file, const Done &done) {
-                             file.guestType.sta = "I";
-                             GuestInfoFacadeService::updateGuestInfo(file, done);
+                         [](const GuestFile &file, const Done &done) {
+                             guests.act(
+                                 file, [](GuestFile &now) { now.guestType.sta = "I"; }, done);
                          }},
                     quitAction<GuestFile>()},
-        .load = [](const QVariant &row,
-                   const Form::Answer &found) { readGuest(Num(value(row, "id").toDouble()), found); },
-        .save =
-            [this](const GuestFile &typed, const GuestFile &before, const Form::Answer &saved) {
-                const auto show = [this, saved](const GuestFile &file) {
-                    saved(file);
-                    find(file);
-                };
-                if (typed.isNew())
-                    return GuestInfoFacadeService::save(typed.stored(before), {this, [=] { show(typed); }});
-                readGuest(typed.guestBase.id, change(saved, [this, show](const GuestFile &typed, const GuestFile &now) {
-                              GuestInfoFacadeService::updateGuestInfo(typed.stored(now), {this, show});
-                          }));
-            },
-        .identity = "guestBase.id",
-        .historyPart = "guestBase",
-        .gone = "has_not_exstis"};
+        .stored = guests,
+        .historyPart = "guestBase"};
 }
 
 // Somebody may be known by this document already, here or in another hotel of the group.
@@ -350,36 +347,27 @@ public:
                .whose = [](const GuestFile &file) { return sqlText(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
                .from = "date(a.arr) >= date(?)",
                .until = "date(a.dep) <= date(?)",
-               .read = [](const GuestFile &file, const auto &found) { readGuest(file.guestBase.id, found); },
-               .save =
-                   [](const GuestFile &typed, const GuestFile &before, const Done &done) {
-                       const auto profile = typed.stored(before);
-                       if (profile.isNew())
-                           GuestInfoFacadeService::save(profile, done);
-                       else
-                           GuestInfoFacadeService::updateGuestInfo(profile, done);
-                   },
-               .actions = {{.caption = "log",
-                            .icon = "history",
-                            .keys = QKeySequence("Alt+F2"),
-                            .call = [](const GuestFile &file,
-                                       const Done &) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }},
-                           {.caption = "merge_files",
-                            .icon = "link",
-                            .works = isInUse,
-                            .right = "profile!edit",
-                            .first =
-                                [this](const GuestFile &, const Done &goOn) {
-                                    Draft::leave(this, {this, [goOn] { goOn(); }});
-                                },
-                            .call = [this](const GuestFile &, const Done &done) { mergeProfiles(shown(), done); }},
-                           {.caption = "guest_info1_see_mem",
-                            .icon = "member",
-                            .works = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
-                            .call =
-                                [](const GuestFile &file, const Done &) {
-                                    ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list");
-                                }}}})
+               .stored = guests,
+               .actions = {
+                   {.caption = "log",
+                    .icon = "history",
+                    .keys = QKeySequence("Alt+F2"),
+                    .call = [](const GuestFile &file,
+                               const Done &) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }},
+                   {.caption = "merge_files",
+                    .icon = "link",
+                    .works = isInUse,
+                    .right = "profile!edit",
+                    .first =
+                        [this](const GuestFile &, const Done &goOn) {
+                            Draft::leave(this, {this, [goOn] { goOn(); }});
+                        },
+                    .call = [this](const GuestFile &, const Done &done) { mergeProfiles(shown(), done); }},
+                   {.caption = "guest_info1_see_mem",
+                    .icon = "member",
+                    .works = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
+                    .call = [](const GuestFile &file,
+                               const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list"); }}}})
     {
         auto *base = formWith("guestBase.name"), *contact = formWith("street");
         followName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });

@@ -23,7 +23,7 @@ protected:
 
     void begin(const ListView::Table &rows, const typename Form::Table &table, const FoundBy &keys)
     {
-        identity = table.identity;
+        identity = table.stored.key;
         pageSize = rows.pageSize;
         foundBy = keys;
         setRefreshEnable(true);
@@ -38,22 +38,11 @@ protected:
             if (typed.isNew())
                 seek(QVariant::fromValue(typed));
         });
+        connect(form, &ActionList::done, this, [this](const QString &action) {
+            if (action == u"save" && !form->isEdited())
+                find(form->shown());
+        });
         Column{{list, 1}, form->page(3)}.attachTo(this);
-    }
-
-    // Only what was typed changes: the rest is as the hotel has it by now.
-    Reply<std::optional<T>> change(const typename Form::Answer &saved,
-                                   std::function<void(const T &typed, const T &now)> store)
-    {
-        return {this, [this, saved, store = std::move(store)](const std::optional<T> &now) {
-                    if (!now) {
-                        const Reply<std::optional<T>> found = saved;
-                        return found({}); // it is gone
-                    }
-                    auto typed = *now;
-                    form->fields->take(typed);
-                    store(typed, *now);
-                }};
     }
 
     // Shows a file that the list doesn't have. The hotel answers no id of a new one: the newest of those that say the

@@ -27,12 +27,11 @@ public:
     {
         ProfileFields fields;
         QList<Page> pages;
-        const char *right;                                                    // to save
-        std::function<bool(const T &)> mayEdit;                               // others are only read
-        std::function<QString(const T &)> whose;                              // its stays, as a condition
-        const char *from, *until;                                             // the limits of a period there
-        std::function<void(const T &, const Reply<std::optional<T>> &)> read; // as it is now
-        std::function<void(const T &typed, const T &before, const Done &done)> save;
+        const char *right;                       // to save
+        std::function<bool(const T &)> mayEdit;  // others are only read
+        std::function<QString(const T &)> whose; // its stays, as a condition
+        const char *from, *until;                // the limits of a period there
+        Stored<T> stored;
         QList<Action<T>> actions{};
     };
     explicit ProfileScreen(const Table &table)
@@ -123,13 +122,13 @@ protected:
     }
     void read(const Reply<> &then, bool keepsTyped = false)
     {
-        table.read(profile, {this, latest([=, this](const std::optional<T> &now) {
-                                 if (now)
-                                     show(*now, keepsTyped);
-                                 else
-                                     TheAlert::show(Language::text("find_fault_data_exists"));
-                                 then();
-                             })});
+        table.stored.find(profile, {this, latest([=, this](const std::optional<T> &now) {
+                                        if (now)
+                                            show(*now, keepsTyped);
+                                        else
+                                            TheAlert::show(Language::text(table.stored.gone));
+                                        then();
+                                    })});
     }
 
 private:
@@ -143,39 +142,12 @@ private:
     }
     void save(const Done &done)
     {
-        const auto then = std::exchange(goOn, {});
-        whenSettled(this, [this, done, then] {
-            for (int i = 0; i < forms.size(); ++i)
-                if (!forms[i]->isRight()) {
-                    steps->setSelected(table.pages[i].step);
-                    forms[i]->check();
-                    return;
-                }
-            if (!isTyped()) {
-                TheAlert::show(Language::text("not_find_modify"));
-                return;
-            }
-            const OnBehalf sent(done.failed());
-            const auto send = [this, done, then](const std::optional<T> &now) {
-                if (!now)
-                    return void(TheAlert::show(Language::text("find_fault_data_exists")));
-                auto typed = *now;
-                for (auto *form : forms)
-                    form->take(typed);
-                const auto saved = [this, done, then] {
-                    done();
-                    read(then);
-                };
-                table.save(typed, *now, Done(this, saved, [done](const Fault &fault, const Reply<> &again) {
-                               done.failed(again)(fault);
-                           }));
-            };
-            // Only what was typed changes: the rest is as the hotel has it by now.
-            if (profile.isNew())
-                send(profile);
-            else
-                table.read(profile, {this, send});
-        });
+        auto stored = table.stored;
+        stored.unchanged = "not_find_modify";
+        stored.save(forms, {this, [this, done, then = std::exchange(goOn, {})](const T &) {
+                                done();
+                                read(then);
+                            }});
     }
 
     const Table table;

@@ -28,6 +28,19 @@ int maxDays()
     return isNumber ? days : 365;
 }
 
+void store(CodeRatecode typed, const Stored<CodeRatecode>::Saved &saved)
+{
+    typed.code = typed.code.toUpper();
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {UserManager::whileLoggedIn(), [=] { saved(typed); }});
+}
+
+const Stored<CodeRatecode> ratecodes{
+    .find = [](const CodeRatecode &one,
+               const auto &now) { RatecodeFacadeService::findCodeRatecode(one.code, {}, now); },
+    .add = store,
+    .change = store,
+    .key = "code"};
+
 } // namespace
 
 RatecodeForm::RatecodeForm(ChosenRate &chosen)
@@ -96,8 +109,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                   .call = [](const CodeRatecode &now,
                              const Done &done) { RatecodeFacadeService::updateControllerCodeRateCode(now, 1, done); }},
              },
-         .save = [this](const CodeRatecode &typed, const CodeRatecode &,
-                        const Reply<CodeRatecode> &saved) { save(typed, saved); },
+         .stored = ratecodes,
          .read =
              [this] {
                  const bool leaves = isNewAdd;
@@ -165,10 +177,4 @@ void RatecodeForm::askGroup()
                  setText(groupNote, form->shown().isGroup == u'T' ? "rates_group_manages" : "rates_hotel_manages");
              form->refresh();
          })});
-}
-
-void RatecodeForm::save(CodeRatecode typed, const Reply<CodeRatecode> &saved)
-{
-    typed.code = typed.code.toUpper();
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {this, [=] { saved(typed); }});
 }

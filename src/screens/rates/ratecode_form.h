@@ -23,7 +23,6 @@ private:
     CodeRatecode fresh() const;
     void showNotes();
     void askGroup();
-    void save(CodeRatecode typed, const Reply<CodeRatecode> &saved);
 
     ChosenRate &chosen;
     const int rateCodeMaxDay; // so many days from today a rate code may be valid

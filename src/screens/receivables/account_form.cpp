@@ -56,13 +56,11 @@ QString endFault(const QVariant &end)
     return end.toDateTime().date() < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
 }
 
-void loadAccount(const QVariant &row, const RecordForm<ArAccountDto>::Answer &found)
+void findAccount(const ArAccountDto &one, const Reply<std::optional<ArAccountDto>> &now)
 {
-    const Reply<std::optional<ArAccountDto>> answer = found;
-    ArAccountFacade::findArByArid(plainText(value(row, "id")), "0",
-                                  {UserManager::whileLoggedIn(), [answer](const QList<ArAccountDto> &accounts) {
-                                       answer(accounts.isEmpty() ? std::nullopt : std::optional(accounts.first()));
-                                   }});
+    ArAccountFacade::findArByArid(one.id, "0", {UserManager::whileLoggedIn(), [now](const QList<ArAccountDto> &found) {
+                                                    now(found.isEmpty() ? std::nullopt : std::optional(found.first()));
+                                                }});
 }
 
 } // namespace
@@ -114,27 +112,19 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
            .editRight = "ar!update!master",
            .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
-           .load = loadAccount,
-           .save = [this](const ArAccountDto &typed, const ArAccountDto &before,
-                          const Answer &saved) { save(typed, before, saved); }})
+           .stored = {.find = findAccount,
+                      .add = [this](const ArAccountDto &typed, const auto &saved) { open(typed, saved); },
+                      .change =
+                          [](const ArAccountDto &now, const Stored<ArAccountDto>::Saved &saved) {
+                              ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now),
+                                                               now.name, saved);
+                          },
+                      .gone = "find_fault_data_exists",
+                      .unchanged = "no_find_any_modify"}})
 {}
 
-void AccountForm::save(const ArAccountDto &typed, const ArAccountDto &before, const Answer &saved)
+void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved)
 {
-    if (typed == before) {
-        TheAlert::show(Language::text("no_find_any_modify"));
-        return saved(typed);
-    }
-    // Only what was typed changes: the rest is as the hotel has it by now.
-    const auto change = [=, this](const QList<ArAccountDto> &found) {
-        if (found.isEmpty())
-            return void(TheAlert::show(Language::text("find_fault_data_exists")));
-        fields->takeOn(found.first(), [=](const ArAccountDto &now) {
-            ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now), now.name, saved);
-        });
-    };
-    if (!typed.isNew())
-        return ArAccountFacade::findArByArid(typed.id, "0", {this, change});
     const auto opened = [=](Num id) {
         auto added = typed;
         added.id = id > 0 ? id.toString() : QString();

@@ -10,7 +10,7 @@ public:
     AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds = false);
 
 private:
-    void save(const ArAccountDto &typed, const ArAccountDto &before, const Answer &saved);
+    void open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved);
     void goToProfile();
     void copyCompany();
 

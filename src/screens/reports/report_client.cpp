@@ -1,7 +1,6 @@
 #include "screens/reports/report_client.h"
 
 #include "app/commands.h"
-#include "app/records/current_record.h"
 #include "app/records/record_form.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -293,6 +292,39 @@ void ReportClient::edit(ReportCenter report, const Done &done)
     auto *note = new QLabel;
     setText(note, "system_report_not_modify");
     setLook(note, "muted");
+    const auto save = [code](ReportCenter typed, const ReportCenter &before, const Stored<ReportCenter>::Saved &saved) {
+        typed.modifyDatetime = DateUtils::serverTime();
+        if (typed.isNew())
+            typed.createDatetime = typed.modifyDatetime;
+        const auto store = [=] {
+            if (!typed.isNew())
+                return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
+            // Every role may do with it what is usual.
+            FCommonFacadeService::listBySyslistMeta({}, "roleGrid_f", {},
+                                                    {code, [=](const QVariantList &roles) {
+                                                         QVariantMap levels;
+                                                         for (const auto &role : roles)
+                                                             levels[value(role, "code").toString()] = "3";
+                                                         FReportFacadeService::saveReportCenter(typed, levels, saved);
+                                                     }});
+        };
+        if (typed.code == before.code)
+            return store();
+        // A code names one report.
+        ReportFacadeService::getReportCenterByCode(
+            typed.code,
+            {code, [=](const std::optional<ReportCenter> &known) {
+                 if (known)
+                     refuseField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"), typed.code));
+                 else
+                     store();
+             }});
+    };
+    const Stored<ReportCenter> stored{
+        .find = [](const ReportCenter &one,
+                   const auto &now) { ReportFacadeService::getReportCenterByCode(one.code, now); },
+        .add = [save](const ReportCenter &typed, const auto &saved) { save(typed, {}, saved); },
+        .change = save};
     auto *dialog = new FormDialog(
         report.isNew() ? "add_report" : "edite_report", report,
         QList<FormField>{{"repCategory", "fen_cate",
@@ -311,41 +343,7 @@ void ReportClient::edit(ReportCenter report, const Done &done)
                          {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
                          {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
-        savesOnCurrent<ReportCenter>(
-            [was = report.code](const ReportCenter &, const auto &now) {
-                ReportFacadeService::getReportCenterByCode(was, now);
-            },
-            [=](ReportCenter typed, const FormDialog::Done &saved) {
-                typed.modifyDatetime = DateUtils::serverTime();
-                if (typed.isNew())
-                    typed.createDatetime = typed.modifyDatetime;
-                const auto store = [=] {
-                    if (!typed.isNew())
-                        return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
-                    // Every role may do with it what is usual.
-                    FCommonFacadeService::listBySyslistMeta(
-                        {}, "roleGrid_f", {}, {code, [=](const QVariantList &roles) {
-                                                   QVariantMap levels;
-                                                   for (const auto &role : roles)
-                                                       levels[value(role, "code").toString()] = "3";
-                                                   FReportFacadeService::saveReportCenter(typed, levels, saved);
-                                               }});
-                };
-                if (isSystem)
-                    return saved.unchanged();
-                if (!typed.isNew() && typed.code == report.code)
-                    return store();
-                // A code names one report.
-                ReportFacadeService::getReportCenterByCode(
-                    typed.code, {code, [=](const std::optional<ReportCenter> &known) {
-                                     if (known)
-                                         refuseField(code, LanguageUtil::getMessage(
-                                                               Language::text("yet_exist_code_report"), typed.code));
-                                     else
-                                         store();
-                                 }});
-            }),
-        2);
+        stored, 2);
     dialog->fields->lockAll("system", isSystem);
     dialog->open(done);
 }

@@ -13,9 +13,6 @@ using namespace SalesmanFacadeService;
 
 namespace {
 
-using Person = RecordForm<SalesManDto>;
-using Group = RecordForm<SalesGroup>;
-
 constexpr QLatin1String stopped{"O"};
 
 QString wrongIdNumber(const QVariant &number, const FieldTable &form)
@@ -36,26 +33,9 @@ SalesManDto freshPerson()
     return person;
 }
 
-// Only what was typed changes: the rest is as the hotel has it by now.
-template <class T, class Answer>
-Reply<std::optional<T>> change(FieldTable *fields, const Remote<void(T)> &update, const Answer &saved)
+// Who works for another hotel of the group may do so here, too.
+void addPerson(const SalesManDto &typed, const Stored<SalesManDto>::Saved &saved)
 {
-    return {fields, [=](std::optional<T> now) {
-                if (now) {
-                    fields->take(*now);
-                    return update(*now, saved);
-                }
-                const Reply<std::optional<T>> found = saved;
-                found({}); // it is gone
-            }};
-}
-
-void savePerson(const SalesManDto &typed, const SalesManDto &before, const Person::Answer &saved, FieldTable *fields)
-{
-    if (typed == before)
-        return void(TheAlert::show(Language::text("no_find_any_modify")));
-    if (!typed.isNew())
-        return findSalesManDtoByCode(typed.salesman.code, {}, change(fields, updateSalesManDto, saved));
     const auto add = [=](const std::optional<SalesManDto> &known) {
         if (!known || known->isNew())
             return saveSalesManDto(typed, {}, saved);
@@ -65,10 +45,26 @@ void savePerson(const SalesManDto &typed, const SalesManDto &before, const Perso
         };
         TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), typed.salesman.code),
                        Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {UserManager::whileLoggedIn(), takeOver});
+                       {UserManager::whileLoggedIn(), carried(takeOver)});
     };
     findSalesManDtoByCode(typed.salesman.code, {}, {UserManager::whileLoggedIn(), add});
 }
+
+const Stored<SalesManDto> people{
+    .find = [](const SalesManDto &one, const auto &now) { findSalesManDtoByCode(one.salesman.code, {}, now); },
+    .add = addPerson,
+    .change = updateSalesManDto,
+    .key = "salesman.code",
+    .gone = "the_salesman_not_exist_or_delete",
+    .unchanged = "no_find_any_modify"};
+
+const Stored<SalesGroup> groups{
+    .find = [](const SalesGroup &one, const auto &now) { findSalesGroupByCode(one.code, HotelIds().hotel, now); },
+    .add = saveSalesGroup,
+    .change = updateSalesGroup,
+    .key = "code",
+    .taken = "code_repeat",
+    .isSentUnchanged = true};
 
 Action<SalesManDto> switchPerson(const char *caption, const char *icon, bool isStopped, const char *question,
                                  const Remote<void(SalesManDto)> &call)
@@ -80,19 +76,6 @@ Action<SalesManDto> switchPerson(const char *caption, const char *icon, bool isS
             .right = "saleid!del",
             .question = question,
             .call = [call](const SalesManDto &now, const Done &done) { call(now, done); }};
-}
-
-void saveGroup(const SalesGroup &typed, const Group::Answer &saved, FieldTable *fields)
-{
-    if (!typed.isNew())
-        return findSalesGroupByCode(typed.code, HotelIds().hotel, change(fields, updateSalesGroup, saved));
-    const auto add = [=](const std::optional<SalesGroup> &known) {
-        if (known)
-            refuseField(fields->control("code"), "code_repeat");
-        else
-            saveSalesGroup(typed, saved);
-    };
-    findSalesGroupByCode(typed.code, HotelIds().hotel, {fields, add});
 }
 
 } // namespace
@@ -136,13 +119,8 @@ SalesManClient::SalesManClient()
                                     updateSalesManStop),
                        switchPerson("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
                        quitAction<SalesManDto>()},
-           .load = [](const QVariant &row,
-                      const Person::Answer &found) { findSalesManDtoByCode(value(row, "code").toString(), {}, found); },
-           .save = [this](const SalesManDto &typed, const SalesManDto &before,
-                          const Person::Answer &saved) { savePerson(typed, before, saved, form->fields); },
-           .identity = "salesman.code",
-           .historyPart = "salesman",
-           .gone = "the_salesman_not_exist_or_delete"})
+           .stored = people,
+           .historyPart = "salesman"})
 {
     list->setFocusProxy(list->grid);
 }
@@ -175,11 +153,5 @@ SalesGroupClient::SalesGroupClient()
                         .call = [](const SalesGroup &now,
                                    const Done &done) { deleteSalesGroupByCode(now.code, {}, done); }},
                        quitAction<SalesGroup>()},
-           .load =
-               [](const QVariant &row, const Group::Answer &found) {
-                   findSalesGroupByCode(value(row, "code").toString(), HotelIds().hotel, found);
-               },
-           .save = [this](const SalesGroup &typed, const SalesGroup &,
-                          const Group::Answer &saved) { saveGroup(typed, saved, form->fields); },
-           .identity = "code"})
+           .stored = groups})
 {}

@@ -1,4 +1,3 @@
-#include "app/records/current_record.h"
 #include "app/records/list_screen.h"
 #include "app/records/not_saved.h"
 #include "base/text/language.h"
@@ -38,7 +37,7 @@ BillPrinter printersOf(const QVariant &row)
     return bill;
 }
 
-void savePrinters(BillPrinter bill, const BillPrinter &before, const FormDialog::Done &saved)
+void savePrinters(BillPrinter bill, const BillPrinter &before, const Stored<BillPrinter>::Saved &saved)
 {
     bill.hotelGroupId = HotelIds().group;
     bill.hotelId = HotelIds().hotel;
@@ -48,6 +47,18 @@ void savePrinters(BillPrinter bill, const BillPrinter &before, const FormDialog:
         bill.stationCode = UserManager::getWorkStationCode();
     (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
 }
+
+const Stored<BillPrinter> printers{
+    .find =
+        [](const BillPrinter &one, const Reply<std::optional<BillPrinter>> &now) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "list_bill_printer", sqlText(u"a.id = ?", {QVariant::fromValue(one.id)}),
+                {UserManager::whileLoggedIn(), [now](const QVariantList &rows) {
+                     now(rows.isEmpty() ? std::nullopt : std::optional(printersOf(rows.first())));
+                 }});
+        },
+    .add = [](const BillPrinter &bill, const auto &saved) { savePrinters(bill, {}, saved); },
+    .change = savePrinters};
 
 void editPrinters(const BillPrinter &bill, const Done &done)
 {
@@ -67,22 +78,7 @@ void editPrinters(const BillPrinter &bill, const Done &done)
                         {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
                         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                       [bill](const BillPrinter &typed, const FormDialog::Done &saved) {
-                           if (typed.isNew())
-                               return savePrinters(typed, bill, saved);
-                           // What a colleague has changed since stays.
-                           const auto found = thenWith<BillPrinter>(
-                               [saved](const BillPrinter &before) {
-                                   saved.takeOn(before,
-                                                [=](const BillPrinter &now) { savePrinters(now, before, saved); });
-                               },
-                               saved);
-                           FCommonFacadeService::listBySyslistMeta(
-                               {}, "list_bill_printer", sqlText(u"a.id = ?", {QVariant::fromValue(typed.id)}),
-                               {UserManager::whileLoggedIn(), [found](const QVariantList &rows) {
-                                    found(rows.isEmpty() ? std::nullopt : std::optional(printersOf(rows.first())));
-                                }});
-                       });
+                       printers);
     dialog->open(done);
 }
 

@@ -196,17 +196,14 @@ public:
                .columns = table.columns,
                .identity = QByteArray(table.identity).split('.').last().constData(),
                .severalSelected = std::is_same_v<T, RoomNoOthDto>}))
-        , form(new Form(
-              this, {.fields = QList<FormField>{note()} + table.fields(this),
-                     .fresh = [this] { return fresh(); },
-                     .addRight = right,
-                     .editRight = right,
-                     .actions = actionsOf(table),
-                     .load = [](const QVariant &row, const typename Form::Answer &found) { found(codeOf(row)); },
-                     .save = [this, table](const T &typed, const T &before,
-                                           const typename Form::Answer &saved) { save(table, typed, before, saved); },
-                     .identity = table.identity,
-                     .historyPart = std::is_same_v<T, RoomNoOthDto> ? "roomNo" : ""}))
+        , form(new Form(this, {.fields = QList<FormField>{note()} + table.fields(this),
+                               .fresh = [this] { return fresh(); },
+                               .addRight = right,
+                               .editRight = right,
+                               .actions = actionsOf(table),
+                               .stored = storedOf(table),
+                               .load = [](const QVariant &row, const auto &found) { found(codeOf(row)); },
+                               .historyPart = std::is_same_v<T, RoomNoOthDto> ? "roomNo" : ""}))
     {
         form->follow(list);
         connect(form, &ActionList::refreshed, form->fields, &FieldTable::refresh); // shows the note of this record
@@ -246,24 +243,27 @@ private:
             }
         return actions;
     }
-    // Only what was typed changes: the rest is as the hotel has it by now.
-    void save(const Table &table, const T &typed, const T &before, const typename Form::Answer &saved)
+    Stored<T> storedOf(const Table &table) const
     {
-        const auto told = saying("comm_save_success", saved);
-        if (before.isNew())
-            return table.save(typed, before, told);
-        const auto key = value(QVariant::fromValue(before), table.identity);
-        const auto change = [=, this](const Container &codes) {
-            for (const auto &row : codes.results)
-                if (const auto now = codeOf(row); value(QVariant::fromValue(now), table.identity) == key) {
-                    auto changed = now;
-                    form->fields->take(changed);
-                    return table.save(changed, now, told);
-                }
-            const Reply<std::optional<T>> found = saved;
-            found({}); // it is gone
+        using Saved = typename Stored<T>::Saved;
+        const auto find = [this, table](const T &one, const Reply<std::optional<T>> &now) {
+            const auto key = value(QVariant::fromValue(one), table.identity);
+            ask(table.list, Reply<Container>{this, [=](const Container &codes) {
+                                                 for (const auto &row : codes.results)
+                                                     if (const auto code = codeOf(row);
+                                                         value(QVariant::fromValue(code), table.identity) == key)
+                                                         return now(code);
+                                                 now(std::nullopt);
+                                             }});
         };
-        ask(table.list, Reply<Container>{this, change});
+        const auto save = [table](const T &typed, const T &before, const Saved &saved) {
+            table.save(typed, before, saying("comm_save_success", saved));
+        };
+        return {.find = find,
+                .add = [save](const T &typed, const Saved &saved) { save(typed, T(), saved); },
+                .change = save,
+                .key = table.identity,
+                .isSentUnchanged = std::is_same_v<T, RoomType>};
     }
 
     static T codeOf(const QVariant &row)
@@ -532,7 +532,8 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply
     const auto numbers = [](const RoomNoOthDto &of) {
         return QStringList{of.phoneExtno.extno, of.phoneExtno.extnoLong};
     };
-    const bool hasNewLock = place(typed) != place(before), hasNewTelephone = numbers(typed) != numbers(before);
+    const bool hasNewLock = before.roomNo.isNew() ? !typed.doorCardMap.lockNo.isEmpty() : place(typed) != place(before);
+    const bool hasNewTelephone = numbers(typed) != numbers(before);
     const Reply<> lock{UserManager::whileLoggedIn(),
                        [=] { hasNewLock ? changeLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
     const Reply<> telephone{UserManager::whileLoggedIn(), [=] {

@@ -5,11 +5,12 @@
 #include "hotel/system/row_texts.h"
 #include "screens/files/attached_files.h"
 #include "ui/fields/file_choice.h"
+#include "ui/panels/popup.h"
 
 namespace {
 
 // Other marks may have been set since the stay was loaded.
-void countFiles(Num stay, const Done &done)
+void countFiles(Num stay, const Reply<> &done)
 {
     auto *login = UserManager::whileLoggedIn();
     const auto mark = [=](const QVariantList &files) {
@@ -23,6 +24,17 @@ void countFiles(Num stay, const Done &done)
     AttachedFiles::list("MASTER", stay, {login, mark});
 }
 
+void upload(const QVariantMap &chosen, const Reply<> &saved)
+{
+    UploadFile file;
+    file.serviceName = "MASTER";
+    file.serviceId = chosen["stay"].toDouble();
+    const auto count = [id = file.serviceId, saved](Num) { countFiles(id, saved); };
+    FileUtil::saveUploadFileForSingle(
+        chosen["path"].toString(), file,
+        {.done = {UserManager::whileLoggedIn(), count}, .failed = AttachedFiles::refused()}, HotelIds());
+}
+
 } // namespace
 
 StayList attachments()
@@ -31,22 +43,14 @@ StayList attachments()
         .columns = {{"realName", "file_name", 190},
                     {"createUser", "user", 60},
                     {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-        .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
+        .load = [](const FMasterDto &stay,
+                   const ListAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
         .fields = {{"path", "file_name", new AttachedFiles::PathInput, {.check = required("attachment_not_exists")}}},
         .fresh =
-            [](const FMasterDto &) {
-                return QVariantMap{{"path", ""}};
+            [](const FMasterDto &stay) {
+                return QVariantMap{{"path", ""}, {"stay", stay.masterBase.id.toDouble()}};
             },
-        .save =
-            [](const FMasterDto &stay, const QVariant &row, const Done &done) {
-                UploadFile file;
-                file.serviceName = "MASTER";
-                file.serviceId = stay.masterBase.id;
-                const auto count = [id = file.serviceId, done](Num) { countFiles(id, done); };
-                FileUtil::saveUploadFileForSingle(value(row, "path").toString(), file,
-                                                  {.done = {UserManager::whileLoggedIn(), count}, .failed = AttachedFiles::refused()},
-                                                  HotelIds());
-            },
+        .stored = Stored<QVariantMap>{.add = upload},
         .remove =
             [](const FMasterDto &stay, const QVariant &row, const Done &done) {
                 UploadFile file;
@@ -59,7 +63,8 @@ StayList attachments()
         .otherCall =
             [](const FMasterDto &, const QVariant &row, const Done &) {
                 FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
-                                       value(row, "realName").toString(), {.done = {}, .failed = AttachedFiles::refused()});
+                                       value(row, "realName").toString(),
+                                       {.done = {}, .failed = AttachedFiles::refused()});
             },
         .otherReads = true};
 }

@@ -33,12 +33,12 @@ void StayListTile::opened()
 void StayListTile::load(bool isTyping)
 {
     const LookUp background(this);
-    list.load(*stay, {this, latest([this, isTyping](const SuggestDatas &rows) {
-                          if (!isTyping)
-                              return setDgDataProvider(rows.rows);
-                          datagrid->setRows(rows.rows);
-                          showList(isCloseMode || !rows.rows.isEmpty());
-                      })});
+    list.load(*stay, Reply<Container>{this, latest([this, isTyping](const Container &rows) {
+                                          if (!isTyping)
+                                              return setDgDataProvider(rows.results);
+                                          datagrid->setRows(rows.results);
+                                          showList(isCloseMode || !rows.results.isEmpty());
+                                      })});
 }
 
 void StayListTile::refresh() { load(false); }
@@ -93,21 +93,23 @@ Done StayListTile::changed()
 
 void StayListTile::doOk()
 {
-    if (!fields->check())
-        return;
-    auto row = Mode() == ADD_MODE ? list.fresh(*stay) : datagrid->selectedItem();
-    fields->take(row);
-    list.save(*stay, row, changed());
+    const auto done = changed();
+    const OnBehalf sent(done.failed());
+    list.stored.save({fields}, done);
+}
+
+void StayListTile::act(const StayList::Change &call)
+{
+    const auto done = changed();
+    const OnBehalf sent(done.failed());
+    if (const auto row = datagrid->selectedItem(); row.isValid())
+        call(*stay, row, done);
 }
 
 void StayListTile::delButton_clickHandler()
 {
-    if (const auto row = datagrid->selectedItem(); row.isValid())
-        TheAlert::ask(Language::text("yes_want_delete"), {this, [this, row] { list.remove(*stay, row, changed()); }});
+    if (datagrid->selectedItem().isValid())
+        TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { act(list.remove); }});
 }
 
-void StayListTile::otherButton_clickHandler()
-{
-    if (const auto row = datagrid->selectedItem(); row.isValid())
-        list.otherCall(*stay, row, changed());
-}
+void StayListTile::otherButton_clickHandler() { act(list.otherCall); }

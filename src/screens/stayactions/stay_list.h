@@ -2,8 +2,7 @@
 
 #include "app/records/actions.h"
 #include "screens/stay/shown_stay.h"
-#include "ui/codes/suggest_data_input.h"
-#include "ui/forms/field_table.h"
+#include "ui/forms/stored.h"
 #include "ui/grids/grid.h"
 #include "ui/tiles/tile_with_list.h"
 
@@ -14,11 +13,11 @@ struct StayList
     using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const Done &done)>;
 
     QList<GridColumn> columns;
-    std::function<void(const FMasterDto &stay, const SuggestAnswer &rows)> load;
+    std::function<void(const FMasterDto &stay, const ListAnswer &rows)> load;
     QList<FormField> fields{};
     // A row to be filled in. Without it nothing is added.
     std::function<QVariant(const FMasterDto &stay)> fresh{};
-    Change save{};
+    StoredRow stored{};
     Change remove{};
     bool changes = true; // rows that are there already, too
     // What else is done with a row.
@@ -50,6 +49,7 @@ protected:
 private:
     void load(bool isTyping);
     Done changed();
+    void act(const StayList::Change &call);
 
     ShownStay &stay;
     const StayList list;

@@ -1,5 +1,6 @@
 #include "screens/stayactions/stay_records.h"
 
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
@@ -58,10 +59,76 @@ QDateTime nextMorning()
 
 // With a call that looks first for what was sent before.
 template <class T>
-void add(void (*send)(const T &, const Reply<> &, const Reply<Fault> &), const T &row, const Done &done)
+void addOnce(void (*send)(const T &, const Reply<> &, const Reply<Fault> &), const T &row,
+             const typename Stored<T>::Saved &saved)
 {
-    send(row, done, done.failed({UserManager::whileLoggedIn(), [=] { add(send, row, done); }}));
+    auto *login = UserManager::whileLoggedIn();
+    const auto failed = [=](const Fault &fault) {
+        if (Underway::isOpen(fault) || fault.extendedData.contains("arrived"))
+            tellNotSaved(fault, {login, [=] { addOnce(send, row, saved); }});
+        else
+            saved.failed()(fault);
+    };
+    send(row, saved, {login, failed});
 }
+
+void listMessages(Num stay, const ListAnswer &rows)
+{
+    auto example = ofThisHotel<MessageLocator>();
+    example.accnt = stay;
+    example.msgType = "GST_MSG";
+    example.accntType = "MASTER";
+    MessageLocatorFacadeService::list(example, rows);
+}
+
+const Stored<MessageLocator> messages{
+    .find = foundIn<MessageLocator>(
+        [](const MessageLocator &one, const ListAnswer &rows) { listMessages(one.accnt, rows); }),
+    .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
+    .change = MessageLocatorFacadeService::saveOrUpdateMsgLoc};
+
+// It stands until it is dealt with, a day at least.
+void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
+{
+    const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
+    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
+                                                DateUtils::format(call.times), QString::number(valid), saved);
+}
+
+const Stored<AlarmClock> calls{.find = foundIn<AlarmClock>([](const AlarmClock &one, const ListAnswer &rows) {
+                                   FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, one.accnt, rows);
+                               }),
+                               .add = addWakeUpCall,
+                               .change = [](const AlarmClock &call, const auto &saved) {
+                                   FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
+                               }};
+
+// Each with what was lent.
+void listRentals(Num stay, const ListAnswer &rows)
+{
+    const auto lent = [rows](const QVariantList &pairs) {
+        QVariantList all;
+        for (const auto &pair : pairs) {
+            auto row = toMap(pair.toList().value(0));
+            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+            all.append(row);
+        }
+        rows(all);
+    };
+    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::whileLoggedIn(), lent});
+}
+
+const Stored<Rental> lent{
+    .find = foundIn<Rental>([](const Rental &one, const ListAnswer &rows) { listRentals(one.accnt, rows); }),
+    .add = [](const Rental &rental, const auto &saved) { addOnce(Rental::lend, rental, saved); },
+    .change = RentalFacadeService::updateRental};
+
+const Stored<FixedCharge> charges{
+    .find = foundIn<FixedCharge>([](const FixedCharge &one, const ListAnswer &rows) {
+        AccountFacadeService::listFixedCharge({}, "MASTER", one.accnt, rows);
+    }),
+    .add = [](const FixedCharge &charge, const auto &saved) { addOnce(FolioChanges::addFixedCharge, charge, saved); },
+    .change = AccountFacadeService::updateFixedCharge};
 
 void refreshMessages() { MessageCentre::getInstance().refresh(); }
 
@@ -72,14 +139,7 @@ StayList guestMessages()
     return {.columns = {{"content", "content_gridColumn", 150},
                         {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"createUser", "user", 60}},
-            .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                    auto example = ofThisHotel<MessageLocator>();
-                    example.accnt = stay.masterBase.id;
-                    example.msgType = "GST_MSG";
-                    example.accntType = "MASTER";
-                    MessageLocatorFacadeService::list(example, rows);
-                },
+            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listMessages(stay.masterBase.id, rows); },
             .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
             .fresh =
                 [](const FMasterDto &stay) {
@@ -91,9 +151,7 @@ StayList guestMessages()
                     message.activeEnd = stay.masterBase.dep;
                     return QVariant::fromValue(message);
                 },
-            .save = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
-                MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, done);
-            }),
+            .stored = messages,
             .remove = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
                 MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
             }),
@@ -117,7 +175,7 @@ StayList wakeUpCalls()
                                                                                 : QString();
                          }}},
             .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                [](const FMasterDto &stay, const ListAnswer &rows) {
                     FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay.masterBase.id, rows);
                 },
             .fields = {{"times",
@@ -138,16 +196,7 @@ StayList wakeUpCalls()
                     call.times = nextMorning();
                     return QVariant::fromValue(call);
                 },
-            .save = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
-                // It stands until it is dealt with, a day at least.
-                const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
-                if (call.isNew())
-                    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body,
-                                                                call.accnt, DateUtils::format(call.times),
-                                                                QString::number(valid), done);
-                else
-                    FAlarmClockFacadeService::updateAlarmClockById({}, call, done);
-            }),
+            .stored = calls,
             .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
                 FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
             }),
@@ -167,21 +216,7 @@ StayList rentals()
                              const bool isOut = value(row, "sta").toString() == u"I";
                              return Language::text(isOut ? "rental_out" : "rental_back");
                          }}},
-            .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                    // Each with what was lent.
-                    const auto lent = [rows](const QVariantList &pairs) {
-                        QVariantList all;
-                        for (const auto &pair : pairs) {
-                            auto row = toMap(pair.toList().value(0));
-                            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
-                            all.append(row);
-                        }
-                        rows(all);
-                    };
-                    RentalFacadeService::findRentalByAccntId(stay.masterBase.id, QStringLiteral(""),
-                                                             {UserManager::whileLoggedIn(), lent});
-                },
+            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
             .fields = {{"pluCode",
                         "rental_thing",
                         new SuggestDataInput(SuggestCodeDescript, things),
@@ -202,16 +237,17 @@ StayList rentals()
                     rental.phone = stay.masterGuest.mobile;
                     return QVariant::fromValue(rental);
                 },
-            .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-                rental.isNew() ? add(Rental::lend, rental, done) : RentalFacadeService::updateRental(rental, done);
-            }),
+            .stored = lent,
             .other = "rental_return",
-            .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-                auto back = rental;
-                back.sta = "O";
-                back.endDatetime = DateUtils::serverTime();
-                RentalFacadeService::updateRental(back, done);
-            })};
+            .otherCall =
+                [](const FMasterDto &, const QVariant &row, const Done &done) {
+                    const auto takeBack = [](Rental &now) {
+                        if (now.sta != u"O")
+                            now.endDatetime = DateUtils::serverTime();
+                        now.sta = "O";
+                    };
+                    lent.act(row, takeBack, done);
+                }};
 }
 
 StayList fixedCharges()
@@ -222,7 +258,7 @@ StayList fixedCharges()
                         {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
                         {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
             .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                [](const FMasterDto &stay, const ListAnswer &rows) {
                     AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
                 },
             .fields = {{"taCode",
@@ -242,10 +278,7 @@ StayList fixedCharges()
                     charge.endDatetime = stay.masterBase.dep.date().startOfDay();
                     return QVariant::fromValue(charge);
                 },
-            .save = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
-                charge.isNew() ? add(FolioChanges::addFixedCharge, charge, done)
-                               : AccountFacadeService::updateFixedCharge(charge, done);
-            }),
+            .stored = charges,
             .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);
             })};
@@ -259,11 +292,11 @@ StayList roomChecks()
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
             .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                [](const FMasterDto &stay, const ListAnswer &rows) {
                     const auto ofStay = [rows,
                                          id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
                         checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
-                        rows(checks);
+                        rows(asRows(checks));
                     };
                     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
                         {}, "s", {}, {UserManager::whileLoggedIn(), ofStay});
@@ -273,9 +306,10 @@ StayList roomChecks()
                 [](const FMasterDto &stay) {
                     return QVariant::fromValue(RoomCheck::atDeparture(stay.masterBase.rmno, stay.masterBase.id));
                 },
-            .save = change<RoomCheck>([](const FMasterDto &, const RoomCheck &check, const Done &done) {
-                RoomCheckReportFacadeService::addRoomCheck({check}, done);
-            }),
+            .stored = Stored<RoomCheck>{.add =
+                                            [](const RoomCheck &check, const auto &saved) {
+                                                RoomCheckReportFacadeService::addRoomCheck({check}, saved);
+                                            }},
             .changes = false};
 }
 
@@ -293,17 +327,18 @@ StayList linkedRooms()
                         {"masterGuest.name", "guest_name", 120},
                         {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
-            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { rows(stay.masterLinkList); },
+            .load = [](const FMasterDto &stay, const ListAnswer &rows) { rows(asRows(stay.masterLinkList)); },
             .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},
             .fresh =
-                [](const FMasterDto &) {
-                    return QVariant(QVariantMap{{"rmno", ""}});
+                [](const FMasterDto &stay) {
+                    return QVariant(QVariantMap{{"rmno", ""}, {"with", stay.masterBase.id.toDouble()}});
                 },
-            .save =
-                [room](const FMasterDto &stay, const QVariant &, const Done &done) {
-                    FMasterFacadeService::updateAddMasterLink({}, stay.masterBase.id,
-                                                              value(room->selectedItem(), "accnt").toDouble(), done);
-                },
+            .stored = Stored<QVariantMap>{.add =
+                                              [room](const QVariantMap &link, const auto &saved) {
+                                                  FMasterFacadeService::updateAddMasterLink(
+                                                      {}, link["with"].toDouble(),
+                                                      value(room->selectedItem(), "accnt").toDouble(), saved);
+                                              }},
             .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.id, other.masterBase.id, done);
             }),
@@ -319,7 +354,7 @@ StayList coupons()
                         {"couponNo", "couponno", 110},
                         {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
             .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                [](const FMasterDto &stay, const ListAnswer &rows) {
                     if (stay.masterBase.innerCardId.orZero() <= 0)
                         return rows(QVariantList());
                     CouponFacadeService::findCouponDetailByMerMemberId(
@@ -339,7 +374,7 @@ StayList coupons()
 
 StayList changeLog()
 {
-    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const SuggestAnswer &rows) {
+    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListAnswer &rows) {
                 ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
             }};
 }

@@ -15,7 +15,7 @@
 #include "ui/fields/sex_button_bar.h"
 
 using namespace FUserAuthFacadeService;
-using Saved = RecordForm<UserEntry>::Answer;
+using Saved = Stored<UserEntry>::Saved;
 
 namespace {
 
@@ -32,10 +32,8 @@ void listUsers(const ListQuery &, const ListAnswer &show)
              }});
 }
 
-void findUser(const QVariant &row, const Saved &found)
+void readUser(UserEntry user, const Reply<std::optional<UserEntry>> &found)
 {
-    UserEntry user;
-    copyFields(toRecord<UserSynDto>(row), user);
     if (user.sync != 0) { // the hotel knows nothing more
         UserEntry absent;
         absent.sync = user.sync;
@@ -69,17 +67,15 @@ User recordOf(const UserEntry &entry)
     return user;
 }
 
-// As the hotel has the user by now: what a colleague changed meanwhile stays.
-void readAgain(const UserEntry &user, const std::function<void(const UserEntry &now)> &goOn)
+void findUser(const UserEntry &one, const Reply<std::optional<UserEntry>> &now)
 {
     listUser({}, {qApp, [=](const QList<User> &users) {
-                      const auto found =
-                          std::find_if(users.begin(), users.end(), [&](const User &one) { return one.id == user.id; });
+                      const auto found = std::ranges::find(users, one.id, &User::id);
                       if (found == users.end())
-                          return void(TheAlert::show(Language::text("record_gone")));
-                      auto now = user;
-                      copyFields(*found, now);
-                      goOn(now);
+                          return now(std::nullopt);
+                      auto user = one;
+                      copyFields(*found, user);
+                      readUser(user, now);
                   }});
 }
 
@@ -116,7 +112,22 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
                                }});
 }
 
-Action<UserEntry> haltAction(bool halts)
+Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
+{
+    const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
+        // It may be another by now, which isn't the one that is shown.
+        if (const auto department = inputs.department->selectedItem<UserDept>();
+            department.id.isSet() && department.code == user.deptCode)
+            user.deptId = department.id;
+        const auto roles = roleChange(before.roles, user.roles, asRecords<UserRole>(inputs.roles->suggestDatas()));
+        storeUser(user, before, roles, saved);
+    };
+    return {.find = findUser,
+            .add = [store](const UserEntry &typed, const Saved &saved) { store(typed, {}, saved); },
+            .change = store};
+}
+
+Action<UserEntry> haltAction(bool halts, const Stored<UserEntry> &users)
 {
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
@@ -129,12 +140,9 @@ Action<UserEntry> haltAction(bool halts)
                            Language::text(halts ? "yest_want_stop" : "yes_want_renew");
                 },
             .call =
-                [halts](const UserEntry &shown, const Done &done) {
-                    readAgain(shown, [=](const UserEntry &now) {
-                        auto user = recordOf(now);
-                        user.isHalt = halts ? "T" : "F";
-                        updateUser(user, done);
-                    });
+                [halts, users](const UserEntry &shown, const Done &done) {
+                    users.act(
+                        shown, [halts](UserEntry &now) { now.isHalt = halts ? "T" : "F"; }, done);
                 }};
 }
 
@@ -237,30 +245,20 @@ AuthClient::AuthClient(const Fields &inputs)
            .addRight = "AUTH!USER!ADD",
            .editRight = editRight,
            .mayEdit = [](const UserEntry &user) { return !isHalted(user); },
-           .actions = {haltAction(true),
-                       haltAction(false),
+           .actions = {haltAction(true, usersWith(inputs)),
+                       haltAction(false, usersWith(inputs)),
                        {.caption = "users_rights",
                         .icon = "rights",
                         .works = isHere,
                         .right = editRight,
                         .call = [](const UserEntry &user, const Done &) { editRights(recordOf(user)); }},
                        quitAction<UserEntry>()},
-           .load = findUser,
-           .save =
-               [this, inputs](const UserEntry &typed, const UserEntry &before, const Saved &saved) {
-                   const auto store = [=](UserEntry user) {
-                       // It may be another by now, which isn't the one that is shown.
-                       if (const auto department = inputs.department->selectedItem<UserDept>();
-                           department.id.isSet() && department.code == user.deptCode)
-                           user.deptId = department.id;
-                       storeUser(
-                           user, before,
-                           roleChange(before.roles, user.roles, asRecords<UserRole>(inputs.roles->suggestDatas())),
-                           saved);
-                   };
-                   if (before.isNew())
-                       return store(typed);
-                   readAgain(before, [=, this](const UserEntry &now) { form->fields->takeOn(now, store); });
+           .stored = usersWith(inputs),
+           .load =
+               [](const QVariant &row, const Reply<std::optional<UserEntry>> &found) {
+                   UserEntry user;
+                   copyFields(toRecord<UserSynDto>(row), user);
+                   readUser(user, found);
                }},
           1)
     , inputs(inputs)

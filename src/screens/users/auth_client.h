@@ -12,15 +12,15 @@ class AuthClient : public RecordScreen<UserEntry>
     Q_OBJECT
 
 public:
-    AuthClient();
-    void opened() override;
-
-private:
     struct Fields
     {
         SuggestDataInput *department, *roles;
         SexButtonBar *sex;
     };
+    AuthClient();
+    void opened() override;
+
+private:
     explicit AuthClient(const Fields &fields);
     QString codeFault(const QString &code) const;
 

@@ -122,6 +122,16 @@ void SuggestDataInput::endSettling(bool isGood)
         Q_EMIT settled(isGood);
 }
 
+void SuggestDataInput::refuse(const QString &typed)
+{
+    TypedAhead::forget();
+    if (auto *form = StepContainer::of(this); form && !isVisible()) {
+        form->showStepOf(this);
+        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
+    }
+    setFocus(Qt::OtherFocusReason);
+}
+
 void whenSettled(QWidget *part, const std::function<void()> &goOn)
 {
     static QHash<const QWidget *, std::weak_ptr<void>> waiting; // who presses once more means the same
@@ -139,13 +149,9 @@ void whenSettled(QWidget *part, const std::function<void()> &goOn)
         keys.reset();
         waiting.remove(part);
         if (isGood)
-            return whenSettled(part, goOn);
-        TypedAhead::forget();
-        if (auto *form = StepContainer::of(field); form && !field->isVisible()) {
-            form->showStepOf(field);
-            remark(field, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
-        }
-        field->setFocus(Qt::OtherFocusReason);
+            whenSettled(part, goOn);
+        else
+            field->refuse(typed);
     };
     QObject::connect(*found, &SuggestDataInput::settled, part, answered,
                      Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));

@@ -119,8 +119,10 @@ public:
     // Asks for the records that go with the text, and shows them.
     void search(const QString &text);
 
-    // See whenSettled() in form.h, too.
+    // Whoever saves waits for settled().
     bool isSettling() const override { return settling; }
+    // It turned out to be wrong when the user was elsewhere already.
+    void refuse(const QString &typed);
 
 Q_SIGNALS:
     void settled(bool isGood);

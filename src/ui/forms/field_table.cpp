@@ -9,6 +9,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/edit_mask_input.h"
+#include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -366,6 +367,8 @@ int FieldTable::countTyped() const
 
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
+    this->record = record;
+    isInDoubt &= onlyChanges;
     // Whether a field is there may depend on what others show now.
     for (const bool isRuled : {false, true}) {
         refresh();
@@ -406,11 +409,16 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     row.isEdited = false;
 }
 
+bool FieldTable::isTaken(const Row &row)
+{
+    return !row.name.isEmpty() && !row.rules.isConfirmed && !row.rules.text && !row.isOut();
+}
+
 bool FieldTable::takeRow(QVariant &record, bool all)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || row.isOut())
+        if (!isTaken(row))
             continue;
         // What was refused is taken again, into a record that hasn't got it yet.
         const auto now = typed(row.control);
@@ -421,32 +429,34 @@ bool FieldTable::takeRow(QVariant &record, bool all)
     return changed;
 }
 
-void FieldTable::askOver(const QVariant &record, const Reply<> &take) const
+void FieldTable::takeInto(Typed &all)
 {
-    QString others, caption;
-    for (const auto &row : rows) {
+    const bool isMap = all.record.metaType() == QMetaType::fromType<QVariantMap>();
+    QString caption;
+    for (auto &row : rows) {
         const auto *box = qobject_cast<const QAbstractButton *>(row.control);
         if (row.caption || box)
             caption = row.caption ? captionText(row.caption) : box->text();
-        // A box that was pressed is what it was for a colleague, or the same as here.
-        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || row.isOut() || box)
+        if (!isTaken(row))
             continue;
-        const auto stored = ::value(record, row.name), mine = typed(row.control);
-        if (mine == row.shown || stored == row.stored || asShown(row.control, stored) == mine)
-            continue;
-        others += u'\n' + caption + QStringLiteral(": ") +
-                  (stored.typeId() == QMetaType::QDateTime ? stored.toDateTime().toString("yyyy-MM-dd HH:mm")
-                                                           : plainText(stored));
+        const auto now = typed(row.control);
+        row.isEdited |= now != row.shown;
+        if (row.isEdited)
+            all.edits.append({this, row.name, caption, row.stored, now, bool(box)});
+        // What a dialog asks for is there in any case.
+        if (row.isEdited || (isMap && !::value(all.record, row.name).isValid()))
+            setValue(all.record, row.name, now);
     }
-    if (others.isEmpty())
-        return take();
-    const auto answered = [take, action = OnBehalf::current()](TheAlert::Button pressed) {
-        const OnBehalf goesOn(action);
-        if (pressed == TheAlert::YES)
-            take();
-    };
-    TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), others), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr, {this, answered}, {.isRisky = true});
+}
+
+// What a colleague has typed there.
+void FieldTable::takeOver(QByteArrayView name, const QVariant &now)
+{
+    for (auto &row : rows)
+        if (row.name == name)
+            showField(row, now, false);
+    refresh();
+    limitRanges();
 }
 
 void FieldTable::report(Row &row)
@@ -459,9 +469,23 @@ void FieldTable::report(Row &row)
     row.reported = now;
     limitRanges();
     refresh();
+    const OnBehalf follows({}, follow());
     if (row.rules.edited)
         guarded(row.rules.edited);
     Q_EMIT edited(row.name);
+}
+
+std::shared_ptr<void> FieldTable::follow()
+{
+    auto token = following.lock();
+    if (!token) {
+        token = {this, [table = QPointer(this)](void *) {
+                     if (table)
+                         Q_EMIT table->followed();
+                 }};
+        following = token;
+    }
+    return token;
 }
 
 void FieldTable::lock(const QByteArray &reason, bool locked)
@@ -496,8 +520,12 @@ bool FieldTable::check()
             report(row);
     for (const auto &row : rows) {
         acceptField(row.control);
-        if (const auto reason = faultOf(row); !reason.isEmpty())
-            return refuseField(row.control, reason);
+        const auto reason = faultOf(row);
+        if (reason.isEmpty())
+            continue;
+        if (auto *steps = StepContainer::of(row.control); steps && !row.control->isVisible())
+            steps->showStepOf(row.control);
+        return refuseField(row.control, reason);
     }
     return true;
 }

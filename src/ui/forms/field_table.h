@@ -15,6 +15,7 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
 bool isLocked(const QWidget *control);
 
 class FieldTable;
+class Submission;
 
 // A rule of a field, which may look at the others: [] { ... } or [](const FieldTable &form) { ... }
 template <class Result, class... Value>
@@ -85,6 +86,26 @@ struct FormField
     FieldRules rules{};
 };
 
+// What was typed in a form, or in several for one record.
+struct Typed
+{
+    QVariant before; // the record as it was shown
+    QVariant record; // the same with what was typed
+    struct Edit
+    {
+        QPointer<FieldTable> form;
+        QByteArray name;
+        QString caption;
+        QVariant before, now;
+        bool isBox; // pressed, it is what it was for a colleague, or the same as here
+    };
+    QList<Edit> edits{};
+
+    // Laid over the record as the hotel has it by now. Where a colleague has changed the same, the user is asked first;
+    // a no takes over the colleague's value.
+    void layOver(const QVariant &now, const Reply<QVariant> &laid) const;
+};
+
 // A form is a table, one row a field:
 //
 //     fields = new FieldTable(this, {
@@ -101,11 +122,10 @@ struct FormField
 //
 //     fields->show(stay);                                   // loading is not editing
 //     fields->lock("inHouse", stay.isInHouse());
-//     if (fields->check())
-//         fields->take(stay);                               // only what was edited
+//     FieldTable::submit<FMasterDto>({fields}, {this, [](const FMasterDto &before, const FMasterDto &typed) { ... }});
 //
-// Records and maps do alike. Most forms need none of these calls: see app/records/record_form.h for the record beside a
-// list, and form_dialog.h for a dialog.
+// Records and maps do alike. What the hotel has already is changed by a Stored (stored.h). Most forms need none of
+// these calls: see app/records/record_form.h for the record beside a list, and form_dialog.h for a dialog.
 class FieldTable : public QObject
 {
     Q_OBJECT
@@ -118,6 +138,22 @@ public:
     // For a dialog, whose title has room of its own.
     WideForm dialogForm(int pairsALine = 1) const;
     void addTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
+
+    // The one door out of a form, or of several for one record. It waits for all that follows from what was typed: the
+    // field that the user is still in, codes whose list is on its way, and whatever the rules of edited fields have
+    // asked the hotel, with all that follows from the answers. The window shows that it waits. Then it checks, and goes
+    // on with what was typed. It ends without a word where a question or a window opens meanwhile, or where another
+    // record is shown.
+    static void submit(const QList<FieldTable *> &forms, const Reply<Typed> &then);
+    template <class T>
+    static void submit(const QList<FieldTable *> &forms, const Reply<T, T> &then)
+    {
+        submit(forms, {forms.first(), [then](const Typed &typed) {
+                           then(typed.before.template value<T>(), typed.record.template value<T>());
+                       }});
+    }
+    // The hotel may have it already: who submits it once more is asked.
+    void mayBeStored() { isInDoubt = true; }
 
     // A field that has the value already keeps its cursor.
     template <class T>
@@ -141,16 +177,14 @@ public:
             record = row.template value<T>();
     }
 
-    // What was typed, on the record as the hotel has it by now. Where somebody has changed the same since it was shown,
-    // the user is asked first.
+    // To be replaced by submit() and a Stored.
     template <class T>
     void takeOn(const T &now, const std::function<void(const std::type_identity_t<T> &)> &save)
     {
-        askOver(QVariant::fromValue(now), {this, [=, this] {
-                                               auto record = now;
-                                               take(record);
-                                               save(record);
-                                           }});
+        Typed typed;
+        takeInto(typed);
+        typed.layOver(QVariant::fromValue(now),
+                      {this, [save](const QVariant &record) { save(record.template value<T>()); }});
     }
 
     // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
@@ -195,8 +229,12 @@ public:
 Q_SIGNALS:
     // By the user alone: no record that is shown and no list that arrives late gets here.
     void edited(const QByteArray &name);
+    // Nothing that follows from an edit is on its way any more.
+    void followed();
 
 private:
+    friend class Submission;
+    friend struct Typed;
     struct Row : FormField
     {
         QVariant stored{};   // what the record has
@@ -210,7 +248,10 @@ private:
     void showRow(const QVariant &record, bool onlyChanges = false);
     void showField(Row &row, const QVariant &record, bool onlyChanges);
     bool takeRow(QVariant &record, bool all = false);
-    void askOver(const QVariant &now, const Reply<> &take) const;
+    static bool isTaken(const Row &row);
+    void takeInto(Typed &typed);
+    void takeOver(QByteArrayView name, const QVariant &now);
+    std::shared_ptr<void> follow();
     void report(Row &row);
     QString faultOf(const Row &row) const;
     void limitRanges();
@@ -218,5 +259,9 @@ private:
     const Row *row(QByteArrayView name) const;
 
     std::vector<Row> rows;
+    QVariant record; // as it is shown
+    std::weak_ptr<void> following;
+    QPointer<Submission> submission;
     bool writing = false;
+    bool isInDoubt = false;
 };

@@ -9,20 +9,21 @@
 // Fewer are typed again as soon as the question is read.
 static constexpr int severalFields = 4;
 
-void FormDialog::layOut(int pairsALine)
+FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine)
+    : AbstractWnd(titleKey)
+    , fields(new FieldTable(this, fields))
 {
-    const auto last = okCancel([this] {
-        if (!fields->check())
-            return;
-        if (isInDoubt && isNew)
-            askAgain({this, [this] { ok(); }});
-        else
-            ok();
+    const auto last = okCancel([this, ok] {
+        FieldTable::submit({this->fields}, {this, [this, ok](const Typed &typed) {
+                                                const Done done(this);
+                                                const OnBehalf sent(done.failed());
+                                                ok(typed, done);
+                                            }});
     });
     buttons = static_cast<QBoxLayout *>(last.layout);
-    new Draft(this, {.isTyped = [this] { return !isGivenUp && fields->countTyped() >= severalFields; },
+    new Draft(this, {.isTyped = [this] { return !isGivenUp && this->fields->countTyped() >= severalFields; },
                      .giveUp = [this] { isGivenUp = true; }});
-    Column{fields->dialogForm(pairsALine), last}.attachTo(content());
+    Column{this->fields->dialogForm(pairsALine), last}.attachTo(content());
 }
 
 void FormDialog::closeRequested()
@@ -37,11 +38,15 @@ void FormDialog::closeRequested()
 // What may have changed stands behind the dialog.
 void FormDialog::failed(const Fault &fault)
 {
-    isInDoubt |= tellDoubt(fault, {this, [this] {
-                                       const Doubt mayBe;
-                                       if (isInDoubt)
-                                           close();
-                                   }});
+    isBehindOld |= fault.extendedData.contains("gone");
+    const bool isOpen = tellDoubt(fault, {this, [this] {
+                                              const Doubt mayBe;
+                                              if (isInDoubt)
+                                                  close();
+                                          }});
+    isInDoubt |= isOpen;
+    if (isOpen && isNew)
+        fields->mayBeStored();
 }
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "remote/background.h"
-#include "ui/forms/field_table.h"
+#include "ui/forms/stored.h"
 #include "ui/panels/dialog.h"
 
 // An ordinary dialog: fields, OK and Cancel. OK checks the fields and calls the function with what stands in them. The
@@ -13,6 +12,10 @@
 //                                       AccountFacadeService::updateTaremark(line.id, line.taRemark, done);
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // when it succeeded
+//
+// A record that the hotel has comes with its Stored in place of the function:
+//
+//     new FormDialog("common_phone_edit", contact, fields, contacts)
 //
 // Who has typed in several fields is asked before that is given up. A control that takes long to fill in has a Draft of
 // its own.
@@ -70,25 +73,23 @@ public:
 
     template <class T, std::invocable<const T &, const Done &> Call>
     FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, Call ok, int pairsALine = 1)
-        : AbstractWnd(titleKey)
-        , fields(new FieldTable(this, fields))
-        , ok([this, record = T(record), ok = std::move(ok)]() mutable {
-            this->fields->take(record);
-            if constexpr (std::is_same_v<T, QVariantMap>) {
-                QVariantMap all;
-                this->fields->takeAll(all);
-                all.insert(record);
-                record = all;
-            }
-            const Done done(this);
-            const OnBehalf sent(done.failed());
-            ok(std::as_const(record), done);
-        })
+        : FormDialog(
+              titleKey, fields,
+              [ok = std::move(ok)](const Typed &typed, const Done &done) {
+                  ok(typed.record.template value<T>(), done);
+              },
+              pairsALine)
     {
-        if constexpr (requires { record.isNew(); })
-            isNew = record.isNew();
-        layOut(pairsALine);
-        this->fields->show(record);
+        show(record);
+    }
+    template <class T>
+    FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, const Stored<T> &stored,
+               int pairsALine = 1)
+        : FormDialog(
+              titleKey, fields, [stored](const Typed &typed, const Done &done) { stored.save(typed, done); },
+              pairsALine)
+    {
+        show(record);
     }
 
     FieldTable *const fields;
@@ -100,11 +101,18 @@ Q_SIGNALS:
     void givenUp();
 
 private:
+    using Ok = std::function<void(const Typed &typed, const Done &done)>;
+    FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine);
+    template <class T>
+    void show(const T &record)
+    {
+        if constexpr (requires { record.isNew(); })
+            isNew = record.isNew();
+        fields->show(record);
+    }
     void closeRequested() override;
     void failed(const Fault &fault);
-    void layOut(int pairsALine);
 
-    std::function<void()> ok;
     QBoxLayout *buttons = nullptr;
     bool isInDoubt = false, isBehindOld = false, isGivenUp = false;
     bool isNew = true; // would be there twice

@@ -7,7 +7,7 @@
 #include "remote/background.h"
 #include "ui/panels/passing_note.h"
 
-std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, const RowIdentity &identity)
+std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, const RowIdentity &identity, bool byRow)
 {
     static QList<std::weak_ptr<FigureStore>> known;
     known.removeIf([](const auto &store) { return store.expired(); });
@@ -16,15 +16,16 @@ std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, co
         if (const auto store = one.lock();
             store->send == send && store->sheet == sheet && store->login == UserManager::whileLoggedIn())
             return store;
-    const std::shared_ptr<FigureStore> fresh(new FigureStore(sheet, send, identity));
+    const std::shared_ptr<FigureStore> fresh(new FigureStore(sheet, send, identity, byRow));
     known += fresh;
     return fresh;
 }
 
-FigureStore::FigureStore(const QString &sheet, Send send, const RowIdentity &identity)
+FigureStore::FigureStore(const QString &sheet, Send send, const RowIdentity &identity, bool byRow)
     : sheet(sheet)
     , send(send)
     , identity(identity)
+    , byRow(byRow)
     , login(UserManager::whileLoggedIn())
 {}
 
@@ -62,11 +63,23 @@ void FigureStore::set(const Figure &figure)
     const auto at = key(figure.row, figure.field);
     if (underway.isEmpty())
         refusals.clear();
-    const bool isFree = !underway.contains(at);
     underway[at].wanted = figure;
     Q_EMIT changed(figure.row, figure.field);
-    if (isFree)
-        sendNow(at);
+    sendNext();
+}
+
+// Those of one record leave one after another, or the second would take back the first.
+void FigureStore::sendNext()
+{
+    QSet<QString> busy;
+    for (const auto &figure : std::as_const(underway))
+        if (figure.sent.isValid())
+            busy << recordOf(figure.wanted);
+    for (const auto &at : underway.keys())
+        if (const auto record = recordOf(underway[at].wanted); !busy.contains(record)) {
+            busy << record;
+            sendNow(at);
+        }
 }
 
 void FigureStore::sendNow(const QString &key)
@@ -93,6 +106,7 @@ void FigureStore::answered(const QString &key, const Fault *fault)
         return sendNow(key);
 
     underway.remove(key);
+    sendNext();
     if (fault) {
         // Rows that were never loaded have no former figure.
         for (const auto &one : std::as_const(rows))

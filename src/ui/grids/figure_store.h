@@ -24,7 +24,7 @@ public:
     // A plain function, since it outlives the screen.
     using Send = void (*)(const Figure &figure, const Reply<> &stored);
     // There is one for a sheet of this name as long as it is in use.
-    static std::shared_ptr<FigureStore> of(const QString &sheet, Send send, const RowIdentity &identity);
+    static std::shared_ptr<FigureStore> of(const QString &sheet, Send send, const RowIdentity &identity, bool byRow);
 
     const QString sheet;
 
@@ -47,8 +47,8 @@ Q_SIGNALS:
 private:
     struct Leaving
     {
-        Figure wanted; // may have been typed since
-        QVariant sent{};
+        Figure wanted;   // may have been typed since
+        QVariant sent{}; // nothing while another one of its record is on its way
     };
     struct Stored
     {
@@ -56,14 +56,20 @@ private:
         QByteArray field;
         int moment;
     };
-    FigureStore(const QString &sheet, Send send, const RowIdentity &identity);
+    FigureStore(const QString &sheet, Send send, const RowIdentity &identity, bool byRow);
     QString key(const QVariant &row, const QByteArray &field) const;
+    QString recordOf(const Figure &figure) const
+    {
+        return byRow ? identity(figure.row) : key(figure.row, figure.field);
+    }
     void layOver(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     void sendNow(const QString &key);
+    void sendNext();
     void answered(const QString &key, const Fault *fault);
 
     const Send send;
     const RowIdentity identity;
+    const bool byRow;
     const QPointer<QObject> login;
     QVariantList rows;
     QHash<QString, Leaving> underway;

@@ -7,6 +7,8 @@ bool tellDoubt(const Fault &fault, const Reply<> &look)
 {
     if (Underway::isRefused(fault)) {
         Q_EMIT Service::dispatcher()->serviceError(fault, true);
+        if (fault.extendedData.contains("gone"))
+            look();
         return false;
     }
     look();
