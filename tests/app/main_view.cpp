@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "app/commands.h"
 #include "app/faults.h"
 #include "app/logout.h"
 #include "app/rights.h"
@@ -99,7 +100,7 @@ private Q_SLOTS:
                                                         {CLIENT_MASTER_INFO, make<Probe>},
                                                         {CLIENT_RESRV, make<Probe>},
                                                         {CLIENT_REPORT},
-                                                        {CLIENT_MKT_HOTEL, make<Probe>, "mktact!hotel!open"}});
+                                                        {CLIENT_MKT_HOTEL, make<Probe>}});
         view->resize(1024, 768);
         view->show();
         QVERIFY(QTest::qWaitForWindowActive(view.get()));
@@ -156,7 +157,7 @@ private Q_SLOTS:
     void aSupervisorGrantsARightForOnce()
     {
         for (const auto &[password, outcome] : {std::pair("wrong", CLIENT_HOME), std::pair("mivo", CLIENT_MKT_HOTEL)}) {
-            Views::openClient(CLIENT_MKT_HOTEL);
+            openScreen(CLIENT_MKT_HOTEL);
             QTRY_VERIFY(says(Language::text("supervisor_title")));
             QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
             QTRY_VERIFY(!FullScreenMask::hasMask());
@@ -170,7 +171,7 @@ private Q_SLOTS:
             Popup::closeAll();
         }
         Views::openClient(CLIENT_HOME);
-        Views::openClient(CLIENT_MKT_HOTEL);
+        openScreen(CLIENT_MKT_HOTEL);
         QTRY_VERIFY2(says(Language::text("supervisor_title")), "once is once");
     }
 
