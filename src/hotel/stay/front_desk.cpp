@@ -71,13 +71,19 @@ QVariantList withoutLastDay(QVariantList arrivals, const Days &days)
     return arrivals;
 }
 
-QString askEarly(const QVariantList &rows, const Days &days)
+QDateTime arrivalOf(const QVariantList &rows)
 {
-    QDate latest;
+    QDateTime latest;
     for (const auto &row : rows)
-        latest = std::max(latest, dayOf(row, "arr"));
-    return latest > days.today
-               ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(latest.startOfDay()))
+        if (const auto arrival = value(row, "arr").toDateTime(); !latest.isValid() || arrival > latest)
+            latest = arrival;
+    return latest;
+}
+
+QString askEarly(const QDate &arrival, const Days &days)
+{
+    return arrival.isValid() && arrival > days.today
+               ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(arrival.startOfDay()))
                : QString();
 }
 

@@ -30,8 +30,10 @@ int countOf(List list, const QVariantList &rows);
 int lastDayRooms(const QVariantList &arrivals, const Days &days);
 // The others.
 QVariantList withoutLastDay(QVariantList arrivals, const Days &days);
-// The question before guests come in who are due on a later day; nothing when there are none.
-QString askEarly(const QVariantList &rows, const Days &days);
+// The latest of them.
+QDateTime arrivalOf(const QVariantList &rows);
+// The question before guests come in who are due on a later day; nothing when they aren't.
+QString askEarly(const QDate &arrival, const Days &days);
 // Whether the guest's arrival day has passed.
 bool isOverdue(const QVariant &row, const Days &days);
 

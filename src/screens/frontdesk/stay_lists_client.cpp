@@ -250,18 +250,22 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          .question = [](const Chosen &c) -> QString {
              auto coming = c.rows;
              coming.removeIf([](const QVariant &row) { return !canCheckIn(row); });
-             const auto early = FrontDesk::askEarly(coming, FrontDesk::Days::now());
-             return early.isEmpty() ? "yes_need_choise_note_inlive" : early;
+             // Who is due later only is asked about by the check-in itself.
+             const auto early = FrontDesk::askEarly(FrontDesk::arrivalOf(coming).date(), FrontDesk::Days::now());
+             return early.isEmpty() ? "yes_need_choise_note_inlive" : "";
          },
          .call =
              [](const Chosen &c, const Done &done) {
                  QStringList stays, rooms;
+                 QVariantList coming;
                  for (const auto &row : c.rows)
                      if (canCheckIn(row)) {
+                         coming << row;
                          stays << id(row);
                          rooms << value(row, "rmno").toString();
                      }
                  StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
+                                   FrontDesk::arrivalOf(coming),
                                    {UserManager::whileLoggedIn(),
                                     [done](const auto &answer) {
                                         done();

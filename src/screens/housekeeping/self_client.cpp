@@ -84,12 +84,17 @@ QList<Action<QVariant>> selfServiceActions()
              .call =
                  [](const QVariant &row, const Done &done) {
                      // The reservation's deposit goes with the guest, as from the front desk.
-                     StaySave::checkIn(value(row, "resrvId").toDouble(), {text(row, "masterId")}, {text(row, "rmno")},
-                                       done.after([](const std::optional<FMasterDto> &reservation) {
-                                           if (reservation)
-                                               offerDeposit(*reservation, "wjb_or_book_master_valid_account");
-                                       }),
-                                       done);
+                     const auto checkIn = [=](const std::optional<FMasterDto> &stay) {
+                         StaySave::checkIn(value(row, "resrvId").toDouble(), {text(row, "masterId")},
+                                           {text(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
+                                           done.after([](const std::optional<FMasterDto> &reservation) {
+                                               if (reservation)
+                                                   offerDeposit(*reservation, "wjb_or_book_master_valid_account");
+                                           }),
+                                           done);
+                     };
+                     StayDesk::load(value(row, "masterId").toDouble(), false, {UserManager::whileLoggedIn(), checkIn},
+                                    done);
                  }},
             {.caption = "self_account",
              .icon = "bill",

@@ -387,6 +387,13 @@ void MasterQuickClient::save(const std::function<void()> &then)
 
 void MasterQuickClient::send(const std::function<void()> &then)
 {
+    const auto &base = room.loaded().masterBase;
+    confirmEarly(base.sta == StaySta::RESERVED ? base.arr : QDateTime(),
+                 {whileOpen(), confirmed([this, then] { sendKnown(then); })});
+}
+
+void MasterQuickClient::sendKnown(const std::function<void()> &then)
+{
     MasterUtil::prepareData(*room);
     setSaving(true);
     auto loaded = room.loaded();

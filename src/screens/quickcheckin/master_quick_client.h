@@ -45,6 +45,7 @@ private:
     void settle(const Reply<> &go);
     void save(const std::function<void()> &then);
     void send(const std::function<void()> &then);
+    void sendKnown(const std::function<void()> &then);
     void setSaving(bool isOn);
     // Once the guests of a room are saved.
     void goOn();

@@ -92,8 +92,6 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.ready().isEmpty(); },
          .right = "recept!fit!ci",
          .refusal = unsaved,
-         .question =
-             [](const Rooms &chosen) { return FrontDesk::askEarly(asRows(chosen.ready()), FrontDesk::Days::now()); },
          .call =
              [](const Rooms &chosen, const Done &done) {
                  const auto ready = chosen.ready();
@@ -101,6 +99,7 @@ const QList<Action<Rooms>> &roomActions()
                  for (const auto &room : ready)
                      numbers << room.rmno;
                  StaySave::checkIn(chosen.reservation->masterBase.id, idsOf(ready), numbers,
+                                   FrontDesk::arrivalOf(asRows(ready)),
                                    {UserManager::whileLoggedIn(),
                                     [done](const std::optional<FMasterDto> &reservation) {
                                         done();

@@ -16,6 +16,7 @@
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/shared_state.h"
@@ -65,6 +66,15 @@ void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> 
         TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
                        TheAlert::YES | TheAlert::CANCEL, nullptr, answered,
                        {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true});
+}
+
+void confirmEarly(const QDateTime &due, const Reply<> &goOn)
+{
+    const auto question = FrontDesk::askEarly(due.date(), FrontDesk::Days::now());
+    if (question.isEmpty())
+        goOn();
+    else
+        TheAlert::ask(question, goOn);
 }
 
 // Who was reserved only, the police never heard of.
@@ -192,9 +202,8 @@ void StaySave::follow(const FMasterDto &answer)
             if (!elsewhere.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true,
                                              {this, [this, alive, id = guest.masterBase.id] {
-                                                  Q_EMIT learned(id, [](FMasterDto &guest) {
-                                                      guest.masterBase.isSend = "T";
-                                                  });
+                                                  Q_EMIT learned(
+                                                      id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
                                               }});
     keepDocument(answer);
     if (todo.deposit)
@@ -403,11 +412,12 @@ void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
                                         }});
 }
 
-void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms,
+void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
                        const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
-    askDirtyRooms(rooms, {login, [=] { checkIn(reservation, stays, done, failed); }}, {}, tellFault(login));
+    const auto send = [=] { checkIn(reservation, stays, done, failed); };
+    confirmEarly(due, {login, [=] { askDirtyRooms(rooms, {login, send}, {}, tellFault(login)); }});
 }
 
 void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
@@ -417,25 +427,24 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
     const auto owed = owe({.stays = stays, .isOneOfMany = stays.size() > 1});
-    FMasterFacadeService::checkIn({}, reservation, stays,
-                                  {login,
-                                   [=](const std::optional<FMasterDto> &answer) {
-                                       done(answer);
-                                       const auto follows = owe({.stays = stays,
-                                                                 .isOneOfMany = stays.size() > 1,
-                                                                 .hasArrived = true,
-                                                                 .held = owed->held});
-                                       for (const auto &id : stays)
-                                           look(follows, id);
-                                   }},
-                                  {login, [=](const Fault &fault) {
-                                       failed(fault);
-                                       if (Underway::isRefused(fault))
-                                           return owed->forget();
-                                       // They are in most likely, and nobody presses the same again.
-                                       for (const auto &id : stays)
-                                           look(owed, id);
-                                   }});
+    FMasterFacadeService::checkIn(
+        {}, reservation, stays,
+        {login,
+         [=](const std::optional<FMasterDto> &answer) {
+             done(answer);
+             const auto follows =
+                 owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true, .held = owed->held});
+             for (const auto &id : stays)
+                 look(follows, id);
+         }},
+        {login, [=](const Fault &fault) {
+             failed(fault);
+             if (Underway::isRefused(fault))
+                 return owed->forget();
+             // They are in most likely, and nobody presses the same again.
+             for (const auto &id : stays)
+                 look(owed, id);
+         }});
 }
 
 void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done)
@@ -472,11 +481,10 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         for (const auto &room : std::as_const(made))
             look(rooms->sold[room.rmno], room.id.toString());
         if (!missing.isEmpty())
-            tellUnheard(Underway::together(rooms->faults), {login, [=] {
-                                                                checkIn(missing, {login, [=](const auto &others) {
-                                                                                      done(made + others);
-                                                                                  }});
-                                                            }});
+            tellUnheard(Underway::together(rooms->faults),
+                        {login, [=] {
+                             checkIn(missing, {login, [=](const auto &others) { done(made + others); }});
+                         }});
     };
     StayDesk::quickCheckIn(
         stays,
@@ -502,10 +510,7 @@ static bool isCheckIn(const Underway &sent)
 {
     return sent.subject.startsWith("stay ") || sent.subject.startsWith("sharers ");
 }
-static bool isIn(const std::optional<FMasterDto> &there)
-{
-    return there && there->masterBase.sta != StaySta::RESERVED;
-}
+static bool isIn(const std::optional<FMasterDto> &there) { return there && there->masterBase.sta != StaySta::RESERVED; }
 static bool isOld(const Underway &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
 
 void StaySave::resume()

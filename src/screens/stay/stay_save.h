@@ -28,9 +28,9 @@ public:
     // Who comes into a dirty room is asked about first.
     void begin();
 
-    // Checks reserved stays in, each into its room. The hotel answers the reservation when its deposit may move to one
-    // of them.
-    static void checkIn(Num reservation, const QStringList &stays, const QStringList &rooms,
+    // Checks reserved stays in, each into its room; the last of them is due on this day. The hotel answers the
+    // reservation when its deposit may move to one of them.
+    static void checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
                         const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed);
     // Checks walk-ins in, each into a room of its own; answers those who are in, and tells of the others.
     static void checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
@@ -74,3 +74,5 @@ private:
 // Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
 // are named.
 void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
+// Before guests come in who are due on a later day.
+void confirmEarly(const QDateTime &due, const Reply<> &goOn);

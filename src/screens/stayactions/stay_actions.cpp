@@ -76,6 +76,7 @@ auto follows(ShownStay &shown, const Done &done)
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)
 {
     StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
+                      at.stay.masterBase.arr,
                       {&shown,
                        [&shown, done](const std::optional<FMasterDto> &reservation) {
                            shown.reload({&shown, [&shown](const FMasterDto &now) {

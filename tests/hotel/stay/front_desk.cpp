@@ -1,10 +1,10 @@
+#include "hotel/stay/front_desk.h"
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
-#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/system/weather.h"
 
@@ -84,9 +84,10 @@ private Q_SLOTS:
     {
         Language::setLocale("en_US");
         const Days days{today, today.addDays(-1)};
-        QCOMPARE(askEarly({stay(-1, 1, "R"), stay(0, 1, "R")}, days), "");
-        QCOMPARE(askEarly({}, days), "");
-        const auto question = askEarly({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")}, days);
+        const auto ask = [&](const QVariantList &rows) { return askEarly(arrivalOf(rows).date(), days); };
+        QCOMPARE(ask({stay(-1, 1, "R"), stay(0, 1, "R")}), "");
+        QCOMPARE(ask({}), "");
+        const auto question = ask({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
