@@ -43,7 +43,7 @@ HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
 {
     if (trouble == "stall")
         answer.delivery = HttpAnswer::Never;
-    else if (trouble == "cut")
+    else if (trouble == "cut" || trouble == "colleague")
         answer.delivery = HttpAnswer::Cut;
     else if (trouble == "slow")
         answer.pause = 4000;
@@ -108,7 +108,7 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
 
 // POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail",
 // "refuse" and "wait" (for two seconds, and ask again) come in place of what was asked for; the other kinds do it and
-// lose the answer.
+// lose the answer. "lost" never gets here, and with "colleague" somebody else does the same at that moment.
 // "late" is held up on its way for six seconds, and its answer is lost; "slow" answers after four.
 // POST /practice/slow?ms=800: each answer takes so long from now on.
 // POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
@@ -139,7 +139,8 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
             troubles.insert(value("call"), value("kind"));
         return {};
     }
-    return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|late|slow|garbage&times=1, slow?ms=N, night, "
+    return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|lost|colleague|late|slow|garbage&times=1, "
+            "slow?ms=N, night, "
             "or lose-sessions",
             404};
 }
@@ -170,6 +171,8 @@ HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
     }
     const auto name = value(packet.message, "operation").toString();
     const auto trouble = takeTrouble(name);
+    if (trouble == "lost")
+        return {.body = "nothing", .delivery = HttpAnswer::Cut};
     if (trouble == "late") {
         QTimer::singleShot(6000, &http, [this, request] { remoteCalls(request); });
         return {.delivery = HttpAnswer::Never};
@@ -203,6 +206,14 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
             failure("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!forStrangers.contains(name) && (!call.session || (call.session->locked && !forLocked.contains(name))))
         return error(refusal(call.say("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+    Session colleague;
+    if (trouble == "colleague") {
+        colleague.userCode = "ZHOU";
+        for (auto &argument : call.arguments)
+            if (argument == call.session->userCode)
+                argument = colleague.userCode;
+        call.session = &colleague;
+    }
     // A call is done whole or not at all.
     store.runAll("begin");
     try {

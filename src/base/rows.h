@@ -19,6 +19,28 @@ QVariantList asRows(const QList<T> &records)
     return rows;
 }
 
+// The same rows by an id that stands elsewhere in them.
+inline QVariantList withId(QVariantList rows, const char *field)
+{
+    for (auto &row : rows) {
+        auto named = toMap(row);
+        named["id"] = value(row, field);
+        row = named;
+    }
+    return rows;
+}
+
+// Those of a list for which the test holds.
+template <class List, class Test>
+QVariantList rowsWith(const List &list, Test test)
+{
+    QVariantList rows;
+    for (const auto &one : list)
+        if (test(one))
+            rows.append(QVariant::fromValue(one));
+    return rows;
+}
+
 template <IsRecord T>
 QList<T> asRecords(const QVariantList &rows)
 {

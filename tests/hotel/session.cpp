@@ -2,10 +2,14 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/login_util.h"
+#include "local/store/kept.h"
+#include "local/store/storage.h"
 #include "remote/service.h"
 
 #include <QPointer>
+#include <QTemporaryDir>
 #include <QTest>
 
 class SessionTest : public QObject
@@ -112,6 +116,26 @@ private Q_SLOTS:
         UserManager::appendAuthCodeString("door!make");
         QTEST(UserManager::checkAuth(keys), "each");
         QTEST(UserManager::checkAuth(keys, true), "all");
+    }
+
+    // Each on a server of its own. What was kept before the codes counted belongs to the one that comes first.
+    void hotelsWithTheSameNumbers()
+    {
+        const QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        Kept::keep("card payments/hotel/7/8", "1", "paid");
+        Kept::keep("hotel/7/8/AMY", "1", "parked");
+        const auto kept = [](const char *hotel) {
+            auto dto = answer();
+            dto.hotel->code = hotel;
+            UserManager::setToken("t");
+            UserManager::logIn(dto);
+            return Kept::all(keptHere("card payments")) + Kept::all(keptForUser());
+        };
+        const QVariantList own{"paid", "parked"};
+        QCOMPARE(kept("EAST"), own);
+        QCOMPARE(kept("WEST"), QVariantList());
+        QCOMPARE(kept("EAST"), own);
     }
 };
 

@@ -87,6 +87,7 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
         journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
         journey.tellHotel("trouble?call=preAddRoomCharge&kind=cut");
+        journey.tellHotel("trouble?call=preAddRoomCharge&kind="); // before it leaves
         journey.key("Alt+H");
         QVERIFY(journey.click(journey.text("promt_day")));
         QVERIFY(journey.shows(journey.text("underway_look")));

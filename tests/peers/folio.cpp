@@ -2,15 +2,21 @@
 
 #include "hotel/article/article_receipt.h"
 #include "hotel/calls/underway.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
+#include "hotel/commission/commission_rules.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/folio/offline_credit.h"
+#include "hotel/housekeeping/meal_check.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/invoice/invoice.h"
+#include "hotel/member/card_changes.h"
 #include "hotel/price/rate_adjustment.h"
+#include "hotel/receivable/receivable_changes.h"
+#include "hotel/stay/stay_desk.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -19,6 +25,8 @@
 class FolioTest : public QObject
 {
     Q_OBJECT
+
+    using Order = std::function<void(const Reply<> &done, const Reply<Fault> &failed)>;
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
@@ -157,7 +165,7 @@ private Q_SLOTS:
         day.fixedCharge->amount = 1;
         const auto price = value(ask(FAccountSubFacadeService::preAddRoomCharge, day).value(0), "wholeDay").toDouble();
         const auto charge = [&](const Reply<> &done, const Reply<Fault> &failed) {
-            FolioChanges::addRoomCharge(day, "805", newMoment(), {this, [done](const QString &) { done(); }}, failed);
+            FolioChanges::addRoomCharge(day, "805", newMoment(), done, failed);
         };
         Num latest;
         Account first;
@@ -239,22 +247,24 @@ private Q_SLOTS:
                        .toInt();
         };
 
-        struct Order
+        struct Sent
         {
             const char *call, *look;
-            std::function<void(const Reply<> &done, const Reply<Fault> &failed)> send;
-            int adds; // lines that are open then
+            Order send;
+            int adds;                                   // lines that are open then
+            bool isListed = false, tellsWho = isListed; // what looks like it is listed before it leaves
         };
-        for (const auto &[call, look, send, adds] :
-             {Order{"addRoomCharge", "preAddRoomCharge", charge, 1},
-              Order{"revocationCheckOut", "listAccountClose", takeBack, 2},
-              Order{"splitAccount", "listAccountByAccnt", split, 1},
-              Order{"balanceAccountReason", "listAccountByAccnt", reverse, -1},
-              Order{"transferAccount", "listAccountByAccnt", transfer, -1},
-              Order{"updateFixedCharge", "listFixedCharge", chargeNightly, 1},
-              Order{"saveRental", "findRentalByAccntId", lend, 1},
-              Order{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn, 1},
-              Order{"saveInvoceInterface", "listBySyslistMeta", invoice, 1}, Order{"extend", "findMain", extend, 1}}) {
+        for (const auto &[call, look, send, adds, isListed, tellsWho] :
+             {Sent{"addRoomCharge", "preAddRoomCharge", charge, 1, true},
+              Sent{"revocationCheckOut", "listAccountClose", takeBack, 2},
+              Sent{"splitAccount", "listAccountByAccnt", split, 1},
+              Sent{"balanceAccountReason", "listAccountByAccnt", reverse, -1},
+              Sent{"transferAccount", "listAccountByAccnt", transfer, -1},
+              Sent{"updateFixedCharge", "listFixedCharge", chargeNightly, 1, true},
+              Sent{"saveRental", "findRentalByAccntId", lend, 1, true},
+              Sent{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn, 1, true, false},
+              Sent{"saveInvoceInterface", "listBySyslistMeta", invoice, 1, true},
+              Sent{"extend", "findMain", extend, 1}}) {
             const auto order = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;
@@ -273,10 +283,24 @@ private Q_SLOTS:
             if (adds == 2)
                 settle(30);
 
+            // Neither the one before nor a colleague's is this one.
+            for (const auto *kind : {"lost", "colleague"}) {
+                if (!tellsWho && kind == QByteArray("colleague"))
+                    continue;
+                readLatest();
+                trouble(*hotel, call, kind);
+                const auto lost = order();
+                QVERIFY2(lost && Underway::isOpen(*lost), call);
+                for (const auto &sent : Underway::of(*lost))
+                    sent.forget();
+            }
+
             const int now = lines();
             readLatest();
             trouble(*hotel, call, "cut");
             trouble(*hotel, look, "fail");
+            if (isListed)
+                trouble(*hotel, look, ""); // the latest comes first
             const auto unknown = order();
             QVERIFY2(unknown && Underway::isOpen(*unknown) && !Underway::mayResend(*unknown), call);
             QCOMPARE(lines(), now + adds);
@@ -286,6 +310,100 @@ private Q_SLOTS:
             QCOMPARE(lines(), now + adds);
         }
         QVERIFY(balance(guest) >= Money(2 * price));
+    }
+
+    // One that is there already, and one that a colleague makes at that moment, aren't the one that got lost.
+    void whatLooksTheSameIsAnotherOne_data()
+    {
+        QTest::addColumn<QString>("call");
+        QTest::addColumn<Order>("order");
+        const auto add = [](const char *call, const Order &order) { QTest::addRow("%s", call) << call << order; };
+        const auto guest = guests[0];
+        add("saveAccredit", [=](const Reply<> &done, const Reply<Fault> &failed) {
+            Accredit held;
+            held.accnt = guest;
+            held.accntType = "F";
+            held.taCode = "9110";
+            held.amount = 300;
+            held.createDatetime = newMoment();
+            Deposits::hold(held, done, failed);
+        });
+        add("saveOrUpdateCmsList", [=](const Reply<> &done, const Reply<Fault> &failed) {
+            CmsList earned;
+            earned.sta = CommissionSta::New;
+            earned.isAuto = "F";
+            earned.accnt = guest;
+            earned.belongId = 3;
+            earned.amount = 38;
+            saveCommission(earned, {}, newMoment(), done, failed);
+        });
+        add("breakFastUsed", [=, this](const Reply<> &done, const Reply<Fault> &failed) {
+            const auto meals = hotel->store.objects("select * from meal_today where quantity - quantity_used > 1");
+            useMeal(toRecord<PackageBfDetail>(meals.last()), 1, {}, done, failed);
+        });
+        add("savePosAccntToMaster", [=, this](const Reply<> &done, const Reply<Fault> &failed) {
+            PosBfStation station;
+            station.taCode = "2000";
+            postMeal(cell("select rmno from master_base where id = ?", guest), station, done, failed);
+        });
+        add("addAccountByType", [](const Reply<> &done, const Reply<Fault> &failed) {
+            CardBase card;
+            card.innerCardNo = "1";
+            card.id = 1;
+            openCardAccount(card, "MON", "Dining", "", newMoment(),
+                            {qApp, [done](const CardAccountMaster &) { done(); }}, failed);
+        });
+        add("addArAccount", [](const Reply<> &done, const Reply<Fault> &failed) {
+            ArAccountDto account;
+            account.name = "Harbour Ltd";
+            ReceivableChanges::open(account, newMoment(), {qApp, [done](Num) { done(); }}, failed);
+        });
+        add("saveRatecodeAdjustAndSub", [](const Reply<> &done, const Reply<Fault> &failed) {
+            CodeRatecodeDetailAdjust adjustment;
+            adjustment.name = "Fair";
+            adjustment.isAudit = "F";
+            saveRateAdjustment(adjustment, {}, newMoment(), done, failed);
+        });
+        const auto save = [](const FMasterDto &stay, const Reply<> &done, const Reply<Fault> &failed) {
+            StayDesk::save(stay, {}, {qApp, [done](const FMasterDto &) { done(); }}, failed);
+        };
+        add("saveReserve", [=](const Reply<> &done, const Reply<Fault> &failed) {
+            FMasterDto stay;
+            stay.masterBase.sta = StaySta::RESERVED;
+            stay.masterBase.arr = QDateTime::currentDateTime().addDays(3);
+            stay.masterBase.dep = stay.masterBase.arr.addDays(2);
+            stay.masterGuest.name = "Nina Twice";
+            RsvSrc block;
+            block.rmtype = "ST";
+            block.rmnum = 1;
+            block.arrDate = stay.masterBase.arr;
+            block.depDate = stay.masterBase.dep;
+            stay.rsvSrcList = {block};
+            save(stay, done, failed);
+        });
+        add("saveHMaster", [=](const Reply<> &done, const Reply<Fault> &failed) {
+            FMasterDto account;
+            account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
+            account.masterGuest.name = "Banquets";
+            save(account, done, failed);
+        });
+    }
+    void whatLooksTheSameIsAnotherOne()
+    {
+        QFETCH(QString, call);
+        QFETCH(Order, order);
+        const auto first = sent(order);
+        QVERIFY2(!first, first ? qPrintable(first->faultString) : "");
+        for (const auto *kind : {"lost", "colleague"}) {
+            trouble(*hotel, call, kind);
+            const auto lost = sent(order);
+            QVERIFY2(lost && Underway::isOpen(*lost), lost ? qPrintable(lost->faultString) : kind);
+            for (const auto &one : Underway::of(*lost))
+                one.forget();
+        }
+        trouble(*hotel, call, "cut");
+        const auto arrived = sent(order);
+        QVERIFY2(!arrived, arrived ? qPrintable(arrived->faultString) : "");
     }
 
     // Nobody knows whether the first is there; the second is another one.

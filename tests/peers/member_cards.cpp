@@ -136,6 +136,36 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
+    // The answer got lost, nobody could look, and the cashier has found the right card meanwhile.
+    void anotherTargetIsAnotherTransfer()
+    {
+        const auto from = ask(CardFacadeService::findCardAccountMasterBaseByCardId, QString::number(onCard("id")));
+        const auto others = hotel->store.rows(
+            "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {from->id.toId()});
+        hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {from->id.toId()});
+        CardChange change{.card = "V80001", .text = "5.00", .begun = newMoment()};
+        change.trace = CardTrace::entry(*from, {{"charge", 5}});
+        const auto to = [&](const QVariant &target) {
+            change.typed = {{"target", value(target, "id")}};
+            change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+                CardFacadeService::transferAccount(from->cardId.toString(), from->id.toString(),
+                                                   value(target, "card_id").toString(), value(target, "id").toString(),
+                                                   "5.00", "", "", QDateTime(), done, failed);
+            };
+            return sent(change);
+        };
+        trouble(*hotel, "transferAccount", "cut");
+        trouble(*hotel, "listBySyslistMeta", "fail");
+        trouble(*hotel, "listBySyslistMeta", ""); // before it leaves
+        const auto unknown = to(others[0]);
+        QVERIFY(unknown && Underway::isOpen(*unknown));
+        const auto arrived = to(others[1]);
+        QVERIFY2(arrived && arrived->kind == Fault::Business, "it isn't called done");
+        QVERIFY(!to(others[1]));
+        QCOMPARE(hotel->store.cell("select group_concat(accnt) from card_account where pay = 5"),
+                 value(others[0], "id").toString() + ',' + value(others[1], "id").toString());
+    }
+
     // The hotel failed, and when it works again it has no payment: the guest may still have paid.
     void aPhonePaymentStaysOpen()
     {

@@ -308,6 +308,7 @@ private Q_SLOTS:
         };
         trouble("saveReserve", "cut");
         trouble("listReserve1", "cut", 2);
+        trouble("listReserve1", ""); // before it leaves
         QVERIFY(save(stay).isNew());
         stay.serialVersionUID = FMasterDto().serialVersionUID; // closed, and typed again
         stay.rsvSrcList.first().remark = "quiet side";
@@ -362,11 +363,10 @@ private Q_SLOTS:
 
     void twoMayHaveReservedARoom()
     {
-        const Num id =
-            hotel->store
-                .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
-                      "date(biz_date) from business_day)")
-                .toDouble();
+        const Num id = hotel->store
+                           .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = (select "
+                                 "date(biz_date) from business_day)")
+                           .toDouble();
         auto stay = wait<std::optional<FMasterDto>>([&](auto done, auto failed) {
                         FMasterFacadeService::findByMasterId({}, id, done, failed);
                     }).value();

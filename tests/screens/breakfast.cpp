@@ -156,7 +156,9 @@ private Q_SLOTS:
         Underway lost;
         lost.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();
         lost.key = "earlier";
-        lost.what = QVariantMap{{"cost", QVariant::fromValue(toRecord<PosBfCost>(meal))}, {"after", 99}};
+        lost.what = QVariantMap{
+            {"accnt", value(meal, "accnt")}, {"rmno", room}, {"code", value(meal, "code")}, {"quantity", "1"}};
+        lost.last = 1e6;
         lost.sentAt = QDateTime::currentDateTime().addSecs(-600);
         lost.until = QDateTime::currentDateTime().addSecs(-60);
         lost.program = QCoreApplication::applicationPid();
@@ -168,9 +170,7 @@ private Q_SLOTS:
         QTRY_VERIFY(mayEat());
         QCOMPARE(eaten(), before + 1);
 
-        PosBfCost cost;
-        cost.quantity = "1";
-        lost.what = QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", 1}};
+        lost.last = 0;
         lost.keep();
         takeAway();
         lay("0" + room);

@@ -54,7 +54,7 @@ where h.tag = 'R' and t.cat_posting in ('RCV', 'KYK');
 -- What members' cards hold: the sums of their entries, and what is frozen for as long as it is.
 drop view if exists card_account_sum;
 create view card_account_sum as
-select a.id, a.card_id, a.tag, a.name, a.remark, a.sta, a.credit, a.charge_limit, a.charge_pt, a.create_datetime, round(total(e.pay), 2) as pay,
+select a.id, a.card_id, a.tag, a.name, a.remark, a.sta, a.credit, a.charge_limit, a.charge_pt, a.create_user, a.create_datetime, round(total(e.pay), 2) as pay,
     round(total(e.charge), 2) as charge, cast(total(e.times_pay) as integer) as times_pay,
     cast(total(e.times_charge) as integer) as times_charge,
     round((select total(f.amount) from card_freeze f, business_day d where f.accnt = a.id and f.tag = 'R'

@@ -1,21 +1,14 @@
 #include "app/window/tray.h"
 
 #include "app/window/module_area.h"
-#include "base/program/config.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "local/store/kept.h"
 
 namespace {
 
-QString currentOwner()
-{
-    if (!UserManager::getUser())
-        return {};
-    return QStringList{LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
-                       UserManager::getHotelId().toString(), UserManager::getUserCode()}
-        .join(u'/');
-}
+QString currentOwner() { return UserManager::getUser() ? keptForUser() : QString(); }
 
 constexpr int mostSaved = 20;
 

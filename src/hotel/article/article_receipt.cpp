@@ -1,6 +1,7 @@
 #include "hotel/article/article_receipt.h"
 
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "hotel/article/article_receipt_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
@@ -47,27 +48,17 @@ void ArticleReceiptDto::changeLines(const QList<ArticleReceiptDetail> &before, c
     }
 }
 
-// The latest that looks like it, if it is as new.
-static void findReceipt(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
+static void listReceipts(const Underway &sent, const Reply<QVariantList> &receipts, const Reply<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
     const auto head = toRecord<ArticleReceiptDto>(sent.what).articleReceiptMaster;
-    const auto compare = [=, since = sent.atHotel()](const std::optional<ArticleReceiptDto> &latest) {
-        found(latest && latest->articleReceiptMaster.createDatetime >= since);
-    };
     const auto look = [=](const QVariantList &named) {
-        Num latest = 0;
-        for (const auto &row : named)
-            if (value(row, "num").toDouble() == head.num.toDouble() && value(row, "taNo").toString() == head.taNo &&
-                value(row, "lotNo").toString() == head.lotNo)
-                latest = std::max(latest.toDouble(), value(row, "id").toDouble());
-        if (latest > 0)
-            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, latest, {login, compare}, failed);
-        else
-            found(false);
+        receipts(rowsWith(named, [&](const QVariant &row) {
+            return value(row, "num").toDouble() == head.num.toDouble() && value(row, "taNo").toString() == head.taNo &&
+                   value(row, "lotNo").toString() == head.lotNo;
+        }));
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_article_receipt_f", sqlText(u"a.descript = ?", {head.descript}),
-                                            {login, look}, failed);
+                                            {UserManager::whileLoggedIn(), look}, failed);
 }
 
 void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, const Reply<> &saved,
@@ -93,5 +84,5 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(receipt);
     order.text = head.descript;
     order.what = QVariant::fromValue(receipt);
-    sendOnce(order, send, findReceipt, saved, failed);
+    sendNewOnce(order, send, listReceipts, saved, failed);
 }

@@ -9,6 +9,9 @@
 
 #include <QTimer>
 
+// Rows of the hotel, each with its id, that may be what was sent.
+using Alike = std::function<void(const Underway &sent, const Reply<QVariantList> &rows, const Reply<Fault> &failed)>;
+
 // For what must reach the hotel once, however often it is sent: a check-in, a payment. When an answer fails to come, or
 // the same is sent again, the hotel is first asked whether it has it. What it doesn't have may still be on its way:
 // until that can't be any longer nothing else is sent for the same subject, and then only when the user says so.
@@ -19,10 +22,17 @@ class SendOnce
 public:
     Underway request;
     std::function<void(Reply<Answer> done, Reply<Fault> failed)> send;
-    // What was sent may differ from what is to be sent now.
-    std::function<void(const Underway &sent, Reply<std::optional<Answer>> found, Reply<Fault> failed)> find;
+    // What was sent may differ from what is to be sent now. It goes by what nothing else has: its own moment, or the
+    // records that it was to change.
+    std::function<void(const Underway &sent, Reply<std::optional<Answer>> found, Reply<Fault> failed)> find = {};
     // Brings to what arrived what was changed since.
     std::function<void(Answer arrived, Reply<Answer> done, Reply<Fault> failed)> change = {};
+    // In place of `find`, where the hotel makes a new record of it: those that look like it. The one that wasn't there
+    // before it left is it, if `take` makes an answer of it.
+    Alike alike = {};
+    std::function<void(const Underway &sent, const QVariant &row, Reply<std::optional<Answer>> found,
+                       Reply<Fault> failed)>
+        take = takeRow;
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
@@ -53,9 +63,28 @@ public:
     }
 
 private:
+    static void takeRow(const Underway &, const QVariant &row, const Reply<std::optional<Answer>> &found,
+                        const Reply<Fault> &)
+    {
+        if constexpr (std::is_same_v<Answer, bool>)
+            found(true);
+        else if constexpr (std::is_same_v<Answer, Num>)
+            found(Num(value(row, "id").toDouble()));
+        else
+            found({});
+    }
+
     void sendNow(const Reply<Answer> &saved, const Reply<Fault> &failed) const
     {
-        auto sent = request;
+        if (!alike)
+            return leave(request, saved, failed);
+        const auto go = [=, *this](const QVariantList &there) { leave(request.after(there), saved, failed); };
+        alike(request, {owner(), carried(go)},
+              {owner(), [failed](const Fault &fault) { failed(Underway::unsent(fault)); }});
+    }
+
+    void leave(Underway sent, const Reply<Answer> &saved, const Reply<Fault> &failed) const
+    {
         sent.leave();
         const auto waiting = std::make_shared<Reply<Answer>>(saved); // for the first word of it
         const Reply<Answer> arrived{
@@ -90,29 +119,54 @@ private:
                 found ? std::exchange(*waiting, Reply<Answer>())(*found) : lookMeanwhile(sent, waiting);
             };
             const Unheard background;
-            find(sent, {owner(), goOn}, {owner(), [goOn](const Fault &) { goOn({}); }});
+            ask(sent, {owner(), goOn}, {owner(), [goOn](const Fault &) { goOn({}); }});
         });
     }
 
     void look(const Underway &sent, const Reply<Answer> &found, const Fault &missing, const Reply<Fault> &failed,
               const Reply<Fault> &unknown) const
     {
-        find(sent,
-             {owner(),
-              [=](const std::optional<Answer> &answer) {
-                  if (answer)
-                      return found(*answer);
-                  if (!Underway::isOpen(missing))
-                      sent.forget();
-                  failed(missing);
-              }},
-             unknown);
+        ask(sent,
+            {owner(),
+             [=](const std::optional<Answer> &answer) {
+                 if (answer)
+                     return found(*answer);
+                 if (!Underway::isOpen(missing))
+                     sent.forget();
+                 failed(missing);
+             }},
+            unknown);
+    }
+
+    void ask(const Underway &sent, const Reply<std::optional<Answer>> &found, const Reply<Fault> &failed) const
+    {
+        if (find)
+            return find(sent, found, failed);
+        const auto look = [=, *this](const QVariantList &rows) { takeFirst(sent, sent.newOf(rows), found, failed); };
+        alike(sent, {owner(), look}, failed);
+    }
+
+    void takeFirst(const Underway &sent, const QVariantList &rows, const Reply<std::optional<Answer>> &found,
+                   const Reply<Fault> &failed) const
+    {
+        if (rows.isEmpty())
+            return found({});
+        const auto orNext = [=, *this](const std::optional<Answer> &answer) {
+            // A list may not say who made it.
+            const bool isIt = answer && sent.isMine(QVariant::fromValue(*answer));
+            isIt ? found(answer) : takeFirst(sent, rows.mid(1), found, failed);
+        };
+        take(sent, rows.first(), {owner(), orNext}, failed);
     }
 
     static const QObject *owner() { return UserManager::whileLoggedIn(); }
 };
 
 // The same for what answers nothing; `find` says whether the hotel has it.
-void sendOnce(const Underway &request, const std::function<void(Reply<> done, Reply<Fault> failed)> &send,
+using SendChange = std::function<void(Reply<> done, Reply<Fault> failed)>;
+void sendOnce(const Underway &request, const SendChange &send,
               const std::function<void(const Underway &sent, Reply<bool> found, Reply<Fault> failed)> &find,
               const Reply<> &done, const Reply<Fault> &failed);
+// For what the hotel makes a new record of.
+void sendNewOnce(const Underway &request, const SendChange &send, const Alike &alike, const Reply<> &done,
+                 const Reply<Fault> &failed);

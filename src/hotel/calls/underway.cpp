@@ -10,6 +10,7 @@
 #include "remote/service.h"
 
 #include <QCoreApplication>
+#include <QSet>
 
 #include "moc_underway.cpp"
 
@@ -17,12 +18,25 @@ RECORDS(Underway)
 
 std::chrono::seconds Underway::longestWay = std::chrono::minutes(2);
 
-QString keptHere(const char *what)
+// Two hotels may have the same numbers, each on a server of its own.
+static QString ofHotel(const QStringList &before, const QStringList &after)
 {
-    return QStringList{what, LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
-                       UserManager::getHotelId().toString()}
-        .join(u'/');
+    const auto owner = (before +
+                        QStringList{LoadConfig::isTrain ? "training" : "hotel",
+                                    UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString()} +
+                        after)
+                           .join(u'/');
+    const auto own = owner + u'/' + UserManager::getHotelCode();
+    static QSet<QString> moved; // what was kept without the code
+    if (UserManager::getUser() && !moved.contains(owner)) {
+        moved.insert(owner);
+        Kept::handOver(owner, own);
+    }
+    return own;
 }
+
+QString keptHere(const char *what) { return ofHotel({what}, {}); }
+QString keptForUser() { return ofHotel({}, {UserManager::getUserCode()}); }
 
 std::optional<Underway> Underway::of(const QString &subject)
 {
@@ -88,7 +102,37 @@ Fault Underway::missing(Fault fault)
     return fault;
 }
 
-QDateTime Underway::atHotel() const { return DateUtils::atServer(sentAt).addSecs(-10); }
+Fault Underway::unsent(Fault fault)
+{
+    if (!isRefused(fault))
+        fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
+    return fault;
+}
+
+Underway Underway::after(const QVariantList &rows) const
+{
+    auto sent = *this;
+    sent.last = 0;
+    for (const auto &row : rows)
+        sent.last = std::max(sent.last.toDouble(), value(row, "id").toDouble());
+    return sent;
+}
+
+QVariantList Underway::newOf(const QVariantList &rows) const
+{
+    return rowsWith(rows,
+                    [&](const QVariant &row) { return value(row, "id").toDouble() > last.orZero() && isMine(row); });
+}
+
+bool Underway::isMine(const QVariant &row) const
+{
+    QString user;
+    for (const auto *field : {"createUser", "create_user", "masterBase.createUser"})
+        if (user.isEmpty())
+            user = value(row, field).toString();
+    // Whoever asks for what a phone paid books it.
+    return onPhone || user.isEmpty() || user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
+}
 
 // A program that has ended left no connection.
 static QDateTime latestOf(const Underway &sent)
@@ -164,6 +208,6 @@ Fault Underway::together(const QList<Fault> &faults)
 QDateTime newMoment()
 {
     static QDateTime last;
-    const auto now = DateUtils::serverTime();
+    const auto now = DateUtils::atServer(QDateTime::currentDateTime());
     return last = last.isValid() ? std::max(now, last.addSecs(1)) : now;
 }

@@ -20,6 +20,7 @@ struct Underway : Record
     FIELD(qint64, program)  // that sent it
     FIELD(bool, onPhone)    // the guest may confirm it there until somebody has seen that nothing was paid
     FIELD(bool, isDone)     // is told to who comes with an old copy of it
+    FIELD(Num, last)        // of the records that were there before it left
 
     static std::optional<Underway> of(const QString &subject);
     static QList<Underway> of(const Fault &fault);
@@ -38,8 +39,10 @@ struct Underway : Record
     // As long as a request may be held up on its way when its connection is gone.
     static std::chrono::seconds longestWay;
     bool mayArrive() const;
-    // When it left, by the hotel's clock, or a little before.
-    QDateTime atHotel() const;
+    // None of these rows is what is sent now. Of those that are there later it is one that no colleague made.
+    Underway after(const QVariantList &rows) const;
+    QVariantList newOf(const QVariantList &rows) const;
+    bool isMine(const QVariant &row) const;
 
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
@@ -59,10 +62,13 @@ struct Underway : Record
     static bool isRefused(const Fault &fault);
     // It was looked for, and isn't there.
     static Fault missing(Fault fault);
+    // What had to be asked before wasn't answered.
+    static Fault unsent(Fault fault);
 };
 
 // The moment of a posting, by the hotel's clock: two of a kind are told apart by it.
 QDateTime newMoment();
 
-// Where what this workstation keeps for the hotel is found, whoever works at it.
+// Where what this workstation keeps for the hotel is found, whoever works at it, or for one user.
 QString keptHere(const char *what);
+QString keptForUser();

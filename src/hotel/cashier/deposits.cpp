@@ -13,15 +13,6 @@
 
 namespace {
 
-bool sameMoment(const QDateTime &a, const QDateTime &b) { return DateUtils::datetimeCompare(a, b) == 0; }
-
-template <class Row>
-std::optional<Num> idOf(const QList<Row> &rows, const std::function<bool(const Row &)> &test)
-{
-    const auto found = std::find_if(rows.begin(), rows.end(), test);
-    return found == rows.end() ? std::nullopt : std::optional(found->id);
-}
-
 // The money is taken, whatever becomes of the voucher's number; the receipt has it.
 void giveNumber(Num line, const QString &taCode, const Reply<> &given)
 {
@@ -43,52 +34,50 @@ int kindOf(const QString &taCode)
 
 using Found = Reply<std::optional<Num>>;
 
-void findLine(const Account &line, const Found &found, const Reply<Fault> &failed)
+void findLine(const Underway &sent, const Account &line, const Found &found, const Reply<Fault> &failed)
 {
-    const auto same = [=](const Account &other) {
-        return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
-               sameMoment(other.genDate, line.genDate);
+    const auto look = [=](const QList<Account> &lines) {
+        for (const auto &other : lines)
+            if (other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
+                DateUtils::datetimeCompare(other.genDate, line.genDate) == 0 && sent.isMine(QVariant::fromValue(other)))
+                return found(other.id);
+        found({});
     };
-    AccountFacadeService::listAccountByAccnt(
-        line.accnt, true, false, // it may be settled by now
-        {UserManager::whileLoggedIn(), [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }},
-        failed);
+    AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // it may be settled by now
+                                             {UserManager::whileLoggedIn(), look}, failed);
 }
 
-// The phone may have paid before the hotel could post it.
-void findScan(const Account &line, const Found &found, const Reply<Fault> &failed)
+// The hotel itself notes when it was held.
+void listHolds(const Underway &sent, const Reply<QVariantList> &holds, const Reply<Fault> &failed)
 {
-    AccountFacadeService::getLastScan(
-        {}, line.accnt, {UserManager::whileLoggedIn(), [=](const QVariant &) { findLine(line, found, failed); }},
-        failed);
-}
-
-// The hotel notes when it was held; an earlier one of the same amount was there before this one began.
-void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &failed)
-{
-    const auto same = [=](const Accredit &other) {
-        return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
-               other.authNo == amount.authNo &&
-               other.createDatetime.toSecsSinceEpoch() >= amount.createDatetime.toSecsSinceEpoch();
+    const auto amount = toRecord<Accredit>(value(sent.what, "payment"));
+    const auto look = [=](const QVariantList &open) {
+        holds(rowsWith(asRecords<Accredit>(open), [&](const Accredit &other) {
+            return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
+                   other.authNo == amount.authNo;
+        }));
     };
-    MasterFacadeService::listAccreditTagR(
-        amount.accnt.toString(), amount.accntType,
-        {UserManager::whileLoggedIn(),
-         [=](const QVariantList &open) { found(idOf<Accredit>(asRecords<Accredit>(open), same)); }},
-        failed);
+    MasterFacadeService::listAccreditTagR(amount.accnt.toString(), amount.accntType,
+                                          {UserManager::whileLoggedIn(), look}, failed);
 }
 
 QString subjectOf(Num account) { return "payment " + account.toString(); }
 
 void findSent(const Underway &sent, const Found &found, const Reply<Fault> &failed)
 {
-    const auto payment = value(sent.what, "payment");
+    auto *login = UserManager::whileLoggedIn();
+    const auto tell = [=](const QVariantList &holds) {
+        const auto made = sent.newOf(holds);
+        found(made.isEmpty() ? std::nullopt : std::optional<Num>(value(made.first(), "id").toDouble()));
+    };
     if (value(sent.what, "isHold").toBool())
-        findHold(toRecord<Accredit>(payment), found, failed);
-    else if (sent.onPhone)
-        findScan(toRecord<Account>(payment), found, failed);
-    else
-        findLine(toRecord<Account>(payment), found, failed);
+        return listHolds(sent, {login, tell}, failed);
+    const auto line = toRecord<Account>(value(sent.what, "payment"));
+    const auto look = [=] { findLine(sent, line, found, failed); };
+    if (!sent.onPhone)
+        return look();
+    // The phone may have paid before the hotel could post it.
+    AccountFacadeService::getLastScan({}, line.accnt, {login, [look](const QVariant &) { look(); }}, failed);
 }
 
 // After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
@@ -105,7 +94,10 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
     request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
     request.onPhone = onPhone;
-    return {.request = request, .send = send, .find = findSent};
+    return {.request = request,
+            .send = send,
+            .find = findSent,
+            .alike = std::is_same_v<T, Accredit> ? Alike(listHolds) : Alike()};
 }
 
 } // namespace

@@ -1,6 +1,5 @@
 #include "hotel/cashier/folio_changes.h"
 
-#include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
@@ -9,23 +8,20 @@
 
 namespace {
 
-constexpr char posted[] = "SUCCESS";
-
-// The lines say neither of what they are the charge nor for which order: one of that amount since.
-void findRoomCharge(const Underway &sent, const Reply<std::optional<QString>> &found, const Reply<Fault> &failed)
+// The lines say neither of what they are the charge nor for which order.
+void listRoomCharges(const Underway &sent, const Reply<QVariantList> &charges, const Reply<Fault> &failed)
 {
     const auto request = toRecord<AccountDto>(sent.what);
     auto *login = UserManager::whileLoggedIn();
     const auto look = [=](const QVariantList &rooms) {
         const auto *name = request.fixedCharge->amount == Money(0) ? "halfDay" : "wholeDay";
-        const auto compare = [=, since = sent.atHotel()](const QList<Account> &lines) {
-            const bool isThere = std::any_of(lines.begin(), lines.end(), [&](const Account &line) {
-                return line.genDate >= since && std::any_of(rooms.begin(), rooms.end(), [&](const QVariant &room) {
-                           return value(room, "rmno").toString() == line.rmno &&
-                                  line.charge == Money(value(room, name).toDouble());
-                       });
-            });
-            found(isThere ? std::optional<QString>(posted) : std::nullopt);
+        const auto compare = [=](const QList<Account> &lines) {
+            charges(rowsWith(lines, [&](const Account &line) {
+                return std::ranges::any_of(rooms, [&](const QVariant &room) {
+                    return value(room, "rmno").toString() == line.rmno &&
+                           line.charge == Money(value(room, name).toDouble());
+                });
+            }));
         };
         const auto accounts = FolioRequest::ids(request.fixedCharge->arrangeCode);
         AccountFacadeService::listAccountByAccnt(accounts.value(0), true, false, {login, compare}, failed);
@@ -36,18 +32,18 @@ void findRoomCharge(const Underway &sent, const Reply<std::optional<QString>> &f
 } // namespace
 
 void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun,
-                                 const Reply<QString> &done, const Reply<Fault> &failed)
+                                 const Reply<> &done, const Reply<Fault> &failed)
 {
     Underway order;
     order.subject = "room charge " + request.fixedCharge->arrangeCode;
     order.key = QString::number(begun.toMSecsSinceEpoch());
     order.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
     order.what = QVariant::fromValue(request);
-    const auto send = [=](const Reply<QString> &done, const Reply<Fault> &failed) {
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         // What the hotel refuses comes as an answer.
         const auto answered = [=](const QString &answer) {
-            if (answer == QLatin1String(posted))
-                return done(answer);
+            if (answer == u"SUCCESS")
+                return done();
             Fault refused;
             refused.kind = Fault::Business;
             refused.faultString = answer;
@@ -55,7 +51,7 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
         };
         FAccountSubFacadeService::addRoomCharge(request, {UserManager::whileLoggedIn(), answered}, failed);
     };
-    SendOnce<QString>{.request = order, .send = send, .find = findRoomCharge}(done, failed);
+    sendNewOnce(order, send, listRoomCharges, done, failed);
 }
 
 void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<> &done,
@@ -138,16 +134,14 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(); }}, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+    const auto list = [=](const Underway &sent, const Reply<QVariantList> &rows, const Reply<Fault> &failed) {
         const auto wanted = toRecord<FixedCharge>(sent.what);
-        const auto look = [=, since = sent.atHotel()](const QList<FixedCharge> &charges) {
-            found(std::any_of(charges.begin(), charges.end(), [&](const FixedCharge &other) {
-                const bool isNew = other.createDatetime >= since ||
-                                   DateUtils::datetimeCompare(other.createDatetime, wanted.createDatetime) == 0;
-                return isNew && other.taCode == wanted.taCode && other.amount == wanted.amount;
+        const auto look = [=](const QList<FixedCharge> &charges) {
+            rows(rowsWith(charges, [&](const FixedCharge &other) {
+                return other.taCode == wanted.taCode && other.amount == wanted.amount;
             }));
         };
         AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt, {login, look}, failed);
     };
-    sendOnce(order, send, find, done, failed);
+    sendNewOnce(order, send, list, done, failed);
 }

@@ -11,7 +11,7 @@ struct FolioRequest;
 namespace FolioChanges {
 
 // A room, or several that are linked, for a day or half of it.
-void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Reply<QString> &posted,
+void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Reply<> &posted,
                    const Reply<Fault> &failed);
 // Who left with it is in the house again.
 void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<> &done, const Reply<Fault> &failed);

@@ -258,27 +258,23 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
                               record.amount.toString(), record.remark}
                       .join(' ');
     request.what = QVariant::fromValue(record);
-    auto *login = UserManager::whileLoggedIn();
-    const auto send = [=](const Reply<CmsList> &done, const Reply<Fault> &failed) {
-        CmsCoodeFacadeService::saveOrUpdateCmsList(record, {login, [=] { done(record); }}, failed);
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        CmsCoodeFacadeService::saveOrUpdateCmsList(record, done, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<std::optional<CmsList>> &found,
-                          const Reply<Fault> &failed) {
-        const auto looked = toRecord<CmsList>(sent.what);
+    const auto list = [](const Underway &sent, const Reply<QVariantList> &records, const Reply<Fault> &failed) {
+        const auto wanted = toRecord<CmsList>(sent.what);
         CmsList example;
-        example.accnt = looked.accnt;
-        example.belongId = looked.belongId;
-        example.isAuto = looked.isAuto;
-        const auto look = [=, since = sent.atHotel()](const Container &page) {
-            for (const auto &known : asRecords<CmsList>(page.results))
-                if (known.createDatetime >= since && known.cmscode == looked.cmscode && known.amount == looked.amount)
-                    return found(known);
-            found({});
+        example.accnt = wanted.accnt;
+        example.belongId = wanted.belongId;
+        example.isAuto = wanted.isAuto;
+        const auto look = [=](const Container &page) {
+            records(rowsWith(asRecords<CmsList>(page.results), [&](const CmsList &known) {
+                return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
+            }));
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, look}, failed);
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {UserManager::whileLoggedIn(), look}, failed);
     };
-    SendOnce<CmsList>{.request = request, .send = send, .find = find}({login, [saved](const CmsList &) { saved(); }},
-                                                                      failed);
+    sendNewOnce(request, send, list, saved, failed);
 }
 
 QString enteredByAuditor(const QList<CmsList> &records, const QString &user)
@@ -309,7 +305,7 @@ std::optional<CmsPay> paymentOf(const QList<CmsList> &records)
     return payment;
 }
 
-void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<CmsPay> &paid,
+void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<> &paid,
                     const Reply<Fault> &failed)
 {
     QStringList ids;
@@ -318,27 +314,25 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
     Underway request;
     request.subject = "commissions of " + payment.companyId.toString();
     // Records whose payment was cancelled are paid anew.
-    request.key = ids.join(',') + ' ' + QString::number(payment.payDatetime.toSecsSinceEpoch());
+    request.key =
+        QStringList{ids.join(','), QString::number(payment.payDatetime.toSecsSinceEpoch()), payment.payNo}.join(' ');
     request.text = payment.companyName + ' ' + payment.amount.toString();
-    request.what = QVariant::fromValue(payment);
-    const auto send = [=](const Reply<CmsPay> &done, const Reply<Fault> &failed) {
-        auto *login = UserManager::whileLoggedIn();
-        const Reply<> paid{login, [=] { done(payment); }};
-        const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, paid, failed); };
+    request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}};
+    auto *login = UserManager::whileLoggedIn();
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, done, failed); };
         demandSame(records, {login, pay}, failed);
     };
-    const auto find = [](const Underway &sent, const Reply<std::optional<CmsPay>> &found, const Reply<Fault> &failed) {
-        const auto payment = toRecord<CmsPay>(sent.what);
-        CmsPay example;
-        example.payNo = payment.payNo;
-        const auto look = [payment, found](const Container &page) {
-            for (const auto &known : asRecords<CmsPay>(page.results))
-                if (known.sta == payment.sta && known.payNo == payment.payNo && known.companyId == payment.companyId &&
-                    known.amount == payment.amount)
-                    return found(known);
-            found({});
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+        CmsList example;
+        example.sta = Paid;
+        example.payNo = value(sent.what, "payNo").toString();
+        const auto look = [=, ids = value(sent.what, "ids").toStringList()](const Container &page) {
+            const auto paid = rowsWith(asRecords<CmsList>(page.results),
+                                       [&](const CmsList &record) { return ids.contains(record.id.toString()); });
+            found(paid.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsPay(example, 0, 10000000, {UserManager::whileLoggedIn(), look}, failed);
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, look}, failed);
     };
-    SendOnce<CmsPay>{.request = request, .send = send, .find = find}(paid, failed);
+    sendOnce(request, send, find, paid, failed);
 }

@@ -68,5 +68,5 @@ QString enteredByAuditor(const QList<CmsList> &records, const QString &user);
 // One payment for all of them, if they belong to one payee.
 std::optional<CmsPay> paymentOf(const QList<CmsList> &records);
 // Reaches the hotel once, however often it is sent.
-void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<CmsPay> &paid,
+void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<> &paid,
                     const Reply<Fault> &failed);

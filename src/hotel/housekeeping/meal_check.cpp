@@ -1,6 +1,7 @@
 #include "hotel/housekeeping/meal_check.h"
 
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
@@ -69,6 +70,16 @@ Underway request(const QString &subject, const QString &text, const QVariant &wh
 
 QString subjectOf(const PackageBfDetail &meal) { return "meal of " + meal.accnt + ' ' + meal.code; }
 
+void listUses(const Underway &sent, const Reply<QVariantList> &uses, const Reply<Fault> &failed)
+{
+    const auto text = [&](const char *field) { return value(sent.what, field).toString(); };
+    const auto look = [=, code = text("code"), portions = text("quantity").toDouble()](const QList<PosBfCost> &costs) {
+        uses(rowsWith(
+            costs, [&](const PosBfCost &cost) { return cost.code == code && cost.quantity.toDouble() == portions; }));
+    };
+    breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::whileLoggedIn(), look}, failed);
+}
+
 // Who was told to ask again does so with the same.
 void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &failed)> &order, const Reply<> &done,
               const Reply<Fault> &failed)
@@ -102,54 +113,51 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
-    const auto after = meal.quantityUsed.toDouble() + portions;
-    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto cost = toRecord<PosBfCost>(value(sent.what, "cost"));
-        const auto look = [cost, after = value(sent.what, "after").toDouble(),
-                           found](const QList<PackageBfDetail> &meals) {
-            found(std::ranges::any_of(meals, [&](const auto &meal) {
-                return meal.accnt == cost.accnt && meal.code == cost.code && meal.quantityUsed.toDouble() >= after;
-            }));
-        };
-        breakFastInfo(cost.rmno, {UserManager::whileLoggedIn(), look}, failed);
-    };
     const auto order =
         request(subjectOf(meal), meal.rmno + u' ' + LanguageUtil::localName(meal.descript, meal.descriptEn),
-                QVariantMap{{"cost", QVariant::fromValue(cost)}, {"after", after}});
+                toMap(QVariant::fromValue(cost)));
     const auto send = [cost](const Reply<> &done, const Reply<Fault> &failed) { breakFastUsed(cost, done, failed); };
-    sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendOnce(order, send, find, done, failed); }, used,
-             failed);
+    sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendNewOnce(order, send, listUses, done, failed); },
+             used, failed);
 }
 
-int eatenUnheard(const QList<PackageBfDetail> &meals)
+void findEaten(const QList<PackageBfDetail> &meals, const Reply<int> &eaten, const Reply<Fault> &failed, int sum)
 {
-    int eaten = 0;
-    for (const auto &meal : meals) {
-        const auto sent = Underway::of(subjectOf(meal));
-        if (!sent || sent->isDone || meal.quantityUsed.toDouble() < value(sent->what, "after").toDouble())
-            continue;
-        eaten += value(value(sent->what, "cost"), "quantity").toInt();
-        sent->forget();
-    }
-    return eaten;
+    if (meals.isEmpty())
+        return eaten(sum);
+    const auto sent = Underway::of(subjectOf(meals.first()));
+    if (!sent || sent->isDone)
+        return findEaten(meals.mid(1), eaten, failed, sum);
+    const auto add = [=](const QVariantList &uses) {
+        const bool isThere = !sent->newOf(uses).isEmpty();
+        if (isThere)
+            sent->forget();
+        findEaten(meals.mid(1), eaten, failed, sum + (isThere ? value(sent->what, "quantity").toInt() : 0));
+    };
+    listUses(*sent, {UserManager::whileLoggedIn(), add}, failed);
 }
 
 void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed)
 {
+    // By the workstation's clock, as it is sent, and each at a second of its own.
+    static qint64 last = 0;
+    last = std::max(last + 1, DateUtils::localTime().toSecsSinceEpoch());
+    const auto now = QDateTime::fromSecsSinceEpoch(last);
     const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto line = sqlText(u"a.rmno = ? AND a.ta_code = ? AND a.gen_date >= ?",
-                                  {value(sent.what, "rmno"), value(sent.what, "taCode"), sent.atHotel()});
-        AccountFacadeService::findByCondition(
-            line, "compositeAccoutQuery_f", 0, 1,
-            {UserManager::whileLoggedIn(), [found](const Container &lines) { found(!lines.results.isEmpty()); }},
-            failed);
+        const auto line =
+            sqlText(u"a.rmno = ? AND a.ta_code = ? AND a.gen_date = ?",
+                    {value(sent.what, "rmno"), value(sent.what, "taCode"), value(sent.what, "now").toDateTime()});
+        const auto look = [=](const Container &lines) {
+            found(std::ranges::any_of(lines.results, [&](const QVariant &row) { return sent.isMine(row); }));
+        };
+        AccountFacadeService::findByCondition(line, "compositeAccoutQuery_f", 0, 10,
+                                              {UserManager::whileLoggedIn(), look}, failed);
     };
     const auto order =
         request("breakfast on " + rmno, rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
-                QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
-    const auto send = [rmno, station](const Reply<> &done, const Reply<Fault> &failed) {
-        savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
-                             done, failed);
+                QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}, {"now", now}});
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        savePosAccntToMaster({}, DateUtils::bizDate, now, rmno, station.taCode, station.packageCat, done, failed);
     };
     sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendOnce(order, send, find, done, failed); },
              posted, failed);

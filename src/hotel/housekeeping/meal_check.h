@@ -55,4 +55,4 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
 void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed);
 void payMeal(const QString &rmno, const QString &cardNo, Num points, const Reply<> &paid, const Reply<Fault> &failed);
 // Portions that turn out to be eaten although no answer came: whoever was told to ask again hears of them once.
-int eatenUnheard(const QList<PackageBfDetail> &meals);
+void findEaten(const QList<PackageBfDetail> &meals, const Reply<int> &eaten, const Reply<Fault> &failed, int sum = 0);

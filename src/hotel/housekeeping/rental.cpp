@@ -1,6 +1,6 @@
 #include "hotel/housekeeping/rental.h"
 
-#include "base/date_utils.h"
+#include "base/rows.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/housekeeping/rental_service.h"
 
@@ -27,17 +27,15 @@ void Rental::lend(const Rental &rental, const Reply<> &lent, const Reply<Fault> 
         RentalFacadeService::saveRental(rental, {UserManager::whileLoggedIn(), [done](const QVariant &) { done(); }},
                                         failed);
     };
-    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto wanted = toRecord<Rental>(sent.what);
-        const auto look = [=](const QVariantList &pairs) {
-            found(std::ranges::any_of(pairs, [&](const QVariant &pair) {
-                const auto other = toRecord<Rental>(pair.toList().value(0));
-                return other.pluCode == wanted.pluCode &&
-                       DateUtils::datetimeCompare(other.beginDatetime, wanted.beginDatetime) == 0;
-            }));
+    const auto list = [](const Underway &sent, const Reply<QVariantList> &rentals, const Reply<Fault> &failed) {
+        const auto look = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
+            QVariantList all;
+            for (const auto &pair : pairs)
+                all << pair.toList().value(0);
+            rentals(rowsWith(all, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
         };
-        RentalFacadeService::findRentalByAccntId(wanted.accnt, QStringLiteral(""), {UserManager::whileLoggedIn(), look},
-                                                 failed);
+        RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
+                                                 {UserManager::whileLoggedIn(), look}, failed);
     };
-    sendOnce(order, send, find, lent, failed);
+    sendNewOnce(order, send, list, lent, failed);
 }

@@ -1,5 +1,6 @@
 #include "hotel/invoice/invoice.h"
 
+#include "base/rows.h"
 #include "hotel/calls/marketplace.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
@@ -47,17 +48,12 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
                                                      {login, [done](const QVariant &) { done(); }}, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+    const auto list = [=](const Underway &sent, const Reply<QVariantList> &invoices, const Reply<Fault> &failed) {
         const auto wanted = toRecord<InvoceDto>(sent.what);
-        const auto look = [=, since = sent.atHotel()](const QVariantList &invoices) {
-            found(std::ranges::any_of(invoices, [&](const QVariant &invoice) {
-                return value(invoice, "create_datetime").toDateTime() >= since;
-            }));
-        };
         FCommonFacadeService::listBySyslistMeta(
             {}, "invoice_list_f",
             sqlText(u"t1.accnt_type = ? AND t1.close_id IN (?)", {wanted.accntType, QVariant(wanted.closeIds)}),
-            {login, look}, failed);
+            {login, [invoices](const QVariantList &rows) { invoices(withId(rows, "recepitId")); }}, failed);
     };
-    sendOnce(order, send, find, issued, failed);
+    sendNewOnce(order, send, list, issued, failed);
 }

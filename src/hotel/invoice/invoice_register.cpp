@@ -1,5 +1,6 @@
 #include "hotel/invoice/invoice_register.h"
 
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
@@ -51,13 +52,17 @@ ReceiptDto lineOf(const QVariantMap &entry)
     return line;
 }
 
-// The stay's invoice with this number, if it is there.
-std::optional<QVariantMap> numbered(const InvoiceRegister &invoices, const QString &number)
+// The stay's invoices with this number.
+QVariantList numbered(const InvoiceRegister &invoices, const QString &number)
 {
-    for (const auto &row : invoices.own())
-        if (value(row, "receipt_no").toString() == number)
-            return row.toMap();
-    return {};
+    return rowsWith(withId(invoices.own(), "recepitDetailId"),
+                    [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
+}
+
+std::optional<QVariantMap> arrived(const Underway &sent, const InvoiceRegister &now)
+{
+    const auto made = sent.newOf(numbered(now, sent.what.toString()));
+    return made.isEmpty() ? std::nullopt : std::optional(made.first().toMap());
 }
 
 // The entry in place of one that is there.
@@ -76,7 +81,8 @@ void change(Num accnt, const QVariantMap &entry, const Written &done, const Repl
                                             {UserManager::whileLoggedIn(), [=] { done(entry); }}, failed);
 }
 
-SendOnce<QVariantMap> issue(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun)
+SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &now, const QVariantMap &entry,
+                            const QDateTime &begun)
 {
     const auto accnt = stay.masterBase.id;
     Underway request;
@@ -91,13 +97,13 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const QVariantMap &entry, co
     };
     const auto find = [stay](const Underway &sent, const Reply<std::optional<QVariantMap>> &found,
                              const Reply<Fault> &failed) {
-        const auto look = [=](const InvoiceRegister &now) { found(numbered(now, sent.what.toString())); };
+        const auto look = [=](const InvoiceRegister &now) { found(arrived(sent, now)); };
         InvoiceRegister::load(stay, {UserManager::whileLoggedIn(), look}, failed);
     };
     const auto follow = [=](const QVariantMap &arrived, const Written &done, const Reply<Fault> &failed) {
         change(accnt, over(arrived, entry), done, failed);
     };
-    return {.request = request, .send = send, .find = find, .change = follow};
+    return {.request = request.after(numbered(now, number)), .send = send, .find = find, .change = follow};
 }
 
 } // namespace
@@ -130,10 +136,10 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
     // A colleague may have issued one meanwhile, or taken a settlement back.
     const auto check = [=](const InvoiceRegister &now) {
         const bool isNew = !idOf(entry, "recepitId").isSet();
-        const auto once = issue(stay, entry, begun);
+        const auto once = issue(stay, now, entry, begun);
         const auto sent = Underway::of(once.request.subject);
-        const auto arrived = isNew && sent && !sent->isDone ? numbered(now, sent->what.toString()) : std::nullopt;
-        if (now.allows(arrived ? over(*arrived, entry) : entry))
+        const auto there = isNew && sent && !sent->isDone ? arrived(*sent, now) : std::nullopt;
+        if (now.allows(there ? over(*there, entry) : entry))
             return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
         Fault fault;
         fault.kind = Fault::Business;

@@ -8,15 +8,9 @@
 #include "hotel/system/common_service.h"
 #include "remote/background.h"
 
-namespace {
+#include <QJsonDocument>
 
-double lastId(const QVariantList &rows)
-{
-    double last = 0;
-    for (const auto &row : rows)
-        last = std::max(last, value(row, "id").toDouble());
-    return last;
-}
+namespace {
 
 bool isSame(const QVariant &wanted, const QVariant &found)
 {
@@ -28,13 +22,11 @@ bool isSame(const QVariant &wanted, const QVariant &found)
 
 QString subjectOf(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
 
-void find(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
+void listTraces(const Underway &sent, const Reply<QVariantList> &traces, const Reply<Fault> &failed)
 {
     const auto what = toMap(sent.what);
     const CardTrace trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
-    const auto look = [=, after = what["after"].toDouble()](const QVariantList &rows) {
-        found(trace.isIn(rows, after));
-    };
+    const auto look = [=](const QVariantList &rows) { traces(trace.in(rows)); };
     const auto list = [=] {
         FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), look},
                                                 failed);
@@ -46,24 +38,23 @@ void find(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &fa
         list();
 }
 
-// The latest account of that name, if it is as new.
-void findAccount(const Underway &sent, const Reply<std::optional<CardAccountMaster>> &found, const Reply<Fault> &failed)
+void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
-    const auto compare = [=, since = sent.atHotel()](const std::optional<CardAccountMaster> &latest) {
-        found(latest && latest->createDatetime >= since ? latest : std::nullopt);
+    const auto look = [=, name = value(sent.what, "name").toString()](const QVariantList &rows) {
+        QList<CardAccountMaster> all;
+        for (const auto &row : rows)
+            all << CardAccountMaster::of(row);
+        accounts(rowsWith(all, [&](const CardAccountMaster &account) { return account.name == name; }));
     };
-    const auto look = [=, name = value(sent.what, "name").toString()](const QVariantList &accounts) {
-        Num latest = 0;
-        for (const auto &row : accounts)
-            if (const auto account = CardAccountMaster::of(row); account.name == name && account.id > latest)
-                latest = account.id;
-        if (!(latest > 0))
-            return found({});
-        CardFacadeService::findCardAccountMasterById(latest.toString(), {login, compare}, failed);
-    };
-    FCommonFacadeService::listBySyslistMeta(
-        {}, "list_card_accountMaster_f", sqlText(u" card_id = ?", {value(sent.what, "card")}), {login, look}, failed);
+    FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
+                                            sqlText(u" card_id = ?", {value(sent.what, "card")}),
+                                            {UserManager::whileLoggedIn(), look}, failed);
+}
+
+void load(const Underway &, const QVariant &account, const Reply<std::optional<CardAccountMaster>> &found,
+          const Reply<Fault> &failed)
+{
+    CardFacadeService::findCardAccountMasterById(plainText(value(account, "id")), found, failed);
 }
 
 } // namespace
@@ -78,11 +69,9 @@ CardTrace CardTrace::points(const CardBase &card, const QVariantMap &fields)
     return {"ListCardPoint_f", sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}), fields};
 }
 
-bool CardTrace::isIn(const QVariantList &rows, double after) const
+QVariantList CardTrace::in(const QVariantList &rows) const
 {
-    return std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
-        if (value(row, "id").toDouble() <= after)
-            return false;
+    return rowsWith(rows, [&](const QVariant &row) {
         for (auto field = fields.begin(); field != fields.end(); ++field)
             if (!isSame(*field, value(row, field.key().toLatin1())))
                 return false;
@@ -92,21 +81,16 @@ bool CardTrace::isIn(const QVariantList &rows, double after) const
 
 void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) const
 {
-    const auto begin = [=, *this](const QVariantList &rows) {
-        Underway order;
-        order.subject = subjectOf(card, byPhone);
-        order.key = text + u' ' + QString::number(begun.toSecsSinceEpoch());
-        order.text = text;
-        order.onPhone = byPhone;
-        order.what = QVariantMap{{"list", trace.list},
-                                 {"condition", trace.condition},
-                                 {"fields", trace.fields},
-                                 {"card", card},
-                                 {"after", lastId(rows)}};
-        sendOnce(order, send, find, done, failed);
-    };
-    FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), begin},
-                                            failed);
+    Underway order;
+    order.subject = subjectOf(card, byPhone);
+    order.key = QStringList{text, QString::number(begun.toSecsSinceEpoch()),
+                            QString::fromUtf8(QJsonDocument::fromVariant(typed).toJson(QJsonDocument::Compact))}
+                    .join(u' ');
+    order.text = text;
+    order.onPhone = byPhone;
+    order.what =
+        QVariantMap{{"list", trace.list}, {"condition", trace.condition}, {"fields", trace.fields}, {"card", card}};
+    sendNewOnce(order, send, listTraces, done, failed);
 }
 
 CardChange CardChange::nights(const FMasterDto &stay, const QDateTime &begun)
@@ -132,13 +116,13 @@ void CardChange::settlePhone(const QString &card, const Earlier &answer)
     if (!earlier || earlier->isDone)
         return answer.none();
     auto *login = UserManager::whileLoggedIn();
-    const auto look = [=](bool found) {
-        if (!found)
+    const auto look = [=](const QVariantList &paid) {
+        if (earlier->newOf(paid).isEmpty())
             return answer.isOpen(earlier->fault());
         earlier->forget();
         answer.arrived();
     };
-    find(*earlier, {login, look}, {login, [=](const Fault &fault) { answer.isOpen(earlier->unheard(fault)); }});
+    listTraces(*earlier, {login, look}, {login, [=](const Fault &fault) { answer.isOpen(earlier->unheard(fault)); }});
 }
 
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,
@@ -152,7 +136,7 @@ void openCardAccount(const CardBase &card, const QString &type, const QString &n
     const auto send = [=](const Reply<CardAccountMaster> &done, const Reply<Fault> &failed) {
         CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, done, failed);
     };
-    SendOnce<CardAccountMaster>{.request = order, .send = send, .find = findAccount}(opened, failed);
+    SendOnce<CardAccountMaster>{.request = order, .send = send, .alike = listNamesakes, .take = load}(opened, failed);
 }
 
 static void compareWithLimit(const CardBase &card, const QString &limit, const Reply<QString> &below)

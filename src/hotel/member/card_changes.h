@@ -15,17 +15,18 @@ struct CardTrace
 
     static CardTrace entry(const CardAccountMaster &account, const QVariantMap &fields);
     static CardTrace points(const CardBase &card, const QVariantMap &fields);
-    // Among rows that the hotel answers for the list.
-    bool isIn(const QVariantList &rows, double after) const;
+    // Those that look like it, of what the hotel answers for the list.
+    QVariantList in(const QVariantList &rows) const;
 };
 
 // What changes money, uses, points or coupons and must not be done twice when its answer gets lost: what is sent again
-// with its moment is the same.
+// with its moment is the same, unless something else was typed.
 struct CardChange
 {
     QString card;    // nothing else is sent for it meanwhile
     QString text;    // what the user calls it
     QDateTime begun; // with its form
+    QVariantMap typed{};
     CardTrace trace;
     std::function<void(const Reply<> &done, const Reply<Fault> &failed)> send;
     bool byPhone = false; // the guest may still be paying there when the answer comes

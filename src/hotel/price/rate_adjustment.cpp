@@ -1,5 +1,6 @@
 #include "hotel/price/rate_adjustment.h"
 
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/rate/rate_service.h"
@@ -79,22 +80,23 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             decided.extendedData = {{"arrived", true}}; // the list is old
             failed(decided);
         };
-        const auto neverLeft = [failed](Fault fault) {
-            fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
-            failed(fault);
-        };
-        list({login, check}, {login, neverLeft});
+        list({login, check}, {login, [failed](const Fault &fault) { failed(Underway::unsent(fault)); }});
     };
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto wanted = toRecord<CodeRatecodeDetailAdjust>(sent.what);
-        const auto look = [=, since = sent.atHotel()](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            found(std::ranges::any_of(known, [&](const auto &other) {
-                const bool isIt = wanted.isNew() ? other.createDatetime >= since
-                                                 : other.id == wanted.id && other.isAudit == wanted.isAudit;
-                return isIt && wishOf(other) == wishOf(wanted);
+    // Either the one that was changed, or a new one.
+    const auto wanted = [=](const Underway &sent, const Reply<QVariantList> &found, const Reply<Fault> &failed) {
+        const auto one = toRecord<CodeRatecodeDetailAdjust>(sent.what);
+        const auto look = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
+            found(rowsWith(known, [&](const auto &other) {
+                return wishOf(other) == wishOf(one) &&
+                       (one.isNew() || (other.id == one.id && other.isAudit == one.isAudit));
             }));
         };
         list({login, look}, failed);
+    };
+    if (adjustment.isNew())
+        return sendNewOnce(order, send, wanted, saved, failed);
+    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
+        wanted(sent, {login, [found](const QVariantList &there) { found(!there.isEmpty()); }}, failed);
     };
     sendOnce(order, send, find, saved, failed);
 }

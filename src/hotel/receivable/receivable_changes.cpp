@@ -30,7 +30,8 @@ void findEntry(const Underway &sent, const Found &found, const Reply<Fault> &fai
     const auto entry = toRecord<ArAccount>(sent.what);
     const auto look = [=](const QList<ArAccount> &entries) {
         for (const auto &other : entries)
-            if (other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid() &&
+            if (sent.isMine(QVariant::fromValue(other)) && other.taCode == entry.taCode &&
+                other.charged() == entry.charged() && other.paid() == entry.paid() &&
                 DateUtils::datetimeCompare(other.genDate, entry.genDate) == 0)
                 return found(other.id);
         found({});
@@ -47,23 +48,19 @@ void findPayment(const Underway &sent, const Found &found, const Reply<Fault> &f
                                  {login(), [=](const QVariant &) { findEntry(sent, found, failed); }}, failed);
 }
 
-// The latest account of that name, if it is as new.
-void findAccount(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
 {
-    const auto compare = [=](const QList<ArAccountDto> &accounts) {
-        const auto latest = accounts.value(0);
-        found(latest.createDatetime >= sent.atHotel() ? std::optional<Num>(latest.id.toDouble()) : std::nullopt);
-    };
-    const auto look = [=](const QVariantList &named) {
-        double latest = 0;
-        for (const auto &account : named)
-            latest = std::max(latest, value(account, "id").toDouble());
-        if (!(latest > 0))
-            return found({});
-        ArAccountFacade::findArByArid(Num(latest).toString(), "0", {login(), compare}, failed);
-    };
-    FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", sqlText(u"b.name = ?", {sent.what}), {login(), look},
+    FCommonFacadeService::listBySyslistMeta({}, "findMasterAr_f", sqlText(u"b.name = ?", {sent.what}), accounts,
                                             failed);
+}
+
+void takeAccount(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+{
+    const auto look = [=](const QList<ArAccountDto> &accounts) {
+        const auto account = accounts.value(0);
+        found(sent.isMine(QVariant::fromValue(account)) ? std::optional<Num>(account.id.toDouble()) : std::nullopt);
+    };
+    ArAccountFacade::findArByArid(plainText(value(row, "id")), "0", {login(), look}, failed);
 }
 
 // The write-off that answers to the test.
@@ -98,7 +95,8 @@ void ReceivableChanges::open(const ArAccountDto &account, const QDateTime &begun
             ArAccountFacade::addSubPosting(id.toString(), "*");
         opened(id);
     };
-    SendOnce<Num>{.request = order, .send = send, .find = findAccount}({login(), allow}, failed);
+    SendOnce<Num>{.request = order, .send = send, .alike = listNamesakes, .take = takeAccount}({login(), allow},
+                                                                                               failed);
 }
 
 ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransaction &code, Money amount,

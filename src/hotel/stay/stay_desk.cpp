@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/follow.h"
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/reservation/blocks.h"
@@ -255,14 +256,6 @@ void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change 
                    failed);
 }
 
-void loadOrNot(Num id, const Found &found, const Reply<Fault> &failed)
-{
-    if (id > 0)
-        FMasterFacadeService::findByMasterId({}, id, found, failed);
-    else
-        found(std::nullopt);
-}
-
 bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
 {
     return isSamePerson(a, b) && a.masterGuest.mobile == b.masterGuest.mobile &&
@@ -282,31 +275,29 @@ QString subjectOf(const FMasterDto &reservation)
     return kind + reservation.serialVersionUID.toString();
 }
 
-// The latest reservation of that name and day, unless it was there before this one was sent.
-void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+void listReservations(const Underway &sent, const Reply<QVariantList> &reservations, const Reply<Fault> &failed)
 {
-    const auto stay = toRecord<FMasterDto>(sent.what);
-    const auto since = sent.atHotel();
     MasterQueryDto query;
     query.sta = StaySta::RESERVED;
-    query.gname = stay.masterGuest.name;
-    auto *login = UserManager::whileLoggedIn();
-    const auto compare = [=](const std::optional<FMasterDto> &there) {
-        const bool isIt = there && there->masterStalog.rsvDatetime >= since && isSameReservation(*there, stay);
-        found(isIt ? there : std::nullopt);
+    query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
+    const auto look = [=](const Container &answer) {
+        reservations(withId(rowsWith(answer.results,
+                                     [](const QVariant &row) {
+                                         return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
+                                     }),
+                            "accnt"));
     };
-    const int reservations = 11;
-    FMasterFacadeService::listReserve1({}, query, 1, 0, reservations, {},
-                                       {login,
-                                        [=](const Container &answer) {
-                                            Num latest = 0;
-                                            for (const auto &row : answer.results)
-                                                if (const Num id = value(row, "accnt").toDouble();
-                                                    id == Num(value(row, "rsvId").toDouble()) && id > latest)
-                                                    latest = id;
-                                            loadOrNot(latest, {login, compare}, failed);
-                                        }},
-                                       failed);
+    const int kind = 11;
+    FMasterFacadeService::listReserve1({}, query, 1, 0, kind, {}, {UserManager::whileLoggedIn(), look}, failed);
+}
+
+void loadReservation(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+{
+    const auto compare = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &there) {
+        found(there && isSameReservation(*there, stay) ? there : std::nullopt);
+    };
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::whileLoggedIn(), compare},
+                                         failed);
 }
 
 // What was typed since a new reservation arrived goes into that one.
@@ -322,24 +313,17 @@ FMasterDto onto(const FMasterDto &there, FMasterDto stay)
     return stay;
 }
 
-// The latest house account of that name, unless it was there before this one was sent.
-void findHouseAccount(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+void listHouseAccounts(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
 {
-    auto *login = UserManager::whileLoggedIn();
-    const auto name = toRecord<FMasterDto>(sent.what).masterGuest.name;
-    const auto compare = [=, since = sent.atHotel()](const std::optional<FMasterDto> &there) {
-        found(there && there->masterBase.createDatetime >= since ? there : std::nullopt);
+    const auto look = [=, name = toRecord<FMasterDto>(sent.what).masterGuest.name](const QVariantList &rows) {
+        accounts(rowsWith(rows, [&](const QVariant &row) { return value(row, "name").toString() == name; }));
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {},
-                                            {login,
-                                             [=](const QVariantList &accounts) {
-                                                 Num latest = 0;
-                                                 for (const auto &row : accounts)
-                                                     if (value(row, "name").toString() == name)
-                                                         latest = std::max(latest, Num(value(row, "id").toDouble()));
-                                                 loadOrNot(latest, {login, compare}, failed);
-                                             }},
-                                            failed);
+    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, {UserManager::whileLoggedIn(), look}, failed);
+}
+
+void loadStay(const Underway &, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+{
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), found, failed);
 }
 
 void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
@@ -352,9 +336,10 @@ SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
     return {.request = sent("house account " + account.serialVersionUID.toString(), account, called(account)),
             .send = [=](const Reply<FMasterDto> &done,
                         const Reply<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
-            .find = findHouseAccount,
             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                          const Reply<Fault> &failed) { updateHouseAccount(onto(there, account), done, failed); }};
+                          const Reply<Fault> &failed) { updateHouseAccount(onto(there, account), done, failed); },
+            .alike = listHouseAccounts,
+            .take = loadStay};
 }
 
 QList<RsvSrc> newBlocks(const FMasterDto &reservation)
@@ -447,26 +432,26 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request = sent(subjectOf(stay), stay, called(stay)),
-                         .send =
-                             [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-                                 // Rooms that were chosen on the room board stay those, but for blocks that were
-                                 // deleted.
-                                 QString rooms;
-                                 const auto chosen = value(stay.value, "rmtypeMap").toMap();
-                                 for (const auto &block : stay.rsvSrcList)
-                                     if (chosen.contains(block.rmtype))
-                                         rooms += chosen[block.rmtype].toString() + u',';
-                                 if (stay.value.isValid())
-                                     FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, done, failed);
-                                 else
-                                     FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
-                             },
-                         .find = findReserved,
-                         .change =
-                             [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-                                 updateReservation(onto(there, stay), done, failed);
-                             }}(saved, failed);
+    SendOnce<FMasterDto>{
+        .request = sent(subjectOf(stay), stay, called(stay)),
+        .send =
+            [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                // Rooms that were chosen on the room board stay those, but for blocks that were
+                // deleted.
+                QString rooms;
+                const auto chosen = value(stay.value, "rmtypeMap").toMap();
+                for (const auto &block : stay.rsvSrcList)
+                    if (chosen.contains(block.rmtype))
+                        rooms += chosen[block.rmtype].toString() + u',';
+                if (stay.value.isValid())
+                    FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, done, failed);
+                else
+                    FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
+            },
+        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                      const Reply<Fault> &failed) { updateReservation(onto(there, stay), done, failed); },
+        .alike = listReservations,
+        .take = loadReservation}(saved, failed);
 }
 
 } // namespace
@@ -636,13 +621,14 @@ void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const R
 void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found,
                              const Reply<Fault> &failed)
 {
-    const auto stay = toRecord<FMasterDto>(sent.what);
+    auto stay = toRecord<FMasterDto>(sent.what);
     if (!stay.isNew()) {
-        const auto allThere = [=](const std::optional<FMasterDto> &there) {
+        const auto allThere = [=](const std::optional<FMasterDto> &there) mutable {
             const auto newcomers = newSharers(stay);
             const auto isThere = [&](const FMasterDto &sharer) {
-                return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
-                                   [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
+                return std::ranges::any_of(there->masterLiveList, [&](const FMasterDto &other) {
+                    return isSamePerson(other, sharer) && !guestOf(stay, other.masterBase.id);
+                });
             };
             found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
         };

@@ -119,6 +119,11 @@ void Kept::forgetAll(const QString &owner)
         forget(owner, key);
 }
 
+void Kept::handOver(const QString &owner, const QString &to)
+{
+    store().attempt([&] { store().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {to, owner}); });
+}
+
 QVariantList Kept::all(const QString &owner)
 {
     QVariantList all;

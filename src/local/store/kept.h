@@ -14,6 +14,8 @@ namespace Kept {
 void keep(const QString &owner, const QString &key, const QVariant &what);
 void forget(const QString &owner, const QString &key);
 void forgetAll(const QString &owner);
+// Somebody else looks after all of it from now on.
+void handOver(const QString &owner, const QString &to);
 // The latest first.
 QVariantList all(const QString &owner);
 QVariant get(const QString &owner, const QString &key);

@@ -227,16 +227,19 @@ void PackagesBlendClient::check(const MealCheck &next)
     show(Quiet, next.rmno);
     askMeals({whileOpen(), ofGuest([this](const QList<PackageBfDetail> &meals) {
                   guest->meals = shown = meals;
-                  decide();
+                  if (guest->onlyShows)
+                      return decide();
+                  const auto goOn = [this](int eaten) {
+                      // Who was told to ask again.
+                      eaten ? end(Good, said("meal_eaten", guest->rmno, eaten, guest->left())) : decide();
+                  };
+                  findEaten(meals, {whileOpen(), ofGuest(goOn)}, failed());
               })},
              failed());
 }
 
 void PackagesBlendClient::decide()
 {
-    // Who was told to ask again.
-    if (const int eaten = guest->onlyShows ? 0 : eatenUnheard(guest->meals))
-        return end(Good, said("meal_eaten", guest->rmno, eaten, guest->left()));
     const auto meal = guest->meal();
     const auto use = [this, meal] { eat({{*meal, 1}}); };
     const Reply<> nobodyEats{whileOpen(), [this] { end(Quiet, said("meal_shown", guest->rmno, guest->left())); }};

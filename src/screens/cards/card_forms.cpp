@@ -31,11 +31,13 @@ QObject *login() { return UserManager::whileLoggedIn(); }
 QString idOf(const CardView &view) { return view.card.cardBase.id.toString(); }
 QString accountOf(const CardView &view) { return view.account.id.toString(); }
 
-CardChange changeOf(const CardView &view, const char *text, const QString &amount, const QDateTime &begun)
+CardChange changeOf(const CardView &view, const char *text, const QString &amount, const QDateTime &begun,
+                    const QVariantMap &typed)
 {
     return {.card = view.card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text(text), amount, view.card.cardBase.cardNo),
-            .begun = begun};
+            .begun = begun,
+            .typed = typed};
 }
 
 constexpr AmountForm uses{.floatFigure = 0, .isMoney = false};
@@ -67,7 +69,7 @@ void topUp(const CardView &view, const Done &done)
     auto *code = cardPaymentField();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &paid) {
         const auto sum = Money(amount->value()).toString();
-        auto change = changeOf(view, "card_top_up_of", sum, begun);
+        auto change = changeOf(view, "card_top_up_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}, {"ta_code", typed["code"]}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
@@ -104,7 +106,7 @@ void charge(const CardView &view, const Done &done)
     };
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &charged) {
         const auto sum = Money(amount->value()).toString();
-        auto change = changeOf(view, "card_charge_of", sum, begun);
+        auto change = changeOf(view, "card_charge_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
@@ -134,7 +136,7 @@ void takeUses(const CardView &view, const Done &done)
     };
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &charged) {
         const auto sum = QString::number(int(count->value()));
-        auto change = changeOf(view, "card_uses_of", sum, begun);
+        auto change = changeOf(view, "card_uses_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"times_charge", count->value()}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeTimes(view.account.cardId, accountOf(view), "OWN", sum, "",
@@ -161,7 +163,7 @@ void adjust(const CardView &view, const Done &done)
         const bool adds = by->value() > 0;
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
-        auto change = changeOf(view, "card_adjustment_of", sum, begun);
+        auto change = changeOf(view, "card_adjustment_of", sum, begun, typed);
         const char *field = counts ? (adds ? "times_pay" : "times_charge") : (adds ? "pay" : "charge");
         change.trace = CardTrace::entry(view.account, {{field, std::abs(by->value())}, {"ta_remark", reason}});
         change.send = [=](const Answer &done, const Failure &failed) {
@@ -211,7 +213,7 @@ void transfer(const CardView &view, const Done &done)
         const auto found = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
                 return void(refuseField(target, "card_target_missing"));
-            auto change = changeOf(view, "card_transfer_of", sum, begun);
+            auto change = changeOf(view, "card_transfer_of", sum, begun, typed);
             change.trace = CardTrace::entry(view.account, {{"charge", Money(sum.toDouble()).toDouble()}});
             change.send = [=](const Answer &done, const Failure &failed) {
                 CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
@@ -245,7 +247,7 @@ void reverse(const CardView &view, const Done &done)
     const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &reversed) {
-        auto change = changeOf(view, "card_reversal_of", sum, begun);
+        auto change = changeOf(view, "card_reversal_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")},
                                                        {"charge", -of("charge")},
                                                        {"times_pay", -of("times_pay")},
@@ -292,7 +294,7 @@ void enterPoints(const CardView &view, const Done &done, bool adjusts)
     auto *points = new NumericTextinput;
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &entered) {
         const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
-        auto change = changeOf(view, "card_points_of", sum, begun);
+        auto change = changeOf(view, "card_points_of", sum, begun, typed);
         change.trace = CardTrace::points(view.card.cardBase,
                                          {{points->value() > 0 ? "produce" : "apply", std::abs(points->value())}});
         change.send = [=](const Answer &done, const Failure &failed) {
@@ -324,7 +326,7 @@ void transferPoints(const CardView &view, const Done &done)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &moved) {
         const auto sum = Money(points->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = changeOf(view, "card_points_of", sum, begun);
+        auto change = changeOf(view, "card_points_of", sum, begun, typed);
         change.trace = CardTrace::points(view.card.cardBase, {{"apply", points->value()}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
@@ -371,7 +373,7 @@ void exchangePoints(const CardView &view, const Done &done)
         wanted.addr = typed["addr"].toString();
         wanted.remark = typed["remark"].toString();
         wanted.disHotel = "";
-        auto change = changeOf(view, "card_points_of", cost().toString(), begun);
+        auto change = changeOf(view, "card_points_of", cost().toString(), begun, typed);
         change.trace = CardTrace::points(view.card.cardBase, {{"apply", cost().toDouble()}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::pointExchange(wanted, "front", done, failed);

@@ -42,6 +42,7 @@ CardChange paymentOf(const CardView &view, const CardAccountMaster &account, con
     return {.card = view.card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, view.card.cardBase.cardNo),
             .begun = begun,
+            .typed = typed,
             .trace = CardTrace::entry(account, {{"ta_code", code}}),
             .send = send};
 }
@@ -78,7 +79,8 @@ void freeze(const CardView &view, const Done &done)
         CardChange change{
             .card = view.card.cardBase.innerCardNo,
             .text = LanguageUtil::getMessage(Language::text("card_freeze_of"), sum, view.card.cardBase.cardNo),
-            .begun = begun};
+            .begun = begun,
+            .typed = typed};
         change.trace = {
             "ListCardAccountFreeze_f", sqlText(u" tag = 'R' and accnt = ? ", {account}), {{"amount", amount->value()}}};
         change.send = [=, number = view.card.cardBase.cardNo](const Reply<> &done, const Reply<Fault> &failed) {

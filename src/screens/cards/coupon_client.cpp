@@ -81,7 +81,7 @@ void sellCoupon(const Coupon &coupon, const Done &done)
 {
     const Buyer buyer;
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &sold) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
@@ -92,6 +92,7 @@ void sellCoupon(const Coupon &coupon, const Done &done)
         sale.email = buyer.address();
         auto change =
             buyer.change(coupon.code + QStringLiteral(" × ") + sale.num, begun, {{"coupon_code", coupon.code}});
+        change.typed = typed;
         change.send = [sale](const Reply<> &done, const Reply<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
         };
@@ -114,8 +115,9 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
     const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
         return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
     });
-    const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &sold) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &sold) {
         auto change = buyer.change(pack.code, begun);
+        change.typed = typed;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.base()) : QVariant();
         const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(base->text());
         change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {

@@ -40,12 +40,14 @@ QString payCodeOf(const QString &channel)
     return {};
 }
 
-QString paidByPhone(const CardView &view)
+// The hotel may book it under either of a channel's codes.
+QString paidByPhone(const CardView &view, const QString &channel = {})
 {
     QVariantList codes;
-    for (const auto &channel : channels)
-        for (const auto *item : {channel.payCode, channel.platformCode})
-            if (const auto code = setting(item); !code.isEmpty())
+    for (const auto &one : channels)
+        for (const auto *item : {one.payCode, one.platformCode})
+            if (const auto code = setting(item);
+                !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(one.name)))
                 codes << code;
     return sqlText(u" ca.card_id = ? and ca.ta_code in (?)",
                    {view.card.cardBase.innerCardNo.toLongLong(), QVariant(codes)});
@@ -151,12 +153,11 @@ void pay(const CardView &view, const Done &done)
         entry.taDescriptEn = code.descriptEn;
         entry.genDate = begun;
         entry.pay = amount->value();
-        CardChange change{
-            .card = card.innerCardNo,
-            .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, card.cardNo),
-            .begun = begun,
-            .trace = {"listScanPayForCard", paidByPhone(view), {{"pay", amount->value()}, {"ta_code", code.code}}},
-            .byPhone = true};
+        CardChange change{.card = card.innerCardNo,
+                          .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, card.cardNo),
+                          .begun = begun,
+                          .trace = {"listScanPayForCard", paidByPhone(view, channel), {{"pay", amount->value()}}},
+                          .byPhone = true};
         const auto what =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
         change.send = [=, code = phone->text().trimmed()](const Reply<> &done, const Reply<Fault> &failed) {

@@ -319,7 +319,7 @@ void postRoomCharge(const AccountDto &request, const QString &room, const QDateT
 {
     FolioChanges::addRoomCharge(request, room, begun,
                                 {login(),
-                                 [done](const QString &) {
+                                 [done] {
                                      showLines({});
                                      done();
                                  }},

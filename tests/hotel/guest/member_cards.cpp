@@ -116,9 +116,7 @@ private Q_SLOTS:
         const auto row = [](double id, const QVariant &charge, const char *code) {
             return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
         };
-        QVERIFY(!trace.isIn({row(4, 12.5, "2010")}, 4));
-        QVERIFY(!trace.isIn({row(5, 12.5, "2000"), row(6, 12.49, "2010")}, 4));
-        QVERIFY(trace.isIn({row(4, 12.5, "2010"), row(5, "12.50", "2010")}, 4));
+        QCOMPARE(trace.in({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
     }
 
     void couponsAreUsedTogether()
