@@ -15,7 +15,9 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
     auto *owner = UserManager::whileLoggedIn();
     StayDesk::load(id, as == OpenStay::History,
                    {owner,
-                    [as, step, prepare](std::optional<FMasterDto> stay) {
+                    [=](std::optional<FMasterDto> stay) {
+                        if (!stay && as == OpenStay::Any) // may have been put away since
+                            return openStay(id, OpenStay::History, step, prepare);
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
                             return;

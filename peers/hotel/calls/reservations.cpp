@@ -199,7 +199,7 @@ Methods reservationMethods()
 {
     // What was given back is sold anew.
     const auto recover = [](Call &call, double id) {
-        const auto stay = call.store.first<MasterBase>("id = ? and sta = 'X'", {id});
+        const auto stay = call.store.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
         if (!stay->rmno.isEmpty())

@@ -419,11 +419,13 @@ void DetailDataGridClient::refresh() { current()->reload(); }
 void DetailDataGridClient::open(const QVariant &row, const QString &step, bool thisRoom)
 {
     const int list = tabs->currentIndex();
-    openStay(value(row, "accnt").toDouble(), list == History ? OpenStay::History : OpenStay::Any, step,
-             [=](FMasterDto &stay) {
-                 StaticVar::forceCurrentRoom = thisRoom;
-                 // A group still owes something when its rooms do, which only the list knows.
-                 if (list == Open && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
-                     stay.masterBase.sta = value(row, "sta").toString();
-             });
+    // Who was cancelled or didn't come may still be taken back.
+    const auto sta = value(row, "sta").toString();
+    const bool isOver = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
+    openStay(value(row, "accnt").toDouble(), isOver ? OpenStay::History : OpenStay::Any, step, [=](FMasterDto &stay) {
+        StaticVar::forceCurrentRoom = thisRoom;
+        // A group still owes something when its rooms do, which only the list knows.
+        if (list == Open && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
+            stay.masterBase.sta = value(row, "sta").toString();
+    });
 }

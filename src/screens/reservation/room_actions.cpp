@@ -51,6 +51,9 @@ void cancelRooms(const Rooms &chosen, const Done &done)
 
 bool isSta(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
 
+// Who was cancelled or didn't come, and may be taken back.
+QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCELLED) + chosen.in(StaySta::NO_SHOW); }
+
 // Reading the reservation again would take away what was typed.
 QString unsaved(const Rooms &chosen) { return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString(); }
 
@@ -123,13 +126,13 @@ const QList<Action<Rooms>> &roomActions()
          .question = "resrv_cancel_rooms_ask",
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
-         .works = [](const Rooms &chosen) { return !chosen.in(StaySta::CANCELLED).isEmpty(); },
+         .works = [](const Rooms &chosen) { return !gone(chosen).isEmpty(); },
          .right = "resrv!fit!edit",
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
                  QVariantList ids;
-                 for (const auto &id : idsOf(chosen.in(StaySta::CANCELLED)))
+                 for (const auto &id : idsOf(gone(chosen)))
                      ids.append(id.toDouble());
                  FMasterFacadeService::recoverResrvDetail({}, ids, done);
              }},
@@ -196,7 +199,8 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
              }},
         {.caption = "resrv_recover",
          .icon = "undo",
-         .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED); },
+         .shows =
+             [](const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || isSta(chosen, StaySta::NO_SHOW); },
          .right = "resrv!fit!edit",
          .call =
              [](const Rooms &chosen, const Done &done) {
