@@ -35,7 +35,7 @@ private Q_SLOTS:
         const auto stay =
             hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
         trouble(*hotel, "checkIn", "cut");
-        StaySave::checkIn(0, {stay}, {}, {}, {});
+        StaySave::checkIn(0, {stay}, {}, {}, {}, {});
         QTRY_COMPARE(hotel->store.cell("select group_concat(accnt) from police_report").toString(), stay);
     }
 
@@ -62,7 +62,7 @@ private Q_SLOTS:
             stays << value(row, "id").toString();
         hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                          {stays.value(0), stays.value(1)});
-        StaySave::checkIn(0, stays, {}, {}, {});
+        StaySave::checkIn(0, stays, {}, {}, {}, {});
         const auto reported = [&](const char *who) { return devices.received.filter(who).size(); };
         QTRY_COMPARE(reported("Ida Berg"), 1);
         QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
