@@ -44,6 +44,7 @@ int main(int count, char **arguments)
         {{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
          {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
          {"number", "Makes another hotel of the group, with a number of its own.", "number", "9"},
+         {"weekend", "The weekdays whose nights are dear in a new hotel, 0 for Sunday.", "days", weekend},
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
          {"language", "The language that Mivo starts in there, such as en_US.", "code"},
@@ -53,6 +54,7 @@ int main(int count, char **arguments)
     line.process(application);
 
     hotelId = line.value("number").toInt();
+    weekend = line.value("weekend").toLatin1();
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
         for (const auto &setting : line.values("set"))

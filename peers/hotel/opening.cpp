@@ -1,5 +1,7 @@
 #include "opening.h"
 
+#include "stays.h"
+
 #include "hotel/article/article_receipt.h"
 #include "hotel/audit/audit.h"
 #include "hotel/bill/bill.h"
@@ -45,7 +47,9 @@ static QByteArray sql(const char *part)
 {
     QFile file(QStringLiteral(":/opening/%1.sql").arg(part));
     file.open(QFile::ReadOnly);
-    return file.readAll().replace("hotel_id default 9", "hotel_id default " + QByteArray::number(hotelId));
+    return file.readAll()
+        .replace("hotel_id default 9", "hotel_id default " + QByteArray::number(hotelId))
+        .replace("'5,6'", '\'' + weekend + '\'');
 }
 
 // What a new hotel begins with.
@@ -155,5 +159,6 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
                                    RoomFloor, CodeRsvType>())
         store.prepare(*table);
     store.runAll(sql("views"));
+    showPrices(store);
     store.runAll("commit");
 }

@@ -39,6 +39,16 @@ ErrorMessage failure(const QString &code, const QString &text)
     return error;
 }
 
+// Tests hear at once of a call that leaves wrong books.
+QString wrongSums([[maybe_unused]] Store &store)
+{
+#ifdef NDEBUG
+    return {};
+#else
+    return store.cell("select group_concat(what, '. ') from wrong_sum").toString();
+#endif
+}
+
 HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
 {
     if (trouble == "stall")
@@ -217,7 +227,12 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
     // A call is done whole or not at all.
     store.runAll("begin");
     try {
+        const bool wasRight = wrongSums(store).isEmpty();
         const auto answer = (*method)(call);
+        if (const auto wrong = wrongSums(store); wasRight && !wrong.isEmpty()) {
+            qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrong));
+            throw std::runtime_error(name.toStdString() + " leaves wrong books");
+        }
         store.runAll("commit");
         return answer;
     } catch (const Refusal &no) {

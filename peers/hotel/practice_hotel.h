@@ -95,6 +95,8 @@ void oweReceivable(Call &call, const QString &account, double line);
 // What its lines come to stands on the stay.
 void sumUp(Call &call, const QVariant &stay);
 int nextSettlement(Call &call);
+// Posts what the hotel charges by itself, as far as it isn't posted yet: all of it, or some lines of due_charge.
+void chargeDue(Call &call, const QString &charges = "1");
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);

@@ -8,7 +8,7 @@ parameter(name=arrdate, class=java.util.Date, description=到店日期 Arrival d
 column(房号 Room, 58); column(姓名 Name, 102); column(房型 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
 column(房数 Rooms, 45, count); column(房价 Rate, 55, right); column(公司 Company, 55);
 select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), rmnum, real_rate, company_name
-from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and date(arr) = date(:arrdate) order by arr, accnt
+from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and rmnum > 0 and date(arr) = date(:arrdate) order by arr, accnt
 }
 
 -- DEPARTURE|FRONT|今日离店客人表|Departures
@@ -58,10 +58,8 @@ REPORT(){
 column(日期 Date, 95); column(客房 Rooms, 65, right); column(维修 Blocked, 65, right); column(到店 Arrivals, 65, count);
 column(离店 Departures, 75, count); column(已售 Sold, 65, count); column(可售 Free, 70, count);
 with recursive d(n, day) as (select 0, date(biz_date) from business_day union all select n + 1, date(day, '+1 day') from d where n < 29),
-b as (select count(*) total, sum(room_sta in ('O', 'S')) blocked from room_no), stay as (select date(arr) arr, date(dep) dep, rmnum
-from master_base where sta in ('I', 'R') and rsv_class <> 'H'), s as (select day, total, blocked,
-(select total(rmnum) from stay where arr = day) came, (select total(rmnum) from stay where dep = day) leave,
-(select total(rmnum) from stay where arr <= day and dep > day) sold from d, b)
+s as (select d.day, sum(total) total, sum(blocked) blocked, sum(sold) sold, (select total(rmnum) from sold_room where date(arr) = d.day)
+came, (select total(rmnum) from sold_room where date(dep) = d.day) leave from d join free_room f on f.day = d.day group by d.day)
 select day || '  ' || printf('%.0f%%', 100 * sold / (total - blocked)), total, blocked, came, leave, sold, total - blocked - sold from s
 }
 

@@ -9,12 +9,16 @@
 std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true);
 // Writes a stay and then its sharers, who are where it is. What is on the folio only the folio changes.
 double keep(Call &call, FMasterDto stay, Num main = {});
-// The price of each night: as the rate code says, or as agreed for this stay. Nights that are over keep theirs, and so
-// do the others unless they are priced anew.
-void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {});
+// Gives each night of a stay or block that has none its price: as the rate code says, or as agreed. The others keep
+// theirs until somebody changes the rate code or the price.
+void priceNights(Call &call, double id, const QList<RsvRate> &agreed = {});
+// Stays and blocks show what their next night costs.
+void showPrices(Store &store);
 // What the summaries say: messages, wake-up calls, rentals and fixed charges.
 QVariantMap notesOf(Store &store, double stay);
 // A reserved stay that has a room moves in.
 void moveIn(Call &call, double id);
+// Who was expected by today and hasn't come. A reservation goes on for those who have, and for who comes later.
+void markNoShow(Call &call, double id);
 // A check-in says for which of the police's records it is.
 void markHandled(Call &call, const QVariantMap &valueMap);

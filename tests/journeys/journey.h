@@ -1,6 +1,7 @@
 #pragma once
 
 #include "../patient.h"
+#include "../weekend.h"
 #include "store.h"
 
 #include <QtNetwork>
@@ -64,7 +65,8 @@ public:
     {
         hotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         hotel.start(built + "/bin/mivo-hotel",
-                    QStringList{"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db")} +
+                    QStringList{"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db"),
+                                "--weekend", weekendFromTomorrow()} +
                         hotelArguments);
         if (!hotel.waitForReadyRead(30000))
             qFatal("the practice hotel does not start");

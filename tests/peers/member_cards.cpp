@@ -121,7 +121,7 @@ private Q_SLOTS:
     }
     void aLostAnswerTakesPointsOnce()
     {
-        const auto stay = ask(FMasterFacadeService::findByMasterId, HotelIds(), 10004);
+        const auto stay = ask(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
         const auto payment = CardChange::nights(*stay, newMoment());
         trouble(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "../weekend.h"
 #include "practice_hotel.h"
 
 #include "hotel/staff/login_util.h"
@@ -15,6 +16,7 @@
 inline std::unique_ptr<PracticeHotel> openHotel(const QString &folder)
 {
     setStorageFolder(folder);
+    weekend = weekendFromTomorrow();
     auto hotel = std::make_unique<PracticeHotel>(QDir(folder).filePath("hotel.db"));
     if (!hotel->listen(0))
         return nullptr;

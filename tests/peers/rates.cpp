@@ -57,6 +57,7 @@ private Q_SLOTS:
     // A colleague arranges a room and notes a remark, while another one reserves one room more.
     void colleaguesChangeTheSameReservation()
     {
+        hotel->store.run("update room_type set over_quan = 9");
         const auto id = hotel->store.cell("select accnt from rsv_src where rmnum = 5").toDouble();
         const auto load = [&] {
             return *wait<std::optional<FMasterDto>>(
@@ -153,8 +154,11 @@ private Q_SLOTS:
         const auto save = [&](FMasterDto stay) {
             return wait<FMasterDto>([&](auto done) { StayDesk::save(stay, {}, done, {}); });
         };
-        auto stay =
-            *wait<std::optional<FMasterDto>>([&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
+        const auto load = [&] {
+            return *wait<std::optional<FMasterDto>>(
+                [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
+        };
+        auto stay = load();
         stay.masterBase.mktactCode = "LONGER";
         stay = save(stay);
         const auto &base = stay.masterBase;
@@ -171,6 +175,7 @@ private Q_SLOTS:
         tonight[0].realRate = "444";
         wait<QVariant>(
             [&](auto done) { FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(tonight), done); });
+        stay = load();
         stay.masterBase.remark = "another save leaves it alone";
         stay = save(stay);
         QVariantList rows;

@@ -1,11 +1,14 @@
 #include "open_hotel.h"
 
+#include "hotel/audit/audit_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/room/room.h"
+#include "hotel/room/room_service.h"
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/sales/messaging_sales_service.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
 #include "hotel/stay/stay_service.h"
 
 #include <QTemporaryDir>
@@ -35,6 +38,33 @@ class SellingTest : public QObject
         block.rmnum = 1;
         base.arr = block.rsvArrDate = hotel->businessDate().addDays(10);
         base.dep = block.rsvDepDate = base.arr.addDays(nights);
+        stay.rsvSrcList = {block};
+        stay = ask(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
+        return refusal;
+    }
+    // Rooms of a type that can still be sold for some nights from the business day on.
+    int sellable(const QString &rmtype, int from, int nights = 1)
+    {
+        RateQueryDto query;
+        query.arr = hotel->businessDate().addDays(from);
+        query.dateDayCount = nights;
+        for (const auto &row : ask(FRoomFacadeService::rateQuery, QVariant(), QVariant(), query))
+            if (value(row, "rmtype") == rmtype)
+                return value(row, "sellable").toInt();
+        return 0;
+    }
+    QString sell(const QString &rmtype, int rooms, int from, int nights)
+    {
+        stay = {};
+        auto &base = stay.masterBase;
+        base.sta = "R";
+        base.rsvClass = rooms > 1 ? StayClass::GROUP : StayClass::ORDINARY;
+        RsvSrc block;
+        block.rmtype = rmtype;
+        block.ratecode = "RACK";
+        block.rmnum = rooms;
+        base.arr = block.rsvArrDate = hotel->businessDate().addDays(from).addSecs(15 * 3600);
+        base.dep = block.rsvDepDate = hotel->businessDate().addDays(from + nights).addSecs(12 * 3600);
         stay.rsvSrcList = {block};
         stay = ask(FMasterFacadeService::saveReserve, HotelIds(), stay, QString("F"));
         return refusal;
@@ -95,6 +125,76 @@ private Q_SLOTS:
         setOnline("F");
         ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QCOMPARE(refusal, "");
+    }
+
+    // A night is full when its rooms are sold, whatever is sold before and after it.
+    void aTypeIsSoldAsFarAsThereAreRooms()
+    {
+        const int rooms = sellable("SU", 40, 9);
+        QVERIFY(rooms > 1);
+        for (int day = 40; day < 49; day += 3)
+            QCOMPARE(sell("SU", rooms - 1, day, 3), "");
+        QCOMPARE(sellable("SU", 40, 9), 1);
+        QVERIFY(sell("SU", 2, 44, 1).contains("SU"));
+        hotel->store.run("update room_type set over_quan = 1 where code = 'SU'");
+        QCOMPARE(sell("SU", 2, 44, 1), "");
+        QCOMPARE(sellable("SU", 44), 0);
+        hotel->store.run(
+            "insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date, '44 days'), 'SU', "
+            "3 from business_day");
+        QCOMPARE(sellable("SU", 44), 2);
+    }
+
+    // Some rooms of a group arrive, the others don't.
+    void aGroupGoesOnWithWhoHasCome()
+    {
+        QCOMPARE(sell("SK", 3, 0, 2), "");
+        const auto id = stay.masterBase.id;
+        const auto isListed = [&](int kind) {
+            for (const auto &row : ask(FMasterFacadeService::listReserve1, HotelIds(), std::optional<MasterQueryDto>(),
+                                       1, 0, kind, QString())
+                                       .results)
+                if (Num(value(row, "accnt").toDouble()) == id)
+                    return true;
+            return false;
+        };
+        const auto cell = [&](const char *sql) { return hotel->store.cell(sql, {id.toDouble()}).toString(); };
+        const auto arrange = [&](const QString &rmno) {
+            ResrvListDto room;
+            room.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
+            room.name = "Grace Group";
+            room.rmno = rmno;
+            ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
+            QCOMPARE(refusal, "");
+        };
+        const auto free = [&] {
+            return hotel->store
+                .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'SK' and code not "
+                      "in "
+                      "(select rmno from master_base where sta = 'R')")
+                .toString();
+        };
+        arrange("");
+        const auto named = cell("select max(id) from master_base where rsv_id = ?");
+        const auto found = ask(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{named});
+        QVERIFY(std::any_of(found.begin(), found.end(), [&](const auto &room) { return room.id.toString() == named; }));
+        arrange(free());
+        arrange(free());
+        QVERIFY(!isListed(5)); // its rooms stand there by themselves
+        QVERIFY(isListed(10) && isListed(11));
+
+        const auto arrived = cell("select max(id) from master_base where rsv_id = ?");
+        ask(FMasterFacadeService::checkIn, HotelIds(), id, QStringList{arrived});
+        ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        QVERIFY(!refusal.isEmpty());
+        hotel->store.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
+        ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
+        QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
+                 "RNNI");
+        QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
+        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
+        QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
+                 "RRNI");
     }
 
     void anActivityHasItsRooms()

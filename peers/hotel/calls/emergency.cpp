@@ -22,8 +22,8 @@ const struct
      "order by code"},
     {"ol_sql_c.sql.csv", "预订号 Reservation,客人 Guest,到店 Arrival,离店 Departure,房号 Room",
      "select rsv_no || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
-     "coalesce(rmno, '') as line from front_desk where sta = 'R' and date(arr) <= date('now', 'localtime', '+1 day') "
-     "order by arr"},
+     "coalesce(rmno, '') as line from front_desk where sta = 'R' and rmnum > 0 and date(arr) <= date('now', "
+     "'localtime', '+1 day') order by arr"},
 };
 
 template <class... Number>

@@ -79,7 +79,7 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, boo
     return answer;
 }
 
-Money dayOf(const QVariant &stay, bool half) { return value(stay, "realRate").toDouble() / (half ? 2 : 1); }
+Money dayOf(const QVariant &stay, bool half) { return value(stay, "price").toDouble() / (half ? 2 : 1); }
 
 QStringList chargedRooms(const QVariantMap &request)
 {
@@ -90,8 +90,9 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
     for (const auto &account : chargedRooms(request))
-        for (const auto &stay : call.store.objects("select m.rmno, m.real_rate, g.name from master_base m join "
-                                                   "master_guest g on g.id = m.id where m.id = ? and m.sta = 'I'",
+        for (const auto &stay : call.store.objects("select m.rmno, t.price, g.name from master_base m join tonight "
+                                                   "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
+                                                   "and m.sta = 'I'",
                                                    {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
@@ -138,7 +139,9 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
         call.store.objects("select * from code_transaction where code = ?", {half ? "1010" : "1000"}).value(0);
     for (const auto &account : accounts) {
         const auto stay =
-            call.store.objects("select * from master_base where id = ? and sta = 'I'", {account}).value(0);
+            call.store
+                .objects("select * from master_base join tonight using (id) where id = ? and sta = 'I'", {account})
+                .value(0);
         if (!stay.isValid())
             return call.say("客人不在店", "The guest is not in house");
         post(call, {{"accnt", value(stay, "id")},

@@ -23,7 +23,7 @@ void changeRoom(Call &call, const QVariant &, const QVariant &, double id, const
                    {stay->masterId.toDouble(), change.rmno, change.rmtype, change.upRmtype, change.negoRate.toDouble(),
                     change.realRate.toDouble(), change.reason, call.session->userCode});
     call.store.run("update room_no set room_sta = 'D' where code = ?", {old});
-    priceNights(call, id, true);
+    priceNights(call, id);
 }
 
 // Both rooms, and those that were linked with either, are one party.
@@ -48,7 +48,7 @@ void changeClass(Call &call, const QVariant &, const QVariant &, const FMasterDt
 {
     demandRoom(call, stay.masterBase);
     const auto id = keep(call, stay);
-    priceNights(call, id, true);
+    priceNights(call, id);
 }
 
 template <class T>
@@ -107,14 +107,22 @@ Methods guestServiceMethods()
         {"fMasterFacadeService.updateNormalToDayUse", changeClass},
         {"fMasterFacadeService.exchangeNightsPoint",
          [](Call &call, const QVariant &, const QVariant &, double stay) {
-             priceNights(call, stay, false);
-             const auto nights = call.store.cell(
-                 "select total(nego_rate) from rsv_rate where master_id = ? and type = 'RMFEE'", {stay});
+             // Each night once, and none that is over.
+             const QString open =
+                 "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
+                 "'R') and n.rsv_src_id = m.id and n.night >= date(b.biz_date) and n.price > 0";
+             const auto nights = call.store.cell("select total(n.price) " + open, {stay});
+             if (nights.toDouble() <= 0)
+                 throw Refusal{call.say("没有可用积分支付的房晚", "There is no night left to pay with points")};
              const auto card = call.store.cell(
                  "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
                  {stay});
              payFromCard(call, {{"taCode", "9410"}, {"cardId", card}, {"pay", nights}});
-             call.store.run("update rsv_rate set real_rate = '0' where master_id = ? and type = 'RMFEE'", {stay});
+             call.store.run(
+                 "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
+                 "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, 'RMFEE_FIX', '0' " +
+                     open,
+                 {stay});
          }},
         {"fMasterFacadeService.inGroup",
          [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {

@@ -106,14 +106,14 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
     QMap<QString, QVariantMap> days;
     const auto rows = call.store.rows(
         QStringLiteral(
-            "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, sum(distinct t.quantity) - "
-            "(select coalesce(sum(m.rmnum), 0) from master_base m where m.sta in ('I', 'R') and (%1 <> t.code or "
-            "m.rmtype = t.code) and date(m.arr) <= date(d.date) and date(m.dep) > date(d.date)) as rooms from "
-            "code_ratecode_detail d join room_type t on t.code = d.rmtype where d.rate1 > 0 and d.date between "
-            "datetime(date(?1)) and ?2 and ?3 = ?3 group by d.date, series union all select date(date), ?4, "
-            "round(avg(rate1), 2), null from code_ratecode_detail where not ?5 and code = 'RACK' and date between "
-            "datetime(date(?1)) and ?2 group by date")
-            .arg(byRoomType ? "t.code" : "?3"),
+            "with free as (select day, %2 as series, sum(free) as rooms from free_room where day between date(?1) and "
+            "?2 group by 1, 2) "
+            "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, max(f.rooms) as rooms from "
+            "code_ratecode_detail d join room_type t on t.code = d.rmtype left join free f on f.day = date(d.date) and "
+            "f.series = %1 where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 and ?3 = ?3 group by d.date, "
+            "%1 union all select date(date), ?4, round(avg(rate1), 2), null from code_ratecode_detail where not ?5 and "
+            "code = 'RACK' and date between datetime(date(?1)) and ?2 group by date")
+            .arg(QLatin1String(byRoomType ? "t.code" : "?3"), QLatin1String(byRoomType ? "rmtype" : "?3")),
         {begin, end, call.say("综合均价", "All rates"), call.say("门市价", "Rack rate"), byRoomType});
     for (const auto &row : rows) {
         const auto series = value(row, "series").toString();

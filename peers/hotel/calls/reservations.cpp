@@ -4,18 +4,6 @@
 
 namespace {
 
-// Each night of a block at the price of its rate code, or as agreed.
-void priceBlock(Call &call, const RsvSrc &block)
-{
-    call.store.run("delete from rsv_rate where rsv_src_id = ?", {block.id.toDouble()});
-    call.store.run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rsv_date, ratecode, nego_rate, real_rate) "
-                   "select b.accnt, b.id, b.rmtype, d.date, b.ratecode, printf('%.14g', d.rate1), printf('%.14g', "
-                   "iif(b.real_rate = b.nego_rate, d.rate1, b.real_rate)) from rsv_src b join code_ratecode_detail d "
-                   "on d.code = b.ratecode and d.date >= date(b.rsv_arr_date) and d.date < date(b.rsv_dep_date) and "
-                   "d.rmtype = coalesce(nullif(b.up_rmtype, ''), b.rmtype) where b.id = ?",
-                   {block.id.toDouble()});
-}
-
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
     const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
@@ -26,10 +14,7 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
         const auto before = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
         call.store.save(block);
-        if (!before || before->rmtype != block.rmtype || before->ratecode != block.ratecode ||
-            before->realRate != block.realRate || before->rsvArrDate.date() != block.rsvArrDate.date() ||
-            before->rsvDepDate.date() != block.rsvDepDate.date())
-            priceBlock(call, block);
+        priceNights(call, block.id.toDouble());
         const bool isSold = !isSoldAnew && before && before->rmtype == block.rmtype &&
                             before->ratecode == block.ratecode && before->rmnum >= block.rmnum;
         demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
@@ -68,23 +53,34 @@ double lineOf(Call &call, const ResrvListDto &row)
     line.rsvSrcList.clear();
     auto &base = line.masterBase;
     base.rsvId = block->accnt;
+    if (base.rsvClass == StayClass::GROUP) {
+        base.rsvClass = StayClass::ORDINARY;
+        base.grpAccnt = block->accnt;
+    }
     base.id = base.masterId = line.masterGuest.id = line.masterStalog.id = line.masterSub.id = 0;
     base.masterRsvSrcId = block->id;
     base.rmnum = 1;
     base.rmno = "";
     base.rmtype = block->rmtype;
+    base.upRmtype = block->upRmtype;
     base.arr = block->rsvArrDate;
     base.dep = block->rsvDepDate;
     base.ratecode = block->ratecode;
+    base.ratecodeCategory = block->ratecodeCategory;
     base.rackRate = block->rackRate;
     base.negoRate = block->negoRate;
     base.realRate = block->realRate;
+    base.dscReason = block->dscReason;
     base.packages = block->packages;
     base.charge = base.pay = 0;
     if (!row.name.isEmpty())
         line.masterGuest.name = row.name;
     const auto id = keep(call, line);
-    priceNights(call, id, true);
+    call.store.run(
+        "insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) select ?1, "
+        "?1, rsv_date, ratecode, nego_rate, real_rate from rsv_rate where rsv_src_id = ?2 and type = 'RMFEE'",
+        {id, block->id.toDouble()});
+    priceNights(call, id);
     call.store.run("update rsv_src set rmnum = rmnum - 1 where id = ?", {block->id.toDouble()});
     return id;
 }
@@ -159,13 +155,17 @@ QVariantList roomsOf(Call &call, const QVariant &, const QVariant &, double id)
         {id});
 }
 
-// The rooms of some blocks.
+// The rooms of some blocks; one with a number or a name stands for itself.
 QVariantList roomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
-    for (const auto &row : call.store.rows("select distinct accnt from rsv_src where id in (" + blocks.join(',') + ')'))
-        for (const auto &room : roomsOf(call, {}, {}, value(row, "accnt").toDouble()))
-            if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()))
+    for (const auto &row :
+         call.store.rows(QStringLiteral("select accnt as id from rsv_src where id in (%1) union select rsv_id from "
+                                        "master_base where id in (%1) and rsv_id > 0")
+                             .arg(blocks.join(','))))
+        for (const auto &room : roomsOf(call, {}, {}, value(row, "id").toDouble()))
+            if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()) ||
+                blocks.contains(Num(value(room, "id").toDouble()).toString()))
                 rooms << room;
     return rooms;
 }
@@ -240,7 +240,13 @@ Methods reservationMethods()
         {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",
-         change("update master_base set sta = 'X' where (id = ?3 or rsv_id = ?3) and sta = 'R'")},
+         [](Call &call, const QVariant &, const QVariant &, double id) {
+             if (call.store.cell("select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = 'I'", {id})
+                     .toBool())
+                 throw Refusal{call.say("已有客人入住，请取消其余房间",
+                                        "Guests of this reservation are in the house. Cancel the other rooms")};
+             call.store.run("update master_base set sta = 'X' where (id = ?1 or rsv_id = ?1) and sta = 'R'", {id});
+         }},
         {"fMasterFacadeService.recoverResrv",
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
              for (const auto &row : call.store.rows("select id from master_base where id = ?1 or rsv_id = ?1", {id}))

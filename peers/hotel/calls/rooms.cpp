@@ -17,7 +17,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     const auto count = [&](const char *condition) {
         return call.store
             .rows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
-                  "coalesce(sum(rmnum * real_rate), 0) as money from master_base where " +
+                  "coalesce(sum(rmnum * real_rate), 0) as money from sold_room where " +
                       QLatin1String(condition),
                   {day})
             .value(0);
@@ -31,8 +31,8 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
         {"维修房", "Out of Order", "1", rooms("room_sta = 'O'")},
         {"锁房", "Out of Service", "1", rooms("room_sta = 'S'")},
         {"预抵", "Arrivals", "2", count("sta = 'R' and date(arr) = ?1")},
-        {"预离", "Departures", "2", count("sta in ('I', 'R') and date(dep) = ?1")},
-        {"过夜", "Staying Overnight", "2", count("sta in ('I', 'R') and date(arr) <= ?1 and date(dep) > ?1")},
+        {"预离", "Departures", "2", count("date(dep) = ?1")},
+        {"过夜", "Staying Overnight", "2", count("date(arr) <= ?1 and date(dep) > ?1")},
     };
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)
@@ -49,29 +49,20 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
-    return call.store.objects(
-        "with recursive night(day) as (select date(?1) union all select date(day, '+1 day') from night where day < "
-        "date(?2, '-1 day')) select * from (select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, "
-        "t.quantity - (select coalesce(sum(rmnum), 0) from master_base m where m.rmtype = t.code and m.sta in ('I', "
-        "'R') and date(m.arr) < date(?2) and date(m.dep) > date(?1)) - (select count(*) from room_no r where "
-        "r.rmtype = t.code and r.room_sta in ('O', 'S')) + (select min(coalesce(l.overbook_num, t.over_quan)) from "
-        "night left join rsv_limit l on l.rmtype = t.code and l.occ_date = night.day) as sellable from room_type t "
-        "where is_halt = 'F') where sellable > 0",
-        {arrival, departure});
+    return call.store.objects("select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, min(f.sellable) as "
+                              "sellable from room_type t join free_room f on f.rmtype = t.code where f.day >= date(?1) "
+                              "and f.day < date(?2) group by t.code having min(f.sellable) > 0 order by t.id",
+                              {arrival, departure});
 }
 
 // The next days of each room type. What may be sold beyond the rooms isn't counted where the least is asked for.
 QVariantList findRoomUseOcc(Call &call, const QVariant &query)
 {
     return call.store.objects(
-        "with recursive d(day, n) as (select date(?1), 1 union all select date(day, '+1 day'), n + 1 from d where n < "
-        "14), use as (select t.code as rmtype, t.descript, t.descript_en, d.day as date, (select count(*) from room_no "
-        "r where r.rmtype = t.code) as total, (select coalesce(sum(rmnum), 0) from master_base m where m.rmtype = "
-        "t.code and m.sta in ('I', 'R') and date(m.arr) <= d.day and date(m.dep) > d.day) as sold, (select count(*) "
-        "from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) as blocked, coalesce((select "
-        "overbook_num from rsv_limit l where l.rmtype = t.code and l.occ_date = d.day), t.over_quan) as over from "
-        "room_type t, d where t.is_halt = 'F') select *, total - sold - blocked + iif(?2 = 'T', 0, over) as free from "
-        "use order by rmtype, date",
+        "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
+        "f.free, f.sellable) as free from free_room f join room_type t on t.code = f.rmtype where f.day >= date(?1) "
+        "and "
+        "f.day < date(?1, '+14 days') order by f.rmtype, f.day",
         {value(query, "startDate"), value(query, "isMinSal")});
 }
 

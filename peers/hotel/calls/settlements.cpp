@@ -55,11 +55,19 @@ Account opposite(Account line)
     return line;
 }
 
+// Who has a room by the hour pays for the hours until now.
+void chargeHours(Call &call, const QString &accounts)
+{
+    chargeDue(call, "d.ta_code = '1030' and d.accnt in (" + accounts + ')');
+}
+
 QString getChargeAndPay(Call &call, const AccountDto &asked)
 {
+    const auto request = FolioRequest::of(asked);
+    if (request.lines.isEmpty())
+        chargeHours(call, everybodyIn(call, request.accounts));
     return call.store
-        .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
-              concerned(call, FolioRequest::of(asked)))
+        .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " + concerned(call, request))
         .toString();
 }
 
@@ -143,12 +151,14 @@ double anticipatedCheckOut(Call &call, const AccountDto &asked)
 void suspend(Call &call, const AccountDto &asked)
 {
     const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
+    chargeHours(call, accounts);
     leave(call, accounts, "S", 0);
 }
 
 QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
 {
     const auto accounts = everybodyIn(call, {stay});
+    chargeHours(call, accounts);
     return {{"accounts", accounts},
             {"balance", call.store.cell("select round(total(charge) - total(pay), 2) from account where "
                                         "coalesce(close_flag, '') = '' and accnt in (" +

@@ -94,39 +94,77 @@ void moveIn(Call &call, double id)
     call.store.run("update master_base set sta = 'I', arr = now() where master_id = ? and sta = 'R'", {id});
 }
 
+void markNoShow(Call &call, double id)
+{
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
+    const bool goesOn =
+        call.store
+            .cell("select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
+                  "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
+                  "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+                  {id})
+            .toBool();
+    if (goesOn)
+        run("update rsv_src set rmnum = 0 where accnt = ?1 and date(rsv_arr_date) <= (select date(biz_date) from "
+            "business_day)");
+    const auto missing = "sta = 'R' and (id = ?1 or rsv_id = ?1) and (id <> ?1 or not ?2) and date(arr) <= (select "
+                         "date(biz_date) from business_day)";
+    call.store.run(QStringLiteral("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from "
+                                  "master_base where %1)")
+                       .arg(missing),
+                   {id, goesOn});
+    call.store.run(QStringLiteral("update master_base set sta = 'N' where %1").arg(missing), {id, goesOn});
+}
+
 void markHandled(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
         call.store.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
-void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed)
+void priceNights(Call &call, double id, const QList<RsvRate> &agreed)
 {
-    call.store.run("delete from rsv_rate where master_id = ? and type <> 'RMFEE'", {id});
-    call.store.run(
-        "delete from rsv_rate where master_id = ?1 and exists (select 1 from master_base m, business_day where "
-        "m.id = ?1 and (rsv_date < date(m.arr) or rsv_date >= date(m.dep) or (?2 and rsv_date >= "
-        "business_day.biz_date)))",
-        {id, anew});
-    call.store.run(
-        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate) "
-        "select m.id, m.id, m.rmtype, m.rmno, d.date, m.ratecode, printf('%.14g', d.rate1), "
-        "printf('%.14g', iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate)) from master_base m "
-        "join code_ratecode_detail d on d.code = m.ratecode and d.date >= date(m.arr) and d.date < date(m.dep) "
-        "and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype) where m.id = ?1 "
-        "and not exists (select 1 from rsv_rate where master_id = ?1 and rsv_date = d.date)",
-        {id});
+    // Who changes the rate code or the price changes it for all nights to come.
+    const bool isKnown = call.store
+                             .cell("select 1 from next_night n join priced p on p.id = n.rsv_src_id where p.id = ? and "
+                                   "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+                                   {id})
+                             .toBool();
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id, isKnown}); };
+    run("delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
+        ">= (select biz_date from business_day)) or not exists (select 1 from priced where id = ?1 and date(rsv_date) "
+        ">= arr and date(rsv_date) < dep))");
+    // One more costs what the rate code says if the last one did, or the first one as it is reserved now.
+    run("with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
+        "and type = 'RMFEE' order by rsv_date desc limit 1), wanted as (select p.*, coalesce(l.usual, f.rate1) as "
+        "usual, coalesce(l.paid, p.real_rate) as paid from priced p join business_day b left join last l left join "
+        "code_ratecode_detail f on f.code = p.ratecode and f.rmtype = p.paid_rmtype and f.date = datetime(max(p.arr, "
+        "date(b.biz_date))) where p.id = ?1) insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, "
+        "real_rate) select w.master_id, w.id, d.date, printf('%.14g', d.rate1), printf('%.14g', iif(abs(w.usual - "
+        "w.paid) < 0.005, d.rate1, w.paid)) from wanted w join code_ratecode_detail d on d.code = w.ratecode and "
+        "d.rmtype = w.paid_rmtype and d.date >= w.arr and d.date < w.dep where not exists (select 1 from rsv_rate "
+        "where rsv_src_id = ?1 and type = 'RMFEE' and rsv_date = d.date)");
     for (const auto &night : agreed)
-        call.store.run("update rsv_rate set real_rate = ? where master_id = ? and date(rsv_date) = date(?)",
+        call.store.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
                        {night.realRate, id, night.rsvDate});
-    call.store.run("update master_base set rsv_src_id = id where id = ?", {id});
+    run("update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced where id = ?1) "
+        "where "
+        "rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
+    run("update master_base set rsv_src_id = id where id = ?1");
     // Who stays longer pays less for each night.
-    call.store.run(
-        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, "
-        "type, value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, "
-        "r.nego_rate, r.real_rate, 'RMFEE_AD', '20' from rsv_rate r join master_base m on m.id = "
-        "r.master_id where m.id = ? and m.mktact_code = 'LONGER'",
-        {id});
+    run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
+        "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
+        "'RMFEE_AD', '20' from rsv_rate r join priced p on p.id = r.rsv_src_id where p.id = ?1 and p.mktact_code = "
+        "'LONGER' and r.type = 'RMFEE'");
+    showPrices(call.store);
+}
+
+void showPrices(Store &store)
+{
+    for (const auto *what : {"master_base", "rsv_src"})
+        store.run(QStringLiteral("update %1 set nego_rate = n.nego_rate, real_rate = n.real_rate from next_night "
+                                 "n where n.rsv_src_id = %1.id")
+                      .arg(QLatin1String(what)));
 }
 
 namespace {
@@ -134,12 +172,12 @@ namespace {
 // The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen.
 constexpr const char *lists[] = {
     "",
-    "date(arr) in (date(day), date(biz_date)) and sta = 'R'",
+    "date(arr) in (date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
     "date(arr) = date(day) and sta = 'I'",
     "date(dep) = date(day) and sta in ('O', 'S')",
-    "date(arr) in (date(day), date(biz_date)) and sta = 'R'",
-    "date(arr) = date(day, '+1 day') and sta = 'R'",
+    "date(arr) in (date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
+    "date(arr) = date(day, '+1 day') and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
     "sta = 'I'",
     "sta = 'S'",
@@ -272,7 +310,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     const auto id = keep(call, stay);
     call.store.run("update master_base set serial = ? where id = ?", {stay.serialVersionUID.toDouble(), id});
     demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep);
-    priceNights(call, id, true);
+    priceNights(call, id);
     return stayOf(call.store, id);
 }
 
@@ -335,10 +373,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
         call.store.run("update room_no set room_sta = 'D' where code = ?", {before->rmno});
     }
     const auto id = keep(call, stay);
-    priceNights(call, id,
-                before->ratecode != base.ratecode || before->realRate != base.realRate ||
-                    before->rmtype != base.rmtype || before->upRmtype != base.upRmtype,
-                stay.stayRsvRate);
+    priceNights(call, id, stay.stayRsvRate);
     const bool isSold = before->rmtype == base.rmtype && before->ratecode == base.ratecode &&
                         before->channel == base.channel && before->mktactCode == base.mktactCode;
     demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep,
@@ -459,6 +494,7 @@ Methods stayMethods()
              for (const auto &night : nights)
                  call.store.run("update rsv_rate set real_rate = ? where id = ?",
                                 {value(night, "realRate"), value(night, "id")});
+             showPrices(call.store);
          }},
         {"superSystemFacadeService.findSearchCondition", findSearchCondition},
     };

@@ -30,8 +30,7 @@ select f.code || printf('%02d', n), f.code || printf('%02d', n), iif(n > 6, 'B',
 from room_floor f, door order by f.code, n;
 update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code);
 
--- A rate code takes its share of the room type's rate; a tenth more for two nights a week. Tonight costs
--- the same on every weekday.
+-- A rate code takes its share of the room type's rate; a tenth more for Friday and Saturday night.
 create table code_ratecode(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, category text,
     descript text, descript_en text, parent_code text default '', src text default '', market text default '',
     cms_code text default '', packages text default '', date_begin text, date_end text, share numeric,
@@ -56,9 +55,9 @@ create view code_ratecode_detail as
 with recursive day(date) as (select datetime(biz_date, '-60 days') from business_day union all
     select datetime(date, '+1 day') from day where date < (select datetime(biz_date, '+400 days') from business_day))
 select c.hotel_group_id, c.hotel_id, c.code, c.category, t.code as rmtype, day.date,
-    coalesce(p.rate1, round(t.rate * c.share * iif((julianday(day.date) - julianday(b.biz_date) + 70) % 7 in (1, 2), 1.1, 1))) as rate1,
+    coalesce(p.rate1, round(t.rate * c.share * iif(find_in_set(strftime('%w', day.date), '5,6'), 1.1, 1))) as rate1,
     iif(p.rate1 is null, '', '0x2B69D2') as rate_color, c.market, c.src, c.packages
-from code_ratecode c, room_type t, business_day b, day left join set_price p on p.code = c.code and p.rmtype = t.code and p.date = day.date
+from code_ratecode c, room_type t, day left join set_price p on p.code = c.code and p.rmtype = t.code and p.date = day.date
 where p.rate1 is not null or c.share is not null;
 
 -- Hour rooms: four hours for the rate code's share of the price, then a fifth of it for each hour more.

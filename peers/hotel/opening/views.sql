@@ -3,19 +3,21 @@
 drop view if exists today;
 create view today as select strftime('%Y-%m-%d 00:00:00', 'now', 'localtime') as day, biz_date from business_day;
 
--- A line of the front-desk lists.
+-- A line of the front-desk lists. A reservation stands there for its rooms that have neither number nor name yet, from the day on
+-- when the next of them comes; a group also without any.
 drop view if exists front_desk;
 create view front_desk as
-select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, (select min(id) from rsv_src where accnt = m.id and rmnum > 0), m.rsv_src_id)
+select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
     as rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
-    m.arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, (select sum(rmnum) from rsv_src where accnt = m.id), m.rmnum) as rmnum, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
+    coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
     company_name, m.is_secret, (select count(*) from master_base l where l.link_id > 0 and l.link_id = m.link_id) as link_count
 from master_base m left join master_guest g on g.id = m.id
     left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id)
--- Rooms that have a number or a name stand there by themselves.
-where m.rsv_id <> m.id or m.sta <> 'R' or exists (select 1 from rsv_src where accnt = m.id and rmnum > 0);
+    left join (select accnt, min(id) as id, sum(rmnum) as rmnum, min(rsv_arr_date) as arr from rsv_src where rmnum > 0 group by accnt) r
+    on r.accnt = m.id and m.rsv_id = m.id
+where m.rsv_id <> m.id or m.sta <> 'R' or r.id > 0 or m.rsv_class = 'G';
 
 -- Each room with its state, who is in it, and its place among the five states of the charts: out of order, occupied dirty,
 -- occupied clean, vacant dirty, vacant clean.
@@ -31,10 +33,64 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
 -- What takes a room away from whoever comes next: the rooms of blocks, and stays.
 drop view if exists sold_room;
 create view sold_room as
-select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, b.ratecode, m.channel, m.mktact_code
+select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, m.sta, b.adult, b.real_rate, b.ratecode, m.channel, m.mktact_code
 from rsv_src b join master_base m on m.id = b.accnt where m.sta = 'R' and b.rmnum > 0 union all
-select rmtype, 1, arr, dep, ratecode, channel, mktact_code from master_base where sta in ('I', 'R') and master_id = id and
-    coalesce(rsv_id, 0) <> id and rsv_class in ('F', 'L');
+select rmtype, 1, arr, dep, sta, adult, real_rate, ratecode, channel, mktact_code from master_base
+where sta in ('I', 'R') and master_id = id and coalesce(rsv_id, 0) <> id and rsv_class <> 'H';
+-- How many rooms of a type can still be sold for a night, and how many beyond them.
+drop view if exists free_room;
+create view free_room as
+with recursive night(day) as (select date(biz_date, '-7 days') from business_day union all
+    select date(day, '+1 day') from night where day < (select date(biz_date, '+400 days') from business_day))
+select *, total - blocked - sold as free, total - blocked - sold + over as sellable
+from (select t.code as rmtype, n.day, (select count(*) from room_no r where r.rmtype = t.code) as total,
+        (select count(*) from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) as blocked,
+        (select coalesce(sum(rmnum), 0) from sold_room s where s.rmtype = t.code and date(s.arr) <= n.day and date(s.dep) > n.day)
+        as sold, coalesce(l.overbook_num, t.over_quan, 0) as over
+    from room_type t join night n left join rsv_limit l on l.rmtype = t.code and l.occ_date = n.day where t.is_halt = 'F');
+
+-- What nights are priced for: a room that is taken or reserved by itself, or the rooms of a block.
+drop view if exists priced;
+create view priced as
+select id, id as master_id, rmtype, coalesce(nullif(up_rmtype, ''), rmtype) as paid_rmtype, rmno, ratecode, real_rate, mktact_code,
+    date(arr) as arr, date(dep) as dep from master_base where coalesce(rsv_id, 0) <> id union all
+select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
+    date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
+-- The night that comes next, or the last one; its price is the one that stands on the stay or block.
+drop view if exists next_night;
+create view next_night as select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
+    min(iif(rsv_date >= biz_date, 0, 1e9) + abs(julianday(rsv_date) - julianday(biz_date)))
+from rsv_rate, business_day where type = 'RMFEE' group by 1;
+-- What a night costs in the end: less what an activity takes off, and nothing when points have paid it.
+drop view if exists night_price;
+create view night_price as
+select rsv_src_id, date(rsv_date) as night, round(iif(max(type = 'RMFEE_FIX'), total(iif(type = 'RMFEE_FIX', value, 0)),
+    total(case type when 'RMFEE' then real_rate when 'RMFEE_AD' then -value end)), 2) as price from rsv_rate group by 1, 2;
+drop view if exists tonight;
+create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
+from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
+
+-- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already.
+drop view if exists sleeper;
+create view sleeper as
+select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
+    date(m.dep) > date(b.biz_date) and m.arr < datetime(b.biz_date, '+36 hours');
+-- What the hotel charges by itself and hasn't charged yet: the night, and the hours of who has the room by the hour. A quarter of
+-- an hour more costs nothing.
+drop view if exists due_charge;
+create view due_charge as
+select m.id as accnt, '1000' as ta_code, 1 as quantity, t.price as charge from sleeper m join tonight t on t.id = m.id, business_day b
+where not exists (select 1 from account a join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = '1000' and
+    a.create_user = 'AUDIT' and a.biz_date = b.biz_date) union all
+select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
+    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour))
+from (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
+    from (select m.id, m.arr, iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
+            cast(coalesce(d.base_hour, 1) as integer) as base_hour, cast(coalesce(d.unit_hour, 1) as integer) as unit_hour,
+            (select cast(total(quantity) as integer) from account a where a.accnt = m.id and a.ta_code = '1030' and a.create_user = 'AUDIT') as known
+        from master_base m left join day_use d on d.code = m.ratecode and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype)
+        where m.rsv_class = 'D' and m.master_id = m.id and m.sta in ('I', 'S', 'O')))
+where hours > known;
 
 -- What a room type costs by the hour.
 drop view if exists day_use;
@@ -173,7 +229,7 @@ from master_base m join master_guest g on g.id = m.id where m.sta in ('I', 'O', 
 drop view if exists guest_production;
 create view guest_production as
 select g.profile_id as guest_id, count(*) as times_in from master_guest g join master_base m on m.id = g.id
-where g.profile_id > 0 and m.sta in ('I', 'O', 'S') group by g.profile_id;
+where g.profile_id > 0 and m.sta in ('I', 'O', 'S') and coalesce(m.rsv_id, 0) <> m.id group by g.profile_id;
 
 -- Who checks in is known from then on, by the number of the document.
 drop trigger if exists known_since;
@@ -187,3 +243,13 @@ create trigger known_since after insert on master_guest when new.id_no <> '' and
     and not exists (select 1 from guest_link_base where id = b.id);
     update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id;
 end;
+
+-- What doesn't add up in the books, in words. There is nothing after any call.
+drop view if exists wrong_sum;
+create view wrong_sum as
+select 'Stay ' || m.id || ' owes ' || (m.charge - m.pay) || ', its lines come to ' || (total(a.charge) - total(a.pay)) as what
+from master_base m left join account a on a.accnt = m.id group by m.id
+having abs(m.charge - total(a.charge)) > 0.004 or abs(m.pay - total(a.pay)) > 0.004 union all
+select 'All owe ' || owed || ', what was posted less what was paid is ' || posted from
+    (select total(charge - pay) as owed from master_base), (select total(charge - pay) as posted from account)
+where abs(owed - posted) > 0.004;

@@ -137,17 +137,16 @@ void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const
 {
     if (sold.from <= arr.date() && dep.date() <= sold.to)
         return;
+    if (const auto full = call.store.cell(
+            "select min(day) from free_room where rmtype = ? and day >= date(?) and day < "
+            "date(?) and not (day >= ? and day < ?) and sellable < 0",
+            {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
+        !full.isNull())
+        throw Refusal{rmtype + call.say(" 已售完：", " is full on ") + full.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (sold.has(night))
             continue;
         const auto day = night.toString(Qt::ISODate);
-        const auto sellable = call.store.cell(
-            "select t.quantity - (select count(*) from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) "
-            "+ "
-            "l.overbook_num from room_type t join rsv_limit l on l.rmtype = t.code where t.code = ? and l.occ_date = ?",
-            {rmtype, day});
-        if (sellable.isValid() && soldRooms(call, night, rmtype) > sellable.toInt())
-            throw Refusal{rmtype + call.say(" 已售完：", " is full on ") + day};
         if (stay.channel.isEmpty())
             continue;
         for (const auto &line : allotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))

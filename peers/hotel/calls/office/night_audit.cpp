@@ -1,4 +1,4 @@
-#include "practice_hotel.h"
+#include "stays.h"
 
 #include "hotel/audit/audit.h"
 #include "hotel/folio/bursar.h"
@@ -6,25 +6,18 @@
 
 namespace {
 
-// The price of this night, as it was agreed for it.
-#define TONIGHT                                                                                                        \
-    "coalesce((select real_rate + 0 from rsv_rate r where r.master_id = m.id and r.type = 'RMFEE' and "                \
-    "date(r.rsv_date) = date(b.biz_date)), m.real_rate)"
-// Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already.
-#define SLEEPS                                                                                                         \
-    "master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class <> 'H' and "               \
-    "date(m.dep) > date(b.biz_date) and m.arr < datetime(b.biz_date, '+36 hours')"
-
 // What each step has to settle.
 const QHash<QString, QString> &unsettled()
 {
     static const QHash<QString, QString> table{
         {"arrivals",
-         "front_desk f, business_day b where f.sta = 'R' and date(f.arr) <= date(b.biz_date) order by f.arr"},
+         "front_desk f, business_day b where f.sta = 'R' and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) order by "
+         "f.arr"},
         {"departures", "front_desk f, business_day b where f.sta = 'I' and date(f.dep) <= date(b.biz_date) order by "
                        "f.rmno"},
-        {"prices", "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select m.id from " SLEEPS
-                   " and " TONIGHT " <= 0) order by f.rmno"},
+        {"prices",
+         "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select id from sleeper where real_rate "
+         "<= 0) order by f.rmno"},
         {"shifts", "open_cashier"},
         {"adjustments", "code_ratecode_detail_adjust where is_audit = 'F'"},
     };
@@ -51,29 +44,36 @@ QList<AuditStep> steps(Call &call)
     return steps;
 }
 
-// What a process of the night does.
-const QHash<QString, QStringList> &work()
+void noShows(Call &call)
 {
-    static const QHash<QString, QStringList> table{
-        {"noShows",
-         {"update accredit set tag = 'X' where tag = 'R' and accnt in (select m.id from master_base m, business_day b "
-          "where m.sta = 'R' and date(m.arr) <= date(b.biz_date))",
-          "update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) from "
-          "business_day)"}},
-        {"roomCharges",
-         {"insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
-          "charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), t.code, t.descript, "
-          "t.descript_en, t.arrange_code, " TONIGHT ", 'AUDIT', now() from code_transaction t, " SLEEPS
-          " and t.code = '1000' and " TONIGHT " > 0"}},
+    for (const auto &stay :
+         call.store.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
+                         "date(b.biz_date) order by id"))
+        markNoShow(call, value(stay, "id").toDouble());
+    // A reservation is over when everybody has left.
+    call.store.run(
+        "update master_base set sta = iif(charge = pay, 'O', 'S') where rsv_id = id and sta = 'R' and date(dep) "
+        "<= (select date(biz_date) from business_day) and not exists (select 1 from rsv_src where accnt = "
+        "master_base.id and rmnum > 0) and not exists (select 1 from master_base m where m.rsv_id = "
+        "master_base.id and m.id <> m.rsv_id and m.sta in ('I', 'R'))");
+}
+
+// What a process of the night does.
+const QHash<QString, Method> &work()
+{
+    static const QHash<QString, Method> table{
+        {"noShows", noShows},
+        {"roomCharges", [](Call &call) { chargeDue(call); }},
         {"fixedCharges",
-         {"insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
-          "quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), t.code, t.descript, "
-          "t.descript_en, t.arrange_code, c.quantity, c.amount * c.quantity, 'AUDIT', now() from fixed_charge c join "
-          "code_transaction t on t.code = c.ta_code join master_base m on m.id = c.accnt, business_day b where m.sta = "
-          "'I' and date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime)"}},
-        {"shifts", {"delete from open_cashier"}},
+         change("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
+                "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), "
+                "t.code, t.descript, t.descript_en, t.arrange_code, c.quantity, c.amount * c.quantity, 'AUDIT', now() "
+                "from fixed_charge c join code_transaction t on t.code = c.ta_code join master_base m on m.id = "
+                "c.accnt, business_day b where m.sta = 'I' and date(b.biz_date) between date(c.begin_datetime) and "
+                "date(c.end_datetime)")},
+        {"shifts", change("delete from open_cashier")},
         {"rooms",
-         {"update room_no set room_sta = 'D' where room_sta = 'R' and code in (select m.rmno from " SLEEPS ")"}},
+         change("update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from sleeper)")},
     };
     return table;
 }
@@ -119,8 +119,8 @@ AuditProcess closeDay(Call &call, double id)
             if (step.isMustZero == "T" && step.countNum > 0)
                 throw Refusal{call.say("尚未处理：%1", "Not settled yet: %1")
                                   .arg(call.say(qPrintable(step.descript), qPrintable(step.descriptEn)))};
-    for (const auto &statement : work()[process.execMethodName])
-        call.store.run(statement);
+    if (const auto step = work().constFind(process.execMethodName); step != work().constEnd())
+        (*step)(call);
     return finished(call, process, start);
 }
 
@@ -163,7 +163,9 @@ QDateTime openNextDay(Call &call)
     if (!isUnderway(call) ||
         call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
         throw Refusal{call.say("夜审尚未完成", "The day isn't closed yet")};
+    chargeDue(call); // who has come since the others were charged
     call.store.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
+    showPrices(call.store);
     call.store.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
     call.store.run("delete from audit_run");
     return call.hotel.businessDate();
@@ -215,10 +217,8 @@ QList<BizMonth> monthsOf(Call &, const QVariant &, const QVariant &, int year)
 
 void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantList &stays)
 {
-    for (const auto &id : stays) {
-        call.store.run("update accredit set tag = 'X' where accnt = ? and tag = 'R'", {id});
-        call.store.run("update master_base set sta = 'N' where (id = ?1 or rsv_id = ?1) and sta = 'R'", {id});
-    }
+    for (const auto &id : stays)
+        markNoShow(call, id.toDouble());
 }
 
 // Somebody else may have decided meanwhile.
@@ -262,6 +262,17 @@ void deleteItem(Call &call, const QString &id)
 }
 
 } // namespace
+
+void chargeDue(Call &call, const QString &charges)
+{
+    call.store.run(
+        "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
+        "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), "
+        "t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, 'AUDIT', now() from "
+        "due_charge d join master_base m on m.id = d.accnt join code_transaction t on t.code = d.ta_code, "
+        "business_day b where d.charge > 0 and " +
+        charges);
+}
 
 QString unmadeReports(Call &call)
 {

@@ -1,0 +1,197 @@
+#include "open_hotel.h"
+
+#include "hotel/audit/audit.h"
+#include "hotel/audit/audit_service.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/reservation/reservation.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/stay/stay_service.h"
+
+#include <QTemporaryDir>
+
+// What a room costs, from the reservation to the folio.
+class NightsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    QVariant cell(const QString &sql, const QVariantList &values = {}) { return hotel->store.cell(sql, values); }
+    QString pricesOf(const MasterBase &stay)
+    {
+        return cell("select group_concat(real_rate, ' ') from (select * from rsv_rate where rsv_src_id = ? order by "
+                    "rsv_date)",
+                    {stay.rsvSrcId.toDouble()})
+            .toString();
+    }
+    QString charged(const FMasterDto &stay)
+    {
+        return cell(
+                   "select group_concat(ta_code || ' ' || charge, ', ') from account where accnt = ? and create_user = "
+                   "'AUDIT'",
+                   {stay.masterBase.id.toDouble()})
+            .toString();
+    }
+    QString freeRoom(const QString &rmtype)
+    {
+        return cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = ? and code not in "
+                    "(select rmno from master_base where sta = 'R')",
+                    {rmtype})
+            .toString();
+    }
+    FMasterDto somebody(const QString &rmtype, int nights)
+    {
+        FMasterDto stay;
+        auto &base = stay.masterBase;
+        base.sta = StaySta::IN_HOUSE;
+        base.rsvClass = StayClass::ORDINARY;
+        base.rmtype = rmtype;
+        base.rmno = freeRoom(rmtype);
+        base.arr = hotel->businessDate().addSecs(15 * 3600);
+        base.dep = hotel->businessDate().addDays(nights).addSecs(12 * 3600);
+        base.ratecode = "RACK";
+        base.negoRate = base.realRate =
+            cell("select rate1 from code_ratecode_detail, business_day where code = 'RACK' and rmtype = ? and date = "
+                 "biz_date",
+                 {rmtype})
+                .toDouble();
+        stay.masterGuest.name = "Nora Night";
+        return stay;
+    }
+    // Everybody has come or is marked, has left or stays on.
+    void closeDay(const std::function<void()> &meanwhile = {})
+    {
+        hotel->store.runAll(
+            "update master_base set dep = datetime(dep, '+3 days') where sta = 'I' and date(dep) <= "
+            "(select date(biz_date) from business_day); update master_base set sta = 'N' where sta = 'R' "
+            "and date(arr) <= (select date(biz_date) from business_day); delete from open_cashier");
+        for (const auto &process : ask(FAuditFacadeService::findAuditProcessesForAudit, QString("FO1")))
+            ask(FAuditFacadeService::updateAuditProcess, process.id);
+        QCOMPARE(refusal, "");
+        if (meanwhile)
+            meanwhile();
+        ask(FAuditFacadeService::updateBizDate);
+        QCOMPARE(refusal, "");
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        QVERIFY(hotel = openHotel(folder.path()));
+        // There are several nights to close, and the first one is cheap.
+        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
+    }
+
+    // Through all that happens to a reservation.
+    void whatWasAgreedIsPaid()
+    {
+        FMasterDto reservation;
+        auto &base = reservation.masterBase;
+        base.sta = StaySta::RESERVED;
+        base.rsvClass = StayClass::ORDINARY;
+        RsvSrc block;
+        block.rmtype = "SU";
+        block.upRmtype = "SK"; // a better room for the same price
+        block.ratecode = "RACK";
+        block.rmnum = 1;
+        block.negoRate = block.realRate = 388;
+        base.arr = block.rsvArrDate = hotel->businessDate().addSecs(15 * 3600);
+        base.dep = block.rsvDepDate = hotel->businessDate().addDays(3).addSecs(12 * 3600);
+        reservation.rsvSrcList = {block};
+        reservation = ask(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
+        QCOMPARE(refusal, "");
+        base.rsvSrcId = reservation.rsvSrcList[0].id;
+        QCOMPARE(pricesOf(base), "388 427 427");
+
+        auto nights = ask(FMasterFacadeService::listRsvRate, HotelIds(), base.rsvSrcId, QString("SU"), QString("RACK"));
+        QCOMPARE(nights.size(), 3);
+        nights[0].realRate = "310";
+        nights[1].realRate = "320";
+        ask(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
+        reservation = *ask(FMasterFacadeService::findByMasterId, HotelIds(), base.id);
+        QCOMPARE(reservation.rsvSrcList[0].realRate, Money(310));
+        base.dep = reservation.rsvSrcList[0].rsvDepDate = base.dep.addDays(1);
+        base.rsvSrcId = reservation.rsvSrcList[0].id;
+        reservation = ask(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
+        base.rsvSrcId = reservation.rsvSrcList[0].id;
+        QCOMPARE(pricesOf(base), "310 320 427 388");
+
+        ResrvListDto row;
+        row.masterRsvSrcId = reservation.rsvSrcList[0].id.toString();
+        row.rmno = freeRoom("SU");
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(refusal, "");
+        const Num id = cell("select max(id) from master_base").toDouble();
+        ask(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
+        hotel->store.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()}); // days ago
+        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        QCOMPARE(pricesOf(stay.masterBase), "310 320 427 388");
+        stay.masterBase.remark = "late";
+        stay.masterBase.dep = stay.masterBase.dep.addDays(-1);
+        stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(refusal, "");
+        QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
+
+        closeDay();
+        closeDay();
+        stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        QCOMPARE(charged(stay), "1000 310, 1000 320");
+        QCOMPARE(stay.masterBase.realRate, Money(427)); // as the third night will
+        stay.masterBase.realRate = 350;
+        stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
+    }
+
+    void whoComesWhileTheDayIsClosedPays()
+    {
+        FMasterDto stay;
+        closeDay([&] { stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("ST", 1)); });
+        QCOMPARE(charged(stay), "1000 " + stay.masterBase.realRate.toString().section('.', 0, 0));
+        QVERIFY(!cell("select 1 from account where create_user = 'AUDIT' and ta_code = '1000' group by accnt, biz_date "
+                      "having count(*) > 1")
+                     .toBool());
+    }
+
+    // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.
+    void hoursArePaid()
+    {
+        auto guest = somebody("DK", 0);
+        guest.masterBase.rsvClass = StayClass::DAY_USE;
+        guest.masterBase.ratecode = "DAY";
+        guest.masterBase.realRate = guest.masterBase.negoRate = 171;
+        const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto owed = [&](int minutes) {
+            hotel->store.run("update master_base set arr = datetime('now', 'localtime', ?) where id = ?",
+                             {QString::number(-minutes) + " minutes", stay.masterBase.id.toDouble()});
+            return ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto());
+        };
+        QCOMPARE(owed(10), "171.00,0.00");
+        QCOMPARE(owed(250), "171.00,0.00");
+        QCOMPARE(owed(260), "205.00,0.00");
+        QCOMPARE(owed(400), "273.00,0.00");
+        closeDay();
+        QCOMPARE(charged(stay), "1030 171, 1030 34, 1030 68");
+    }
+
+    void aNightIsPaidWithPointsOnce()
+    {
+        const auto member = cell("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
+        auto guest = somebody("ST", 2);
+        guest.masterBase.innerCardId = member.toDouble();
+        const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        QCOMPARE(refusal, "");
+        hotel->store.run("insert into card_point(card_no, produce, apply) values (?, 1000000, 0)", {member});
+        ask(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
+        QCOMPARE(refusal, "");
+        ask(FMasterFacadeService::exchangeNightsPoint, HotelIds(), stay.masterBase.id);
+        QVERIFY(!refusal.isEmpty());
+        closeDay();
+        QCOMPARE(charged(stay), "");
+    }
+};
+
+QTEST_GUILESS_MAIN(NightsTest)
+#include "nights.moc"

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QDate>
+
+// On whatever weekday a test runs, tonight is cheap and the next two nights are dear.
+inline QByteArray weekendFromTomorrow()
+{
+    const int today = QDate::currentDate().dayOfWeek();
+    return QByteArray::number((today + 1) % 7) + ',' + QByteArray::number((today + 2) % 7);
+}
