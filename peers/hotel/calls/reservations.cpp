@@ -190,7 +190,9 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         line.masterGuest = stay.masterGuest;
         return stayOf(call.store, keep(call, line));
     }
-    return stayOf(call.store, keep(call, stay));
+    const auto id = keep(call, stay);
+    priceNights(call, id);
+    return stayOf(call.store, id);
 }
 
 } // namespace
