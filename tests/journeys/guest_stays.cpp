@@ -263,6 +263,7 @@ private Q_SLOTS:
             return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
                 .toString();
         };
+        hotel.run("update master_base set dep = datetime(dep, '+1 day') where id = 10004");
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(find(journey, "204"));
         journey.key("Alt+Q");
@@ -279,7 +280,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(say("okLabel")));
         QVERIFY(journey.shows(say("points_pay_nights")));
         QVERIFY(journey.click(say("yesLabel")));
-        QTRY_COMPARE(cell("group_concat(distinct real_rate)", "rsv_rate where master_id = 10004"), "0");
+        QTRY_COMPARE(cell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
+                     "0.0");
 
         QFile letter(journey.folder.filePath("letter.txt"));
         QVERIFY(letter.open(QFile::WriteOnly));

@@ -107,6 +107,7 @@ Methods guestServiceMethods()
         {"fMasterFacadeService.updateNormalToDayUse", changeClass},
         {"fMasterFacadeService.exchangeNightsPoint",
          [](Call &call, const QVariant &, const QVariant &, double stay) {
+             priceNights(call, stay);
              // Each night once, and none that is over.
              const QString open =
                  "from night_price n, business_day b, master_base m where m.id = ?1 and m.sta in ('I', "
