@@ -63,9 +63,13 @@ PracticeDevices::PracticeDevices(const QString &folder)
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
     static const QStringList known{"works", "fail", "off",   "stall", "halves", "close", "lose",
-                                   "slow",  "done", "wrong", "full",  "empty",  "pin"};
+                                   "slow",  "done", "wrong", "full",  "empty",  "pin",   "says"};
     if (channel == "206" && trouble.startsWith("card")) {
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
+        return true;
+    }
+    if (channel == "301" && trouble.startsWith("card,")) {
+        bankCard = trouble.mid(5);
         return true;
     }
     if (channel == "101" && trouble == "lay") {
@@ -77,7 +81,7 @@ bool PracticeDevices::tell(const QString &channel, const QString &trouble)
     if (trouble == "done")
         for (const auto &answer : busy.take(channel))
             answer();
-    return known.contains(trouble);
+    return known.contains(trouble.section(',', 0, 0));
 }
 
 void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
@@ -107,10 +111,12 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     const auto refuse = [&](const char *why) {
         return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", why} : Fields{"FAILED", why};
     };
-    const auto said = trouble == "fail"    ? refuse("设备故障")
-                      : trouble == "off"   ? refuse("服务未开启")
-                      : trouble == "empty" ? Fields{"SUCCESS", ""}
-                                           : work(QStringList{channel} + fields);
+    auto said = trouble == "fail"    ? refuse("设备故障")
+                : trouble == "off"   ? refuse("服务未开启")
+                : trouble == "empty" ? Fields{"SUCCESS", ""}
+                                     : work(QStringList{channel} + fields);
+    if (trouble.startsWith("says,"))
+        said[2] = trouble.mid(5);
     if (trouble == "lose") {
         socket->disconnectFromHost();
         return;
@@ -234,7 +240,7 @@ PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
         const auto reference = QString::number(700000 + charged.size());
         charged[number] = {number,
                            amount,
-                           "6222000011112222",
+                           fields.value(3).isEmpty() ? bankCard : fields[3],
                            "2912",
                            "PRACTICE GUEST",
                            now.toString("yyyyMMdd"),

@@ -17,7 +17,8 @@ public:
     // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one
     // answers when it is told that it is "done", and the wrong encoder writes for room 808. With "pin" the line is lost
     // while the guest still types, who confirms when it is "done". "card" lays a blank card on
-    // it, "card,0301,..." another one, and "lay" the next document on the scanner, which tells of it.
+    // it, "card,0301,..." another one, and "lay" the next document on the scanner, which tells of it. At the terminal
+    // "card,6222..." is the next guest's, and "says,1,250.00" the amount that it answers.
     bool tell(const QString &channel, const QString &trouble);
 
     // What came in, without the length: "206|20".
@@ -39,7 +40,7 @@ private:
     QHash<QString, QString> troubles;
     QHash<QString, QList<std::function<void()>>> busy; // what is still to be answered
     Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
-    QString memberCard;
+    QString memberCard, bankCard = "6222000011112222";
     QHash<QString, Fields> charged; // at the card terminal, by the number of the operation
     QPointer<QTcpSocket> scanner;   // tells by itself what is laid down
     int document = 0;               // the one on the scanner

@@ -1,8 +1,8 @@
+#include "hotel/folio/folio_summary.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/card_slips.h"
-#include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_entry.h"
 
 #include <QTest>
@@ -113,6 +113,23 @@ private Q_SLOTS:
         QCOMPARE(unmaskedNumbers("by wife: " + maskedNumbers(written) + "!", written), "by wife: " + written + "!");
         QCOMPARE(unmaskedNumbers("****2222", written), "6222000011112222");
         QCOMPARE(unmaskedNumbers("gone", written), "gone");
+    }
+
+    // Only what people remark is edited: a refund needs the rest as the terminal wrote it.
+    void whatTheTerminalWroteStays()
+    {
+        const char *data[] = {"A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223",
+                              "预授权确认；6222000011112222(卡号)；金额43.00；", ""};
+        for (const QString written : data)
+            for (const QString remark : {"", "by wife; 43.00"}) {
+                const auto before = LineRemark::of(LineRemark{written, remark}.whole());
+                QCOMPARE(before.shown(), remark);
+                QCOMPARE(before.edited(remark), before.whole());
+                QVERIFY(before.whole().startsWith(written));
+                const auto after = LineRemark::of(before.edited("for 703"));
+                QCOMPARE(after.terminal, written);
+                QCOMPARE(after.typed, "for 703");
+            }
     }
 
     // Settlements act on what was chosen: a room that is named like a code isn't meant with it, and an open group

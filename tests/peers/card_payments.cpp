@@ -115,6 +115,7 @@ private Q_SLOTS:
         guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
         hotel->store.runAll("delete from account; update master_base set pay = 0");
         devices->tell("301", "works");
+        devices->tell("301", "card,6222000011112222");
         devices->received.clear();
     }
 
@@ -444,6 +445,52 @@ private Q_SLOTS:
         }
     }
 
+    // Two cards have paid: it goes back to the one whose payment was chosen, also where that was held under another
+    // code, and what went back already counts for its own card.
+    void eachCardGetsItsOwnBack()
+    {
+        Accredit typed;
+        typed.id = 1;
+        typed.accnt = guest;
+        typed.taCode = "9110";
+        typed.amount = 500;
+        const std::pair<QString, CardPayment> payments[] = {{"6222000011111111", CardPayment::of(line(90))},
+                                                            {"6222000022222222", CardPayment::of(line(100))},
+                                                            {"6222000033333333", CardPayment::from(typed, line(300))}};
+        for (const auto &[card, payment] : payments) {
+            devices->tell("301", "card," + card);
+            QVERIFY2(take(payment), qPrintable(said));
+        }
+        const auto folio = [&] { return hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()}); };
+        const auto held = folio().value(2);
+        QCOMPARE(held.taCode, "9110");
+        QVERIFY(CardPayment::isAtTerminal(held));
+        for (const auto &[chosen, asked, back] : {std::tuple(0, 60., "60.00|6222000011111111"),
+                                                  {0, 60., "30.00|6222000011111111"},
+                                                  {2, 80., "80.00|6222000033333333"},
+                                                  {1, 100., "100.00|6222000022222222"}}) {
+            devices->received.clear();
+            QVERIFY(take(CardPayment::refund(line(-asked), folio(), {folio().value(chosen).id})));
+            QVERIFY2(devices->received.value(0).contains(back), qPrintable(devices->received.value(0)));
+        }
+        QCOMPARE(paid(), 220.);
+    }
+
+    // What it took isn't known, so nothing else is charged before somebody has looked at its slip.
+    void anAmountThatCannotBeReadIsInDoubt()
+    {
+        for (const auto &[says, asked] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
+            devices->tell("301", says);
+            QVERIFY(!take(asked));
+            const auto unknown = askFor(guest).unknown;
+            QVERIFY(!unknown.isEmpty());
+            QVERIFY(CardPayments::desk()->decide(unknown, true));
+            QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
+        }
+        QCOMPARE(paid(), 2501.);
+        QCOMPARE(charged(), 2);
+    }
+
     // A refund or a pre-authorisation whose answer was lost is told as what it is, and so is its end.
     void eachKindIsToldAsWhatItIs()
     {
@@ -542,10 +589,17 @@ private Q_SLOTS:
     void whatTheTerminalKnowsIsFound()
     {
         QVERIFY(take(40));
+        hotel->store.run("delete from account");
         CardEntered entry{CardEntered::AskAgain, {}};
         entry.st.creditNo = last.st->creditNo;
-        QVERIFY(take(CardPayment::of(line(40)), entry));
+        auto later = [&, seconds = 0](double amount) mutable {
+            auto line = this->line(amount);
+            line.genDate = line.genDate.addSecs(seconds += 60);
+            return CardPayment::of(line);
+        };
+        QVERIFY2(take(later(40), entry), qPrintable(said));
         QCOMPARE(paid(), 40.);
+        QVERIFY2(!take(later(40), entry), "it has paid already");
         auto other = line(40);
         other.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
         QVERIFY2(!take(CardPayment::of(other), entry), "another guest has paid with it");
@@ -563,8 +617,12 @@ private Q_SLOTS:
         QCOMPARE(last.st->signId, "S0815");
         QCOMPARE(paid(), 65.);
         QVERIFY(!take(CardPayment::of(other), entry));
-        take(CardPayment::of(line(25)), entry); // the same slip
-        QCOMPARE(paid(), 65.);
+        QVERIFY2(!take(later(25), entry), "the same slip");
+        // A colleague types the slip of what the terminal has posted.
+        QVERIFY(take(15));
+        entry.st.referNo = last.st->referNo;
+        QVERIFY2(!take(later(15), entry), "the slip of another payment");
+        QCOMPARE(paid(), 80.);
     }
 
     void eachCodeHasItsTerminal()

@@ -189,8 +189,8 @@ private Q_SLOTS:
         line.pay = 30;
         line.quantity = 1;
         line.taRemark = "late";
-        if (isMemberWay(way))
-            payByMember(line, way, card);
+        if (isByMember(kindOf(way)))
+            payByMember(line, kindOf(way), card);
         QTEST(line.taRemark, "remark");
         QTEST(line.quantity.toDouble(), "quantity");
         QTEST(ArticleSale::namesCard(way), "namesCard");

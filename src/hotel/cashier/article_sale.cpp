@@ -30,7 +30,10 @@ Num ArticleSale::businessAccount()
     return isNumber && account > 0 ? Num(account) : Num();
 }
 
-bool ArticleSale::namesCard(const CodeTransaction &way) { return !isMemberWay(way) && way.codeTag.mid(1, 1) != u'0'; }
+bool ArticleSale::namesCard(const CodeTransaction &way)
+{
+    return !isByMember(kindOf(way)) && way.codeTag.mid(1, 1) != u'0';
+}
 
 bool ArticleSale::isUnderway()
 {
@@ -157,8 +160,7 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
         line.arrangeCode = "99";
         line.articleCode = desk;
         // What is sold for a code for refunds has the opposite sign; what is given back is a negative payment already.
-        const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
-        if (line.pay > Money(0) && code && code->catPosting == u"RF")
+        if (line.pay > Money(0) && kindOf(line.taCode) == PayKind::Refund)
             line.pay = -line.pay;
         paid.append(line);
     }
@@ -218,11 +220,9 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
     return sale;
 }
 
-bool isMemberWay(const CodeTransaction &way) { return way.catPosting == u"RCV" || way.catPosting == u"RCP"; }
-
-void payByMember(Account &payment, const CodeTransaction &way, const CardBase &card)
+void payByMember(Account &payment, PayKind kind, const CardBase &card)
 {
-    if (way.catPosting == u"RCP") {
+    if (kind == PayKind::Points) {
         payment.quantity = payment.pay;
         payment.taRemark = card.cardNo;
         return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/pay_kind.h"
 #include "local/codes/code_tables.h"
 
 struct CardBase;
@@ -55,7 +56,5 @@ struct ArticleSale
     static ArticleSale of(const QVariantList &closedRows, const QString &closeId);
 };
 
-// Stored value or points.
-bool isMemberWay(const CodeTransaction &way);
 // What the hotel has to know to take a payment from a member's card.
-void payByMember(Account &payment, const CodeTransaction &way, const CardBase &card);
+void payByMember(Account &payment, PayKind kind, const CardBase &card);

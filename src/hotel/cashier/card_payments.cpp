@@ -8,6 +8,7 @@
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
 #include "local/codes/transaction_codes.h"
 #include "local/store/kept.h"
@@ -79,9 +80,12 @@ QString remarkOf(const CardPayment &payment)
 PosSt readRemark(const QString &remark)
 {
     PosSt st;
-    if (!remark.startsWith(u"A:"))
+    const auto written = LineRemark::of(remark).terminal;
+    if (!written.startsWith(u"A:")) {
+        st.cardNo = written.section(u'；', 1, 1).section(u'(', 0, 0);
         return st;
-    const auto said = remark.mid(2).split(u';');
+    }
+    const auto said = written.mid(2).split(u';');
     QString ignored;
     QString *const fields[] = {&st.cardNo,  &st.cdate,     &st.referNo, &st.name,  &st.idno,
                                &st.channel, &st.validDate, &ignored,    &st.money, &st.dealDate};
@@ -90,12 +94,20 @@ PosSt readRemark(const QString &remark)
     return st;
 }
 
-// By when it was begun, or by what the terminal calls it.
+// By when it was begun.
 bool isSame(const Account &a, const Account &b)
 {
-    const bool isNamed = !readRemark(b.taRemark).referNo.isEmpty();
-    return (isNamed && a.taRemark == b.taRemark) ||
-           (a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0);
+    return a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0;
+}
+
+// By what the terminal calls it, whoever has written down the rest. The slip of a refund may bear the number of its
+// payment.
+bool isOneTransaction(const Account &a, const Account &b)
+{
+    const auto reference = readRemark(a.taRemark).referNo;
+    return !reference.isEmpty() && reference == readRemark(b.taRemark).referNo &&
+           ((a.pay < Money(0)) == (b.pay < Money(0)) ||
+            LineRemark::of(a.taRemark).terminal == LineRemark::of(b.taRemark).terminal);
 }
 
 // By which the terminal finds what a card holds.
@@ -113,13 +125,17 @@ void nameHold(PosSt &st, const Accredit &hold)
 
 Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
-// The latest payment that has the amount left, else the one that has most.
-Account *coveredBy(QList<Account> &paid, Money amount)
+// The latest payment that has the amount left, else the one that has most. First those that are meant.
+Account *coveredBy(QList<Account> &paid, Money amount, const std::function<bool(const Account &)> &isMeant)
 {
     Account *found = nullptr;
-    for (auto &one : paid)
-        if (one.pay > Money(0) && (!found || one.pay >= std::min(found->pay, amount)))
+    for (auto &one : paid) {
+        const bool isBetter = !found                            ? true
+                              : isMeant(one) != isMeant(*found) ? isMeant(one)
+                                                                : one.pay >= std::min(found->pay, amount);
+        if (one.pay > Money(0) && isBetter)
             found = &one;
+    }
     return found;
 }
 
@@ -133,7 +149,7 @@ void takeOver(CardPayment &payment, const PosSt &result)
     const Money done = result.amount.toDouble();
     if (payment.line) {
         payment.line->pay = payment.line->pay < Money(0) ? Money(0) - done : done;
-        payment.line->taRemark = remarkOf(payment);
+        payment.line->taRemark = LineRemark{remarkOf(payment), payment.line->taRemark}.whole();
     }
     if (!payment.hold)
         return;
@@ -223,19 +239,30 @@ CardPayment CardPayment::holding(const Accredit &amount)
     return payment;
 }
 
-CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio)
+bool CardPayment::isAtTerminal(const Account &line)
 {
+    return PosUtil::posCodeTransaction(line.taCode) || !LineRemark::of(line.taRemark).terminal.isEmpty();
+}
+
+CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
+{
+    const auto terminal = PosUtil::posType(line.taCode);
     QList<Account> paid; // what is left of each
     for (const auto &one : folio) {
-        if (readRemark(one.taRemark).referNo.isEmpty() || PosUtil::posType(one.taCode) != PosUtil::posType(line.taCode))
+        // What was held without a terminal keeps that code.
+        const auto type = PosUtil::posType(one.taCode);
+        if (LineRemark::of(one.taRemark).terminal.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
             continue;
+        const auto isItsCard = [card = readRemark(one.taRemark).cardNo](const Account &payment) {
+            return readRemark(payment.taRemark).cardNo == card;
+        };
         if (one.pay > Money(0))
             paid.append(one);
-        else if (auto *from = coveredBy(paid, -one.pay))
+        else if (auto *from = coveredBy(paid, -one.pay, isItsCard))
             from->pay += one.pay;
     }
     auto asked = line;
-    const auto *from = coveredBy(paid, -line.pay);
+    const auto *from = coveredBy(paid, -line.pay, [&](const Account &one) { return chosen.contains(one.id); });
     if (from)
         asked.pay = -std::min(from->pay, -line.pay);
     auto payment = of(asked);
@@ -435,6 +462,11 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
     keep(payment);
     const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
                                                     QString why) mutable {
+        const bool isBooked = payment.line || (payment.hold && payment.hold->isNew());
+        if (outcome == IPosMisService::Done && isBooked && !(scaledDecimal(result.amount, 2) > 0)) {
+            outcome = IPosMisService::Unknown;
+            why = Language::text("card_answer_unclear");
+        }
         const auto now = toRecord<CardPayment>(Kept::get(owner(), payment.st->creditNo));
         if (now.charged && outcome != IPosMisService::Done) // somebody has looked at the slips meanwhile
             return book(now, true, caller);
@@ -548,8 +580,9 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
     // have paid something else.
     const auto look = [=, this](const QList<Account> &lines) {
         for (const auto &line : lines) {
-            const bool isOther = sale || line.closeId.orZero() > 0 || line.pay != payment.line->pay;
-            if (isSame(line, *payment.line))
+            const bool isThis = isSame(line, *payment.line);
+            const bool isOther = sale || line.closeId.orZero() > 0 || !isThis;
+            if (isThis || isOneTransaction(line, *payment.line))
                 return isOther && caller.done ? finish(payment, known, caller) : posted(line.id);
         }
         send();

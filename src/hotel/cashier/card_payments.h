@@ -31,9 +31,11 @@ struct CardPayment : Record
     // it.
     static CardPayment from(const Accredit &hold, Account line);
     static CardPayment holding(const Accredit &amount);
-    // Gives back what a card paid on this folio, where it did: the terminal wants to know which. No payment gives back
-    // more than it has left; the rest is another refund.
-    static CardPayment refund(const Account &line, const QList<Account> &folio);
+    // Gives back what a card paid on this folio, where it did: the terminal wants to know which. Chosen lines come
+    // first. No payment gives back more than it has left; the rest is another refund.
+    static CardPayment refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
+    // Whether a terminal took it, under whichever code it stands in the books.
+    static bool isAtTerminal(const Account &line);
     // Gives the amount back before it was posted.
     static CardPayment returning(const CardPayment &taken);
     // The card holds it no longer.

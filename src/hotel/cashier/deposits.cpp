@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
+#include "hotel/cashier/pay_kind.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/stay/stay_service.h"
@@ -25,11 +26,13 @@ void giveNumber(Num line, const QString &taCode, const Reply<> &given)
 }
 
 // Where an amount is held: on a bank card, a member's card or a phone.
-int kindOf(const QString &taCode)
+int placeOf(const QString &taCode)
 {
-    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    const auto posting = code ? code->catPosting : QString();
-    return posting == u"RCV" ? 1 : posting == u"KYK" ? 4 : ScanPayUtils::isAlipayPayCode(taCode) ? 5 : 0;
+    const auto kind = kindOf(taCode);
+    return kind == PayKind::StoredValue            ? 1
+           : kind == PayKind::CardValue            ? 4
+           : ScanPayUtils::isAlipayPayCode(taCode) ? 5
+                                                   : 0;
 }
 
 using Found = Reply<std::optional<Num>>;
@@ -128,8 +131,9 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     line.arrangeCode = code.arrangeCode;
     line.taDescript = code.descript;
     line.taDescriptEn = code.descriptEn;
-    line.quantity = 1;
-    line.pay = code.catPosting == u"RF" ? Money(0) - amount : amount; // a refund
+    const auto kind = kindOf(code);
+    line.pay = kind == PayKind::Refund ? Money(0) - amount : amount;
+    line.quantity = kind == PayKind::Points ? line.pay : Money(1);
     line.genDate = begun;
     line.taNo = StringUtils::notNull(taNo);
     line.taRemark = remark;
@@ -186,7 +190,7 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
 {
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        AccreditFacadeService::saveAccredit(kindOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
+        AccreditFacadeService::saveAccredit(placeOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
                                             {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
     };
     payment("hold_of", amount, amount.amount, amount.createDatetime,

@@ -171,10 +171,27 @@ QString settlementText(const QVariant &settlement)
     return (at + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
 }
 
+// What a terminal writes of a payment.
+static const auto cardRemark = QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
+
+LineRemark LineRemark::of(const QString &taRemark)
+{
+    static const QRegularExpression written("^(?:" + cardRemark + "|预授权确认；[^；]*；[^；]*；)");
+    const auto terminal = written.match(taRemark).captured();
+    auto typed = taRemark.mid(terminal.size());
+    if (terminal.startsWith(u'A') && typed.startsWith(u';'))
+        typed.remove(0, 1);
+    return {terminal, typed};
+}
+
+QString LineRemark::whole() const
+{
+    return terminal + (terminal.startsWith(u'A') && !typed.isEmpty() ? ";" : "") + typed;
+}
+
 // Of what a terminal wrote, the card and its voucher: how long the card is good is nobody's business.
 QString shownRemark(const QVariant &line)
 {
-    static const QRegularExpression terminal(
-        QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(;[\\d.]*;\\d*)?"));
-    return maskedNumbers(value(line, "taRemark").toString().replace(terminal, QStringLiteral("\\1 \\2")));
+    static const QRegularExpression written(cardRemark + "[; ]?");
+    return maskedNumbers(value(line, "taRemark").toString().replace(written, QStringLiteral("\\1 \\2 ")).trimmed());
 }

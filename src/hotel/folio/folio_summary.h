@@ -52,4 +52,16 @@ QString folioFlags(const QVariant &line);
 // "2026-12-24 18:10  406.00"
 QString settlementText(const QVariant &settlement);
 
+// What a card terminal wrote into the remark of a line, which a refund needs, and what people remark behind it.
+struct LineRemark
+{
+    QString terminal, typed;
+
+    static LineRemark of(const QString &taRemark);
+    QString whole() const;
+    // What is typed, as screens show it, and the whole with what somebody made of that.
+    QString shown() const { return maskedNumbers(typed); }
+    QString edited(const QString &shown) const { return LineRemark{terminal, unmaskedNumbers(shown, typed)}.whole(); }
+};
+// All of it in short.
 QString shownRemark(const QVariant &line);

@@ -452,9 +452,7 @@ const QList<Action<FolioView>> &accountActions()
          .works = [](const View &view) { return view.mayReverse(); },
          .right = "act!cancelaccount",
          .refusal =
-             [](const View &view) {
-                 return PosUtil::posCodeTransaction(view.chosen[0].taCode) ? "card_reverse_refused" : "";
-             },
+             [](const View &view) { return CardPayment::isAtTerminal(view.chosen[0]) ? "card_reverse_refused" : ""; },
          .call = form(FolioForm::Reverse)},
         {.caption = "print_bills",
          .keys = 'F',

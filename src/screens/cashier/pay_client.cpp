@@ -500,7 +500,7 @@ void PayClient::showWay()
     const auto way = payment->code();
     if (!entering || std::exchange(shownWay, way.code) == way.code)
         return;
-    if (way.catPosting == u"RCP" && option("member", "point_money_rate").isEmpty())
+    if (kindOf(way) == PayKind::Points && option("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     const bool isCash = way.categoryCode == u'A' ||
                         LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
@@ -538,7 +538,7 @@ void PayClient::pay()
     const auto due = sale.due();
     if (due == Money(0) && isPaid)
         return post();
-    if (due < Money(0) && payment->code().catPosting == u"RCP") {
+    if (due < Money(0) && kindOf(payment->code()) == PayKind::Points) {
         TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
                        TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});

@@ -8,7 +8,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/article_sale.h"
-#include "hotel/cashier/pos_util.h"
+#include "hotel/cashier/pay_kind.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/member/member_card.h"
 #include "hotel/system/common_service.h"
@@ -51,15 +51,14 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
         field->setInputMethodHints(Qt::ImhLatinOnly);
     // Only payments by card name a card and a bank; a terminal reads the card itself.
     const auto byCard = [this] {
-        const bool namesCard = isByMember()  ? false
-                               : use == Hold ? true
-                               : use == Sale ? ArticleSale::namesCard(code())
-                                             : code().catDept == u"T";
-        return namesCard && !PosUtil::posCodeTransaction(code().code);
+        return isByMember() || kind() == PayKind::Terminal ? false
+               : use == Hold                               ? true
+               : use == Sale                               ? ArticleSale::namesCard(code())
+                                                           : code().catDept == u"T";
     };
     const auto byBank = [=, this] { return use != Hold && use != Sale && byCard(); };
     const auto isHeld = [=, this] { return use == Hold && byCard(); };
-    const auto byPhone = [this] { return use != Hold && use != Sale && ScanPayUtils::isScanPay(code().code); };
+    const auto byPhone = [this] { return use != Hold && use != Sale && kind() == PayKind::Phone; };
     const auto byMember = [this] { return isByMember(); };
     const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
     const auto whyNot = [this](const QVariant &) {
@@ -69,7 +68,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
                                        : LanguageUtil::localName(chosen.descript, chosen.descriptEn) +
                                              Language::text("de_revi_method_no_set");
     };
-    const auto isLater = [this] { return use == Settlement && code().catPosting == u"TA"; };
+    const auto isLater = [this] { return use == Settlement && kind() == PayKind::Account; };
     const auto hasVoucher = [this] { return isShared; };
     const auto hasReceipt = [this] { return isShared && use == Deposit; };
     const auto hasRemark = [=, this] {
@@ -161,10 +160,12 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
     // Nothing goes back to a phone that shows a code.
-    const auto isPhone = [this](const PayWay &way) { return givesBack && ScanPayUtils::isScanPay(way.code); };
+    const auto isOut = [this](const PayWay &way) {
+        return ScanPayUtils::isScanPay(way.code) ? givesBack : byPhoneAlone && way.children.isEmpty();
+    };
     for (auto &group : ways)
-        group.children.removeIf(isPhone);
-    ways.removeIf([&](const PayWay &way) { return isPhone(way) || (!way.preTa && way.children.isEmpty()); });
+        group.children.removeIf(isOut);
+    ways.removeIf([&](const PayWay &way) { return isOut(way) || (!way.preTa && way.children.isEmpty()); });
     return ways;
 }
 
@@ -210,13 +211,15 @@ CodeTransaction PaymentForm::code() const
                                                                                                             : "inTa"));
 }
 
-bool PaymentForm::isByMember() const { return isMemberWay(code()) || (use != Sale && code().catPosting == u"KYK"); }
+PayKind PaymentForm::kind() const { return kindOf(code()); }
+
+bool PaymentForm::isByMember() const { return ::isByMember(kind()) && (use != Sale || kind() != PayKind::CardValue); }
 
 void PaymentForm::showWay()
 {
     shownWay = codeTransactionInput->text();
     memberCard->clear();
-    memberCard->use = code().catPosting == u"RCP" ? "point" : "account";
+    memberCard->use = kind() == PayKind::Points ? "point" : "account";
     setCaption(cardCaption, isByMember() ? "vip_no_colon" : "card_no_colon");
     fields->refresh();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
@@ -307,7 +310,7 @@ void PaymentForm::askHolder(Money amount, const Reply<> &passed)
     const auto &card = member.cardInfoDto;
     if (!isByMember() || !MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
         passed();
-    else if (code().catPosting == u"RCV" && isOn("member", "use_pay_code_validate"))
+    else if (kind() == PayKind::StoredValue && isOn("member", "use_pay_code_validate"))
         EditVerifyCardPayCodeWnd::open(member, amount, passed);
     else
         CheckCardPwdWnd::open(member, amount, passed);
@@ -381,7 +384,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         const auto amount = Deposits::holdOf(stay, payment);
         auto hold = CardPayment::holding(amount);
         hold.room = stay.masterBase.rmno;
-        if (PosUtil::posCodeTransaction(amount.taCode))
+        if (kind() == PayKind::Terminal)
             atTerminal(hold, {this, [answers](const CardPayment &) { answers.taken({}); }}, refused);
         else
             send(
@@ -406,9 +409,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code);
     };
     phoneCode->clear(); // it is good for once
-    const Reply<> pay{this, [=, this] {
-                          PosUtil::posCodeTransaction(line.taCode) ? askTerminal(line, taken, answers.failed)
-                                                                   : send(post, answers.failed, who);
+    const Reply<> pay{this, [=, this, isAtTerminal = kind() == PayKind::Terminal] {
+                          isAtTerminal ? askTerminal(line, taken, answers.failed) : send(post, answers.failed, who);
                       }};
     CardEntry::afterEarlier(heldFor + QList{line.accnt}, pay, refused);
     return true;
@@ -451,9 +453,9 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
     line.pay = givesBack ? -payment.amount : payment.amount;
     line.acceptBank = "";
     line.cardNo = QString();
-    const bool atTerminal = PosUtil::posCodeTransaction(line.taCode) && line.pay != Money(0);
-    if (!atTerminal && isByMember())
-        payByMember(line, payment.code, memberCard->member().cardInfoDto.cardBase);
+    const bool atTerminal = kind() == PayKind::Terminal && line.pay != Money(0);
+    if (isByMember())
+        payByMember(line, kind(), memberCard->member().cardInfoDto.cardBase);
     CardPayment byHand;
     byHand.line = line;
     const auto answered = std::make_shared<bool>(false);
@@ -483,7 +485,7 @@ void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment
         return CheckOutAccreditOnlineWnd::take(
             {.line = line, .heldFor = heldFor, .heldFirst = use == Settlement, .isSale = use == Sale}, taken, refused);
     const auto giveBack = [=, this](const QList<Account> &folio) {
-        auto payment = CardPayment::refund(line, folio);
+        auto payment = CardPayment::refund(line, folio, lines);
         payment.isSale = use == Sale;
         atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
     };

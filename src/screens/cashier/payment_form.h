@@ -13,6 +13,7 @@ class MemberCardInput;
 class NumericTextinput;
 class QLineEdit;
 class SuggestDataInput;
+enum class PayKind;
 struct PayWay;
 
 // How somebody pays, as a part of any form: the way, the amount, and what that way asks for. What is taken is taken
@@ -46,6 +47,9 @@ public:
     void setAmount(Money amount);
     // Whose cards hold an amount for what is paid here, or may have paid it, beside the stay's own.
     QList<Num> heldFor;
+    // Lines that are settled here: what is given back goes to the cards that paid those.
+    QList<Num> lines;
+    bool byPhoneAlone = false; // who may take nothing else
     // A company whose receivable account is offered when it pays later.
     Num company;
     // From a member's card that was found, where that is the way.
@@ -83,6 +87,7 @@ Q_SIGNALS:
     void entered(bool inAuth);
 
 private:
+    PayKind kind() const;
     bool isByMember() const;
     // Before the guest is in.
     bool isPaidFirst() const { return isShared && use == Deposit; }

@@ -197,6 +197,7 @@ void SettlementPanel::press()
     if (!payment->check())
         return;
     payment->heldFor = everybody();
+    payment->lines = lines;
     const auto take = [=, this] {
         okBtn->setEnabled(true);
         if (!payment->take(payer(), answers))

@@ -14,13 +14,14 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
     const QStringList what{line.rmno, localValue(row, "taDescript|taDescriptEn").toString(),
                            (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
     auto shown = line;
-    shown.taRemark = maskedNumbers(line.taRemark);
+    const auto before = LineRemark::of(line.taRemark);
+    shown.taRemark = before.shown();
     auto *dialog = new FormDialog(
         "remark", shown,
         {{{}, nullptr, new QLabel(what.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}},
-        [history, before = line.taRemark](const auto &line, const FormDialog::Done &done) {
-            const auto remark = unmaskedNumbers(line.taRemark, before);
-            if (remark == before)
+        [history, before](const auto &line, const FormDialog::Done &done) {
+            const auto remark = before.edited(line.taRemark);
+            if (remark == before.whole())
                 return done.unchanged();
             (history ? AccountFacadeService::updateHistoryTaremark
                      : AccountFacadeService::updateTaremark)(line.id, remark, done);

@@ -107,12 +107,12 @@ QWidget *ArAccountClient::makeEntries()
         if (!shown.openOnly)
             return;
         auto entry = toRecord<ArAccount>(row);
-        const auto before = entry.taRemark;
-        entry.taRemark = maskedNumbers(before);
+        const auto before = LineRemark::of(entry.taRemark);
+        entry.taRemark = before.shown();
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
                         [before](const ArAccount &typed, const FormDialog::Done &saved) {
                             ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                                               unmaskedNumbers(typed.taRemark, before), saved);
+                                                               before.edited(typed.taRemark), saved);
                         }))
             ->open({this, [this] { list(); }});
     });

@@ -99,7 +99,8 @@ void auditEntry(const ArAccount &entry, const Done &audited)
 {
     Column content{};
     auto *window = windowOf(entry, "shenhe_lable", content);
-    auto *remark = new QLineEdit(maskedNumbers(entry.taRemark));
+    const auto before = LineRemark::of(entry.taRemark);
+    auto *remark = new QLineEdit(before.shown());
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
         window->defaultButton()->setEnabled(false);
@@ -109,7 +110,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        unmaskedNumbers(remark->text(), entry.taRemark),
+                                        before.edited(remark->text()),
                                         {window,
                                          [=] {
                                              window->close(false);

@@ -107,6 +107,29 @@ private Q_SLOTS:
         QVERIFY(journey.saysPrinted());
     }
 
+    // The card was charged when the terminal lost its line; a colleague takes a transfer meanwhile.
+    void whatWasPaidIsntAskedForAgain()
+    {
+        Journey journey("receivables-late");
+        QVERIFY(journey.logIn("zhou") && open(journey, "青禾"));
+        QVERIFY(journey.tellDevice("301", "lose"));
+        journey.key("Alt+O");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("880\n\n");
+        QVERIFY(journey.click(journey.text("card_as_usual")));
+        const auto payment = journey.text("payment_of").replace("{0}", "880.00");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(payment).isEmpty(); }));
+        QVERIFY(journey.tellDevice("301", "works"));
+        QVERIFY(journey.shows("2000.00"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("insert into ar_account(accnt, ta_code, pay) values (801, '9000', '500.00')");
+        QTest::qWait(1100); // keys of before pay nothing
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("settle_changed")) && journey.shows("1500.00"));
+        journey.picture("rest");
+        QCOMPARE(hotel.cell("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
+    }
+
     void aStoppedAccountTakesNothing()
     {
         Journey journey("receivables-stopped");
