@@ -281,7 +281,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(say("points_pay_nights")));
         QVERIFY(journey.click(say("yesLabel")));
         QTRY_COMPARE(cell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
-                     "0.0");
+                     "0");
 
         QFile letter(journey.folder.filePath("letter.txt"));
         QVERIFY(letter.open(QFile::WriteOnly));
