@@ -176,8 +176,7 @@ FMasterDto RegisteredGuests::named(FMasterDto there, const FMasterDto &typed, co
     MasterUtil::forgetFormer(there, booked);
     takeTyped(there, typed);
     auto &base = there.masterBase;
-    base.arr = typed.masterBase.arr;
-    base.dep = typed.masterBase.dep;
+    base.arr = typed.masterBase.arr; // the departure is the reservation's, whatever card the guest has
     if (!typed.masterBase.remark.isEmpty())
         base.remark = typed.masterBase.remark;
     MasterUtil::prepareData(there);

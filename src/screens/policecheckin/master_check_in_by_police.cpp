@@ -284,6 +284,7 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     listResrv->forgetSuggestDatas();
     dur->setChecked(false);
     payment->setAmount(0); // what was typed was for the guest before
+    isArrivalTyped = false;
     auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replace(walkIn);
@@ -338,6 +339,7 @@ void MasterCheckInByPolice::edited(const QByteArray &name)
 {
     if (!name.isEmpty())
         guestFields->take(*stay, name);
+    isArrivalTyped |= name == "masterBase.arr";
     auto &base = stay->masterBase;
     StayTime days{base.arr, base.dep};
     if (name == "masterBase.arr")
@@ -404,6 +406,9 @@ void MasterCheckInByPolice::confirm()
     const bool reserved = listResrv->selectedItem().isValid();
     if (const auto *fault = RegisteredGuests::fault(guest, reserved))
         return void(TheAlert::show(Language::text(fault)));
+    // The record may have been chosen long ago.
+    if (!isArrivalTyped && !RegisteredGuests::joins(*guest))
+        pricing.arrive();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci") || !guestFields->check())
         return;
     guestFields->take(*stay);

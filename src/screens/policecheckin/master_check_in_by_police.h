@@ -59,6 +59,7 @@ private:
     QList<QCheckBox *> boxes;
     QString whyEmpty;      // stands beside the list then
     QString nightRatecode; // while the stay is by the hour
+    bool isArrivalTyped = false;
     Latest latestMatch, latestId;
     bool busy = false;
 
