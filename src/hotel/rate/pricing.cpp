@@ -404,7 +404,7 @@ void Pricing::chooseClass(const QString &rsvClass)
     if (stay().isNew() || (isKnownGuest() && (rsvClass == u"D" || now.days().nights() < 1))) {
         auto days = now.days();
         if (!isReservation && (stay().isNew() || rsvClass == u"D"))
-            days.arr = DateUtils::serverTime();
+            days.arr = rsvClass == u"D" ? DateUtils::serverTime() : arrivalNow();
         if (rsvClass == u"D") {
             days.setHours(usualHours = 1);
         } else {
@@ -835,7 +835,7 @@ void Pricing::arrive()
 {
     if (block >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
-    const auto now = DateUtils::serverTime();
+    const auto now = isByHour() ? DateUtils::serverTime() : arrivalNow();
     auto days = part().days();
     days.arrive(now, isByHour(), MivoUtil::leavesToday(now));
     part().arr = days.arr;

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_time.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
 
@@ -37,7 +38,7 @@ QList<FMasterDto> QuickStays::checkIns(FMasterDto sale, int length, const QList<
                                        const QHash<QString, Rate> &rates)
 {
     auto &base = sale.masterBase;
-    base.arr = DateUtils::serverTime();
+    base.arr = sale.isDayuse() ? DateUtils::serverTime() : arrivalNow();
     if (sale.isDayuse()) {
         base.dep = base.arr.addSecs(length * 3600);
         sale.liveHour = length;

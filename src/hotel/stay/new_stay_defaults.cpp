@@ -4,6 +4,7 @@
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_time.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
 
@@ -100,7 +101,7 @@ void setDefaultData(FMasterDto &stay)
     guest.profileType = QStringLiteral("GUEST");
     stay.selectedStepName = StaticConst::MASTER_STEP1;
 
-    base.arr = DateUtils::serverTime();
+    base.arr = arrivalNow();
     const auto time = departureTime();
     setDeparture(stay, time.isValid() && leavesToday(base.arr) ? 0 : longStay ? 30 : 1, time);
 }
@@ -158,7 +159,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     base.cutoffDate = QDateTime(QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate),
                                 timeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
 
-    base.arr = DateUtils::serverTime();
+    base.arr = arrivalNow();
     const auto time = departureTime();
     if (isEarlyMorning(base.arr) && DateUtils::dateEquals(DateUtils::bizDate, base.arr))
         setDeparture(stay, time.isValid() ? 0 : 1, time);

@@ -48,6 +48,12 @@ void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
         setNights(std::max(1, length));
 }
 
+QDateTime arrivalNow()
+{
+    const auto now = DateUtils::serverTime(), day = DateUtils::bizDate.value();
+    return day.date() > now.date() ? QDateTime(day.date(), now.time()) : now;
+}
+
 QString arrivalSlip(const QDate &arrival)
 {
     constexpr int yearsAhead = 10;

@@ -31,6 +31,9 @@ struct StayTime
     void arrive(const QDateTime &now, bool byHour, bool isNightEnding);
 };
 
+// Who comes for a night comes on the hotel's day, which may have begun before midnight already.
+QDateTime arrivalNow();
+
 // What can only be a slip in the year, as a text for the user; empty when it is none.
 QString arrivalSlip(const QDate &arrival);
 QString departureSlip(const StayTime &days, int mostNights = 999);

@@ -123,11 +123,24 @@ void CheckInScreen::saveKnown(bool goingOn)
                            MasterUtil::prepareData(*stay);
                            send(goingOn);
                        })};
+    const auto quoted = stay->masterBase;
     pricing.arrive();
-    pricing.confirm({whileOpen(), [this, sure] {
+    pricing.confirm({whileOpen(), [this, quoted, sure] {
                          if (steps->validateAll()) // also what has only come by now
-                             confirmRest(sure);
+                             confirmDay(quoted, {whileOpen(), [this, sure] { confirmRest(sure); }});
                      }});
+}
+
+// Whoever began the form before midnight has told the guest yesterday's price and departure.
+void CheckInScreen::confirmDay(const MasterBase &quoted, const Reply<> &goOn)
+{
+    const auto &base = stay->masterBase;
+    if (base.arr.date() == quoted.arr.date() ||
+        (base.dep.date() == quoted.dep.date() && base.realRate == quoted.realRate))
+        return goOn();
+    TheAlert::ask(LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(base.dep),
+                                           base.realRate.toString()),
+                  goOn);
 }
 
 void CheckInScreen::send(bool goingOn)
