@@ -837,7 +837,7 @@ void Pricing::arrive()
         return;
     const auto now = isByHour() ? DateUtils::serverTime() : arrivalNow();
     auto days = part().days();
-    days.arrive(now, isByHour(), MivoUtil::leavesToday(now));
+    days.arrive(now, isByHour(), MivoUtil::leavesToday(DateUtils::serverTime()));
     part().arr = days.arr;
     part().dep = days.dep;
     Q_EMIT daysChanged();

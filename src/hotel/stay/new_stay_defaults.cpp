@@ -103,7 +103,7 @@ void setDefaultData(FMasterDto &stay)
 
     base.arr = arrivalNow();
     const auto time = departureTime();
-    setDeparture(stay, time.isValid() && leavesToday(base.arr) ? 0 : longStay ? 30 : 1, time);
+    setDeparture(stay, time.isValid() && leavesToday(DateUtils::serverTime()) ? 0 : longStay ? 30 : 1, time);
 }
 
 void setClassDefaults(FMasterDto &stay)
@@ -161,7 +161,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
 
     base.arr = arrivalNow();
     const auto time = departureTime();
-    if (isEarlyMorning(base.arr) && DateUtils::dateEquals(DateUtils::bizDate, base.arr))
+    if (const auto now = DateUtils::serverTime(); isEarlyMorning(now) && DateUtils::dateEquals(DateUtils::bizDate, now))
         setDeparture(stay, time.isValid() ? 0 : 1, time);
     else
         setDeparture(stay, 1, time.isValid() ? time : QTime(0, 0));
