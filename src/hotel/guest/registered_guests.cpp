@@ -111,7 +111,7 @@ FMasterDto RegisteredGuests::walkIn(const PoliceGuestLog &guest)
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
-    stay.liveDayNum = MivoUtil::leavesToday(base.arr) ? 0 : 1;
+    stay.liveDayNum = MivoUtil::leavesToday(DateUtils::serverTime()) ? 0 : 1;
     base.dep = QDateTime(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::departureTime({12, 0}));
     base.isWalkin = "T";
     base.rmtype = guest.rmtype;
