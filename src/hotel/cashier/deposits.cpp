@@ -8,6 +8,7 @@
 #include "hotel/cashier/pay_kind.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
@@ -111,7 +112,7 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 {
     auto night = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
-        night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum));
+        night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum + arrangedRooms(stay, block)));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // A tenth of a night is a key deposit; ten nights more leave room for a long evening at the bar.
     // Who stays for nothing leaves nothing.

@@ -90,16 +90,16 @@ QString lineOf(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble
 RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
     RoomsToArrange meant;
-    for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
-        const auto type = text(*line, "rsvType");
+    for (const auto &line : lines) {
+        const auto type = text(line, "rsvType");
         if (type != u"reserve" && type != u"master") {
             meant.hasUnknown = true;
             continue;
         }
-        int left = type == u"master" ? 1 : value(*line, "rmnum").toInt();
+        int left = type == u"master" ? 1 : value(line, "rmnum").toInt();
         for (const auto &room : rooms)
-            if (left > 0 && (type == u"master" ? room.id == value(*line, "accnt").toDouble()
-                                               : room.masterRsvSrcId == lineOf(*line))) {
+            if (left > 0 && (type == u"master" ? room.id == value(line, "accnt").toDouble()
+                                               : room.masterRsvSrcId == lineOf(line))) {
                 meant.rooms << room;
                 --left;
             }

@@ -76,7 +76,9 @@ ArrangeRooms::ArrangeRooms(const QList<ResrvListDto> &rooms)
 
 void ArrangeRooms::save()
 {
-    FMasterFacadeService::saveOrUpdateArrangedRooms({}, asSent(list->rows<ResrvListDto>()),
+    auto rooms = asSent(list->rows<ResrvListDto>());
+    rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); }); // for another time
+    FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms,
                                                     {this, [this](const QVariant &) { close(); }});
 }
 

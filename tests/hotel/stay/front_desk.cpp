@@ -131,7 +131,7 @@ private Q_SLOTS:
         const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
         const auto chosen = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
         QCOMPARE(chosen.rooms.size(), 4);
-        QCOMPARE(chosen.rooms.first().id, Num(32));
+        QCOMPARE(chosen.rooms.last().id, Num(32));
         QVERIFY(chosen.hasUnknown);
         // As the server writes it, also for a round number.
         QCOMPARE(StayLists::lineOf(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
