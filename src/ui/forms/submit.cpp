@@ -43,7 +43,7 @@ public:
         , forms(forms)
         , first(forms.first())
         , then(then)
-        , part(forms.first()->rows.front().control)
+        , part(first->rows.empty() ? qobject_cast<QWidget *>(first->parent()) : first->rows.front().control)
         , id(idOf(forms.first()->record))
     {
         for (const auto *form : forms) {
