@@ -98,6 +98,18 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
 
     listDayReports(store, hotel.businessDate().addDays(-1));
 
+    // What a stay has cost, and what of that somebody has paid, follows from the lines of its folio.
+    for (const auto &[name, event, accounts] :
+         {std::tuple("posted", "insert", "new.accnt"),
+          {"deleted", "delete", "old.accnt"},
+          {"changed", "update of accnt, charge, pay, close_flag", "old.accnt, new.accnt"}})
+        store.run(
+            QStringLiteral("create trigger folio_%1 after %2 on account begin update master_base set (charge, pay) = "
+                           "(select round(total(charge), 2), round(total(charge) - total(iif(coalesce(close_flag, "
+                           "'') = '', charge - pay, 0)), 2) from account where accnt = master_base.id) where id in "
+                           "(%3); end")
+                .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
+
     // Whoever changes a code table, this program or another, leaves a new stamp on it.
     store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
     for (const auto *table : codeTables()) {

@@ -40,10 +40,8 @@ QString wrapped(const QString &text, double width, double size)
 double heightOf(const QString &lines, double size) { return double(lines.count(u'\n') + 1) * (size + 4); }
 } // namespace
 
-Paper::Paper(const QString &chinese, const QString &english, const QString &address)
-    : chinese(chinese)
-    , english(english)
-    , address(address)
+Paper::Paper(const Hotel &hotel)
+    : hotel(hotel)
 {
     begin();
 }
@@ -52,11 +50,11 @@ void Paper::begin()
 {
     report.pages.insert(report.pageCount++, {});
     y = 40;
-    write(left, width, chinese, 15, true, "center", 22);
+    write(left, width, hotel.descript, 15, true, "center", 22);
     y += 22;
-    write(left, width, english, 10, false, "center");
+    write(left, width, hotel.descriptEn, 10, false, "center");
     y += 16;
-    write(left, width, address, 8, false, "center");
+    write(left, width, QStringList{hotel.address1, hotel.address2, hotel.phone}.join("  ·  "), 8, false, "center");
     y += 20;
     line();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/report/report_pages.h"
+#include "hotel/system/hotel.h"
 
 #include <set>
 
@@ -9,7 +10,7 @@ class Paper
 {
 public:
     // The hotel's name and address stand above each page.
-    Paper(const QString &chinese, const QString &english, const QString &address);
+    explicit Paper(const Hotel &hotel);
 
     // Stands below each page, too, with a note such as the number of the account.
     void title(const QString &chinese, const QString &english, const QString &note = {});
@@ -42,7 +43,7 @@ private:
     void line(double above = 0);
     void cells(const QList<Column> &columns, const QStringList &texts, bool bold);
 
-    const QString chinese, english, address;
+    const Hotel hotel;
     QString footer;
     ReportPages report;
     double y = 0;

@@ -18,6 +18,22 @@ const QSet<QByteArray> forStrangers{"ssoAppFacadeService.loginAppById",
                                     "workStationStatusFacadeService.exitWorkStation"};
 const QSet<QByteArray> forLocked{"superSystemFacadeService.unlockAPP"};
 
+// What nobody posts whose books are closed.
+const QSet<QByteArray> forCashiers{"fAccountFacade.saveAccount",
+                                   "fAccountFacade.scanAndCharge",
+                                   "fAccountFacade.balanceAccountReason",
+                                   "fAccountFacade.transferAccount",
+                                   "accountSubFacade.splitAccount",
+                                   "fAccountSubFacade.addRoomCharge",
+                                   "fAccountSubFacade.updateBusinessCheckOutMivo",
+                                   "accountSubFacade.revocationCheckOutPayClient",
+                                   "arAccountFacadeService.addaccount",
+                                   "arAccountPmsFacade.saveScanAccountForAr",
+                                   "cardFacadeService.saveAccountPay",
+                                   "cardFacadeService.saveAccountPayTimes",
+                                   "cardFacadeService.saveScanAccountForCard",
+                                   "cardFacadeService.saveReturnScanPay"};
+
 // "from" marks what the hotel itself says, "bizType" what is no error but a message to read.
 ErrorMessage refusal(const QString &text, const QString &detail, bool message)
 {
@@ -227,6 +243,9 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
     // A call is done whole or not at all.
     store.runAll("begin");
     try {
+        if (forCashiers.contains(name) && setting(call, "account", "accountCashierUse") == u"T" &&
+            !store.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
+            throw Refusal{call.say("请先开账", "Your books are closed. Open them first.")};
         const bool wasRight = wrongSums(store).isEmpty();
         const auto answer = (*method)(call);
         if (const auto wrong = wrongSums(store); wasRight && !wrong.isEmpty()) {

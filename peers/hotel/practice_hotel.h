@@ -77,8 +77,17 @@ struct Logged
 void logChange(Call &call, const Logged &of, const char *chinese, const char *english, const QVariant &before,
                const QVariant &now);
 
-// A line of a folio, by whoever is working now; answers its id.
-double post(Call &call, QVariantMap line);
+// A setting of the hotel.
+QString setting(Call &call, const char *catalog, const char *item);
+
+// What a payment is booked as that a channel reports.
+QString scanCode(Call &call, const QVariant &scan);
+
+// A line of a folio, by whoever is working now; answers its id. What it doesn't say follows from its code and account.
+// What it takes from a company is owed there, unless it's a part of what the company owes already.
+double post(Call &call, QVariantMap line, bool isOwedAlready = false);
+// What was one account's is another's from now on.
+void moveFolio(Call &call, double from, double to);
 // A member's card with its type, its level and what stands on it.
 std::optional<CardInfoDto> cardWhere(Call &call, const QString &condition, const QVariant &value);
 // Takes what a payment by a member's card comes to from that card; the opposite payment brings it back.
@@ -92,11 +101,11 @@ void demandOnCard(Call &call, const QVariant &card, double amount);
 void demandReceivable(Call &call, const QString &account, const QString &taCode = {});
 // What a line of a folio leaves for a receivable account to pay.
 void oweReceivable(Call &call, const QString &account, double line);
-// What its lines come to stands on the stay.
-void sumUp(Call &call, const QVariant &stay);
 int nextSettlement(Call &call);
 // Posts what the hotel charges by itself, as far as it isn't posted yet: all of it, or some lines of due_charge.
 void chargeDue(Call &call, const QString &charges = "1");
+// Refuses a stay for which no marketplace answers, or not any longer.
+void demandGuarantee(Call &call, double stay);
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);

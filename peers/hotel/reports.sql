@@ -78,7 +78,7 @@ column(去年同月 Last year, 90, right);
 with period(n, first, last) as (values (1, date(:BIZ_DATE), date(:BIZ_DATE)), (2, date(:BIZ_DATE, '-1 year'), date(:BIZ_DATE, '-1 year')),
 (3, date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)), (4, date(:BIZ_DATE, '-1 year', 'start of month'), date(:BIZ_DATE, '-1 year'))),
 figure as (select n, count(r.day) sold, total(r.charge) money, (julianday(last) - julianday(first) + 1) * (select count(*) from room_no) rooms
-from period left join revenue r on r.ta_code = '1000' and r.day between first and last group by n),
+from period join usual_code u left join revenue r on r.ta_code = u.room and r.day between first and last group by n),
 line(k, caption, n, text) as (select 1, '售出房晚  Nights sold', n, cast(sold as text) from figure union all
 select 2, '出租率  Occupancy', n, printf('%.1f%%', 100.0 * sold / rooms) from figure union all
 select 3, '平均房价  Average rate', n, printf('%.2f', coalesce(money / nullif(sold, 0), 0)) from figure union all

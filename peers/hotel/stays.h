@@ -7,7 +7,7 @@
 // A stay with those who share the room and, for the one that was asked for, the linked rooms. A reservation has its
 // blocks and the rooms that were made from them.
 std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true);
-// Writes a stay and then its sharers, who are where it is. What is on the folio only the folio changes.
+// Writes a stay and then its sharers, who are where it is.
 double keep(Call &call, FMasterDto stay, Num main = {});
 // Gives each night of a stay or block that has none its price: as the rate code says, or as agreed. The others keep
 // theirs until somebody changes the rate code or the price.

@@ -147,8 +147,7 @@ private Q_SLOTS:
         journey.picture("bill");
         journey.type("\n\n");
         QVERIFY(journey.hides(journey.text("settle_owed")));
-        QVERIFY(journey.shows("0/0"));
-        QVERIFY(journey.click("All"));
+        QVERIFY(journey.shows("9/9")); // nobody owes anything, whoever paid
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.shows("B2;"));
         journey.picture("gone");

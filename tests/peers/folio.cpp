@@ -7,9 +7,11 @@
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/commission/commission_rules.h"
+#include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/folio/offline_credit.h"
+#include "hotel/folio/offline_credit_service.h"
 #include "hotel/housekeeping/meal_check.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/invoice/invoice.h"
@@ -17,6 +19,7 @@
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -32,9 +35,10 @@ class FolioTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     QList<Num> guests; // in house, one a room, without anything on their folios
 
-    Num post(Num accnt, const char *code, double charge, double pay = 0)
+    Num post(Num accnt, const char *code, double charge, double pay = 0, const QString &payer = "")
     {
         Account line;
+        line.cardNo = payer;
         line.accnt = accnt;
         line.taCode = code;
         line.arrangeCode = pay != 0 ? "98" : "20";
@@ -85,6 +89,63 @@ private Q_SLOTS:
         QCOMPARE(balance(guest), Money(88.05));
         QCOMPARE(balance(other), Money(300.05));
         QCOMPARE(open(guest).size(), 1);
+
+        // What a company pays it owes once, however the payment is cut.
+        const auto owed = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
+        const auto before = owed();
+        split.line.id = post(other, "9500", 0, 300, "CAR801");
+        split.line.charge = 0;
+        split.line.pay = 300;
+        split.part = 100;
+        ask(AccountSubFacadeService::splitAccount, split.dto());
+        QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
+        QCOMPARE(owed(), before + 300);
+    }
+
+    // Each reservation has a folio of its own, and who won't come gets back what was paid for it.
+    void aDepositIsPaidBack()
+    {
+        const Num mine = 10101, other = 10102;
+        post(mine, "9000", 0, 200);
+        post(other, "9000", 0, 500);
+        ask(FMasterFacadeService::cancelResrv, HotelIds(), mine, "", "", "F");
+        QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{mine}}.dto()), "0.00,200.00");
+        QVERIFY2(post(mine, "9001", 0, -200) > 0, qPrintable(refusal));
+        QVERIFY2(checkOut({mine}) > 0, qPrintable(refusal));
+        QVERIFY2(!(post(mine, "9001", 0, -200) > 0), "it is settled");
+        QCOMPARE(balance(other), Money(-500));
+    }
+
+    // Whoever leaves the room behind, or the house account, by mistake or not: nothing is lost and all can be mended.
+    void whatAGuestLeavesBehind()
+    {
+        const auto guest = guests[0], sharer = guests[1];
+        hotel->store.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
+        post(sharer, "2020", 58);
+        ask(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
+        QCOMPARE(balance(guest), Money(58));
+
+        const auto late = guests[2];
+        const auto deposit = post(late, "9000", 0, 500);
+        ask(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);
+        QVERIFY(!refusal.isEmpty());
+        ask(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()}, late.toString(), "");
+        ask(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);
+        QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
+
+        const Num house = 10090;
+        const auto number = checkOut({house});
+        ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{house}, {}, number}.dto());
+        QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
+    }
+
+    void closedBooksTakeNothing()
+    {
+        using namespace AccountCashierLogFacadeService;
+        ask(updateCloseCahsier, HotelIds(), "LIN", "", "1", QDateTime());
+        QVERIFY(!(post(guests[0], "9000", 0, 100) > 0) && !refusal.isEmpty());
+        ask(updateOpenCahsier, HotelIds(), "LIN", "", "1", QDateTime());
+        QVERIFY(post(guests[0], "9000", 0, 100) > 0);
     }
 
     void aSettledLineStaysAsItIs()
@@ -458,6 +519,16 @@ private Q_SLOTS:
         QVERIFY(!(scan("280000000000000013") > 0) && !refusal.isEmpty());
         QVERIFY(scan("280000000000000001") > 0);
 
+        const auto answerFor = [&](const char *web) {
+            hotel->store.run("insert or replace into master_sub(id, web_class) values (?, ?)", {guest.toDouble(), web});
+        };
+        answerFor("TAOBAO_FACE");
+        OfflineCreditCancel none;
+        none.masterId = guest;
+        QVERIFY(ask(OfflineCreditFacadeService::cancel, none).success);
+        QVERIFY(!ask(OfflineCreditFacadeService::findMain, HotelIds(), guest));
+        QVERIFY(ask(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest).isEmpty());
+        answerFor("TAOBAO_FACE");
         const auto bill = ask(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest);
         QCOMPARE(bill["balance"].toDouble(), 200.);
         const auto leave = [&](double balance) {
@@ -538,6 +609,8 @@ private Q_SLOTS:
         for (const auto guest : rooms) {
             QCOMPARE(cell(state, guest), "VD");
             QVERIFY(open(guest).isEmpty());
+            QCOMPARE(cell("select charge || ' ' || pay from master_base where id = ?", guest),
+                     "100 100"); // whoever paid
         }
         QVERIFY(!(post(rooms[0], "2020", 5) > 0));
 

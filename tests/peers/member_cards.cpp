@@ -130,6 +130,7 @@ private Q_SLOTS:
                                        {stay->masterBase.innerCardId.toId()}),
                      1);
         }
+        QVERIFY2(sent(CardChange::nights(*stay, newMoment().addSecs(60))), "the night is paid");
         trouble(*hotel, "packagePointExchange", "cut");
         QVERIFY(
             !sent([](const Reply<> &done, const Reply<Fault> &failed) { payMeal("201", "V80001", 20, done, failed); }));

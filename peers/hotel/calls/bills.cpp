@@ -268,7 +268,7 @@ void cardSlip(Paper &paper, const Wanted &wanted, const QString &bill)
 
 ReportPages lay(const Wanted &wanted, const QString &bill)
 {
-    Paper paper("湖畔练习酒店", "Lakeside Practice Hotel", "湖滨路 1 号  1 Lakeside Road  ·  0571-5550100");
+    Paper paper(*wanted.call.store.first<Hotel>("id = ?", {hotelId}));
     if (bill == "201")
         registrationForm(paper, wanted);
     else if (bill == "202")

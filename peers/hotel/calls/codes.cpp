@@ -56,6 +56,12 @@ void updateOption(Call &call, const QVariant &, const QVariant &, const QString 
 
 } // namespace
 
+QString setting(Call &call, const char *catalog, const char *item)
+{
+    return call.store.cell("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
+        .toString();
+}
+
 Methods codeMethods()
 {
     return {

@@ -3,28 +3,34 @@
 #include "base/entity.h"
 #include "hotel/folio/folio.h"
 
-double post(Call &call, QVariantMap line)
+double post(Call &call, QVariantMap line, bool isOwedAlready)
 {
-    line.insert({{"bizDate", call.hotel.businessDate()},
-                 {"createUser", call.session->userCode},
-                 {"createDatetime", QDateTime::currentDateTime()},
-                 {"cashier", call.session->shift}});
-    const auto payer = line["cardNo"].toString();
-    const bool isOwed = payer.startsWith("CAR");
+    auto whole =
+        toMap(call.store
+                  .objects("select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, "
+                           "m.rmno, now() as gen_date from code_transaction t left join master_base m on m.id "
+                           "= ?2 where t.code = ?1",
+                           {line["taCode"], line["accnt"]})
+                  .value(0));
+    whole.insert(line);
+    whole.insert({{"bizDate", call.hotel.businessDate()},
+                  {"createUser", call.session->userCode},
+                  {"createDatetime", QDateTime::currentDateTime()},
+                  {"cashier", call.session->shift}});
+    const auto payer = whole["cardNo"].toString();
+    const bool isOwed = payer.startsWith("CAR") && !isOwedAlready;
     if (isOwed)
         demandReceivable(call, payer.mid(3));
-    const auto id = call.store.put("account", line);
-    sumUp(call, line["accnt"]);
+    const auto id = call.store.put("account", whole);
     if (isOwed)
         oweReceivable(call, payer.mid(3), id);
     return id;
 }
 
-void sumUp(Call &call, const QVariant &stay)
+void moveFolio(Call &call, double from, double to)
 {
-    call.store.run("update master_base set (charge, pay) = (select round(total(charge), 2), round(total(pay), 2) from "
-                   "account where accnt = ?1) where id = ?1",
-                   {stay});
+    for (const auto *what : {"account", "accredit"})
+        call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(what), {to, from});
 }
 
 namespace {
@@ -44,20 +50,14 @@ auto summary(const QString &accounts)
 
 double saveAccount(Call &call, const QVariantMap &line)
 {
-    const auto open =
-        call.store.cell("select 1 from master_base where id = ? and sta in ('I', 'R', 'S')", {line["accnt"]});
+    // Who has left or won't come settles what is still open.
+    const auto open = call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
+                                      "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
+                                      {line["accnt"]});
     if (!open.toBool())
         throw Refusal{call.say("该账户不能入账", "Nothing can be posted to this account")};
     payFromCard(call, line);
     return post(call, line);
-}
-
-void transAccountCreditToMB(Call &call, const QVariant &, const QVariant &, double reservation, double stay)
-{
-    for (const auto *what : {"account", "accredit"})
-        call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(what), {stay, reservation});
-    sumUp(call, reservation);
-    sumUp(call, stay);
 }
 
 // The lines of a stay's room, or of the rooms linked with it.
@@ -135,8 +135,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = chargedRooms(request);
     const bool half = value(request, "fixedCharge.amount").toDouble() == 0;
-    const auto code =
-        call.store.objects("select * from code_transaction where code = ?", {half ? "1010" : "1000"}).value(0);
+    const auto code = half ? "1010" : setting(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
         const auto stay =
             call.store
@@ -144,15 +143,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
                 .value(0);
         if (!stay.isValid())
             return call.say("客人不在店", "The guest is not in house");
-        post(call, {{"accnt", value(stay, "id")},
-                    {"rmno", value(stay, "rmno")},
-                    {"taCode", value(code, "code")},
-                    {"arrangeCode", value(code, "arrangeCode")},
-                    {"taDescript", value(code, "descript")},
-                    {"taDescriptEn", value(code, "descriptEn")},
-                    {"quantity", 1},
-                    {"charge", dayOf(stay, half).toDouble()},
-                    {"genDate", QDateTime::currentDateTime()}});
+        post(call, {{"accnt", value(stay, "id")}, {"taCode", code}, {"charge", dayOf(stay, half).toDouble()}});
     }
     return "SUCCESS";
 }
@@ -198,7 +189,8 @@ Methods folioMethods()
                  "m.link_id) where m.id = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
-        {"fAccountFacade.transAccountCreditToMB", transAccountCreditToMB},
+        {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
+                                                     double stay) { moveFolio(call, reservation, stay); }},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},

@@ -118,7 +118,8 @@ Methods guestServiceMethods()
              const auto card = call.store.cell(
                  "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1",
                  {stay});
-             payFromCard(call, {{"taCode", "9410"}, {"cardId", card}, {"pay", nights}});
+             const auto points = call.store.cell("select code from code_transaction where cat_posting = 'RCP'");
+             payFromCard(call, {{"taCode", points}, {"cardId", card}, {"pay", nights}});
              call.store.run(
                  "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
                  "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, 'RMFEE_FIX', '0' " +

@@ -24,6 +24,8 @@ double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
 
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
+    if (!(receipt.amount.toDouble() > 0))
+        throw Refusal{call.say("没有可开票的金额：", "There is nothing to invoice: ") + receipt.closeId};
     const Money others = call.store
                              .cell("select total(amount) from receipt where id <> ?2 and accnt in " + linked,
                                    {receipt.accnt, receipt.id.orZero()})
@@ -107,20 +109,29 @@ void changeScan(Call &call, const TaobaoFacescan &scan)
 }
 
 // The marketplace agrees.
-QVariantMap guaranteed(Call &, QVariantMap request)
-{
-    request["success"] = true;
-    return request;
-}
-
 OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
 {
+    demandGuarantee(call, request.masterId.toDouble());
     request.success = true;
     call.store.save(request);
     return request;
 }
 
+OfflineCreditCancel cancelGuarantee(Call &call, OfflineCreditCancel request)
+{
+    demandGuarantee(call, request.masterId.toDouble());
+    call.store.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
+    request.success = true;
+    return request;
+}
+
 } // namespace
+
+void demandGuarantee(Call &call, double stay)
+{
+    if (!call.store.cell("select 1 from guarantee where master_id = ?", {stay}).toBool())
+        throw Refusal{call.say("该订单没有信用担保", "No marketplace answers for this stay")};
+}
 
 Methods invoiceMethods()
 {
@@ -135,17 +146,9 @@ Methods invoiceMethods()
          }},
         {"accountSubFacade.saveInvoceInterface", issue},
         // What the marketplace guarantees for, and what it says to changes.
-        {"offlineCreditFacadeService.findMain",
-         row("select m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - "
-             "julianday(date(m.arr))) + (select total(extend_fee) from offline_credit_extend where master_id = m.id) "
-             "as total_fee, m.arr as check_in, max(m.dep, coalesce((select max(check_out) from offline_credit_extend "
-             "where master_id = m.id), '')) as check_out, 1 as room_quantity, 'T' || m.id as out_order_id, m.id "
-             "as tid, "
-             "g.name as guests, 0 as other_fee from master_base m join master_sub s on s.id = m.id join master_guest g "
-             "on "
-             "g.id = m.id where m.id = ?3 and s.web_class in ('TAOBAO_FACE', 'GW_FACE')")},
+        {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
         {"offlineCreditFacadeService.extend", extendGuarantee},
-        {"offlineCreditFacadeService.cancel", guaranteed},
+        {"offlineCreditFacadeService.cancel", cancelGuarantee},
         {"taobaoInvoiceFacade.list", requests},
         {"taobaoInvoiceFacade.invoice", issueRequest},
         {"taobaoFacescanFacade.list", scans},

@@ -65,7 +65,7 @@ SessionDto resetSession(Call &call, SessionDto session)
     const auto user = call.store.first<User>("id = ? and is_halt = 'F'", {session.userId});
     if (!user)
         throw Refusal{call.say("用户不存在或已停用", "There is no such user, or it is halted")};
-    call.hotel.sessions.insert(call.client, {user->code, true});
+    call.hotel.sessions.insert(call.client, {user->code, true, std::max(1, session.cashier.toInt())});
     session.bizDate = call.hotel.businessDate();
     session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
     return session;

@@ -112,9 +112,10 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
             "code_ratecode_detail d join room_type t on t.code = d.rmtype left join free f on f.day = date(d.date) and "
             "f.series = %1 where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 and ?3 = ?3 group by d.date, "
             "%1 union all select date(date), ?4, round(avg(rate1), 2), null from code_ratecode_detail where not ?5 and "
-            "code = 'RACK' and date between datetime(date(?1)) and ?2 group by date")
+            "code = ?6 and date between datetime(date(?1)) and ?2 group by date")
             .arg(QLatin1String(byRoomType ? "t.code" : "?3"), QLatin1String(byRoomType ? "rmtype" : "?3")),
-        {begin, end, call.say("综合均价", "All rates"), call.say("门市价", "Rack rate"), byRoomType});
+        {begin, end, call.say("综合均价", "All rates"), call.say("门市价", "Rack rate"), byRoomType,
+         setting(call, "walkin", "default_code_rate")});
     for (const auto &row : rows) {
         const auto series = value(row, "series").toString();
         auto &day = days[value(row, "day").toString()];
@@ -140,7 +141,8 @@ Methods rateMethods()
               "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
               "code_ratecode c join room_type t left join code_ratecode_detail d on d.code = c.code and d.rmtype = "
               "t.code and d.date = datetime(date(?3)) left join day_use u on u.code = c.code and u.rmtype = t.code "
-              "where date(c.date_end) >= date(?3) and (?4 or c.is_halt <> 'T') order by t.list_order, t.id, "
+              "where coalesce(date(c.date_end), '9999') >= date(?3) and (?4 or c.is_halt <> 'T') order by "
+              "t.list_order, t.id, "
               "c.list_order, c.id")},
         {"fRoomFacadeService.listRatecodeDetailByCodeAndRmtype",
          rows("select date, rate1, rate_color from code_ratecode_detail where code = ?3 and rmtype = ?4 and date "

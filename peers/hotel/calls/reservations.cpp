@@ -7,7 +7,7 @@ namespace {
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
     const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
-    const auto id = keep(call, reservation, 0);
+    const auto id = keep(call, reservation);
     const auto &base = reservation.masterBase;
     const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
     for (auto block : reservation.rsvSrcList) {

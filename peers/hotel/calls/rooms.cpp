@@ -96,7 +96,7 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
     return call.store.objects(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
         "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
-        "date(date_begin) and date(date_end) "
+        "date(date_begin) and coalesce(date(date_end), '9999') "
         "and (c.category <> 'C' or coalesce(?2, '') = '' or c.code = (select code1 from company_type where company_id "
         "= "
         "?2)) order by list_order, id",
@@ -154,9 +154,9 @@ RoomToopTip findRoomToopTip(Call &call, const QString &room)
 {
     RoomToopTip tip;
     const auto stays = call.store.objects(
-        "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, m.pay - m.charge as "
-        "blance, "
-        "m.real_rate from master_base m left join master_guest g on g.id = m.id left join company_base b on b.id = "
+        "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
+        "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
+        "company_base b on b.id = "
         "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ? and m.sta in ('I', 'R') order by m.sta, m.arr",
         {room});
     for (const auto &stay : stays)
@@ -199,7 +199,9 @@ QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.store.objects(
              "select c.*, g.name as all_name, coalesce(g.vip, '0') as member_type, m.rsv_class, m.arr, m.dep, m.sta as "
-             "m_sta, m.is_walkin, '0' as is_rental from room_check c left join master_base m on m.id = c.accnt left "
+             "m_sta, m.is_walkin, (select count(*) from rental where accnt = m.id and sta = 'I') || '' as is_rental "
+             "from "
+             "room_check c left join master_base m on m.id = c.accnt left "
              "join master_guest g on g.id = m.id where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = "
              "'s' or c.sta not in ('9', 'O')) order by c.create_datetime",
              {record, day}))

@@ -17,20 +17,11 @@ QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, cons
 
 void postLast(Call &call, const QVariant &, const QVariant &, double account)
 {
-    for (const auto &scan :
-         call.store.objects("select s.*, t.code, t.descript, t.descript_en, t.arrange_code, m.rmno from scan_log s "
-                            "join code_transaction t "
-                            "on t.code = iif(s.scan_channel = 'ALIPAY', '9200', '9210') join master_base m on m.id = "
-                            "s.master_id where "
-                            "s.posted = 0 and s.log_type = 'NOT_IN_PMS' and s.accnt_type = 'FO' and s.master_id = ?",
-                            {account})) {
+    for (const auto &scan : call.store.objects("select * from scan_log where posted = 0 and log_type = 'NOT_IN_PMS' "
+                                               "and accnt_type = 'FO' and master_id = ?",
+                                               {account})) {
         post(call, {{"accnt", account},
-                    {"rmno", value(scan, "rmno")},
-                    {"taCode", value(scan, "code")},
-                    {"taDescript", value(scan, "descript")},
-                    {"taDescriptEn", value(scan, "descriptEn")},
-                    {"arrangeCode", value(scan, "arrangeCode")},
-                    {"quantity", 1},
+                    {"taCode", scanCode(call, scan)},
                     {"pay", value(scan, "totalFee")},
                     {"taRemark", value(scan, "hotelOutId")},
                     {"genDate", value(scan, "createDatetime")}});
@@ -39,6 +30,12 @@ void postLast(Call &call, const QVariant &, const QVariant &, double account)
 }
 
 } // namespace
+
+QString scanCode(Call &call, const QVariant &scan)
+{
+    return setting(call, "scanpay",
+                   value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
+}
 
 Methods scanPaymentMethods()
 {

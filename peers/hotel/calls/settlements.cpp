@@ -41,11 +41,11 @@ QList<Account> openLines(Call &call, const QList<Num> &ids)
 }
 
 // Another line like this one, by whoever is working now.
-void add(Call &call, Account line)
+void add(Call &call, Account line, bool isOwedAlready = false)
 {
     line.id = {};
     line.taNo.clear();
-    post(call, toMap(QVariant::fromValue(line)));
+    post(call, toMap(QVariant::fromValue(line)), isOwedAlready);
 }
 
 Account opposite(Account line)
@@ -157,6 +157,7 @@ void suspend(Call &call, const AccountDto &asked)
 
 QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
 {
+    demandGuarantee(call, stay);
     const auto accounts = everybodyIn(call, {stay});
     chargeHours(call, accounts);
     return {{"accounts", accounts},
@@ -173,15 +174,9 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
         throw Refusal{call.say("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
         post(call, {{"accnt", stay},
-                    {"rmno", call.store.cell("select rmno from master_base where id = ?", {stay})},
-                    {"taCode", "9500"},
-                    {"taDescript", "转应收账"},
-                    {"taDescriptEn", "To Receivables"},
+                    {"taCode", call.store.cell("select code from code_transaction where cat_posting = 'TA'")},
                     {"cardNo", "CAR806"}, // the marketplace's account
-                    {"arrangeCode", "98"},
-                    {"quantity", 1},
-                    {"pay", balance},
-                    {"genDate", QDateTime::currentDateTime()}});
+                    {"pay", balance}});
     checkOut(call, {}, Num(stay).toString());
 }
 
@@ -272,7 +267,7 @@ void splitAccount(Call &call, const AccountDto &asked)
     (line.isPayment() ? other.pay : other.charge) = part;
     other.splitFlag = "T";
     other.splitUser = call.session->userCode;
-    add(call, other);
+    add(call, other, true);
     call.store.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
                        .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
                    {(amount - part).toDouble(), line.id.toDouble()});

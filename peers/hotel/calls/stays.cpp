@@ -29,7 +29,8 @@ void demandRoom(Call &call, const MasterBase &stay)
 }
 void demandRoom(Call &call, double id)
 {
-    if (const auto stay = call.store.first<MasterBase>("id = ?", {id}))
+    // House accounts have none.
+    if (const auto stay = call.store.first<MasterBase>("id = ? and rsv_class <> 'H'", {id}))
         demandRoom(call, *stay);
 }
 
@@ -70,6 +71,10 @@ double keep(Call &call, FMasterDto stay, Num main)
     (base.isNew() ? base.createDatetime : base.modifyDatetime) = QDateTime::currentDateTime();
     base.hotelGroupId = stay.masterGuest.hotelGroupId = groupId;
     base.hotelId = stay.masterGuest.hotelId = hotelId;
+    // What is on the folio only the folio changes.
+    const auto known = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
+    base.charge = known ? known->charge : 0;
+    base.pay = known ? known->pay : 0;
     call.store.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
     call.store.save(stay.masterGuest);
@@ -78,7 +83,6 @@ double keep(Call &call, FMasterDto stay, Num main)
     if (!main.isSet())
         main = base.masterId > 0 ? base.masterId : id;
     call.store.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
-    sumUp(call, id.toDouble());
     markHandled(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
         keep(call, sharer, id);
@@ -401,7 +405,11 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 // A check-in by mistake; the room has to be looked after.
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool back)
 {
-    if (call.store.cell("select 1 from account where accnt = ? and (charge <> 0 or pay <> 0)", {id}).toBool())
+    if (call.store
+            .cell("select 1 from account where accnt in (select id from master_base where master_id = ?) and "
+                  "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
+                  {id})
+            .toBool())
         throw Refusal{call.say("账户中已有账目，不能取消入住", "There are postings on the folio already")};
     call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?)", {id});
     call.store.run("update master_base set sta = iif(?2, 'R', 'X') where master_id = ?1 and sta = 'I'", {id, back});
@@ -424,6 +432,7 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
                                       {id});
     if (!main.toBool())
         throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
+    moveFolio(call, id, main.toDouble());
     call.store.run("update master_base set sta = 'D' where id = ?", {id});
     call.store.run("update master_base set master_id = ?2 where master_id = ?1", {id, main});
     return stayOf(call.store, main.toDouble());

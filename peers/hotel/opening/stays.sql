@@ -72,7 +72,7 @@ select 10101 + n, 'R', case n % 5 when 0 then 'ST' when 1 then 'DK' when 2 then 
     iif(n = 7, 'GROUP', iif(n % 3, 'RACK', 'AGENT')), iif(n = 7, 'G', 'F'), 'T', '', '',
     datetime(biz_date, iif(n < 8, 0, n - 7) || ' days', '+20 hours')
 from later, business_day;
-update master_base set rsv_id = id where sta = 'R' and rmno = '';
+update master_base set rsv_id = id, master_id = id where sta = 'R' and rmno = '';
 
 update master_base set biz_date = date(arr) || ' 00:00:00', create_datetime = arr, create_user = 'LIN', rsv_type = iif(is_resrv = 'T', 'A', ''),
     channel = iif(is_resrv = 'T', 'PHO', 'FO'), rsv_no = iif(is_resrv = 'T', 'R' || id, '');
@@ -158,11 +158,6 @@ update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = g
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
--- Balances are the sums of the lines, whatever happens to these.
-create trigger account_posted after insert on account begin update master_base set charge = round(charge + new.charge, 2),
-    pay = round(pay + new.pay, 2) where id = new.accnt; end;
-create trigger account_changed after update of charge, pay on account begin update master_base set
-    charge = round(charge + new.charge - old.charge, 2), pay = round(pay + new.pay - old.pay, 2) where id = new.accnt; end;
 -- Who left with which settlement, and how it was before.
 create table departure(close_id integer, accnt integer, sta text, dep text);
 
@@ -175,7 +170,7 @@ create table card_undone(id text);
 
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);
-insert into open_cashier values ('LIN'), ('CHEN');
+insert into open_cashier values ('LIN'), ('CHEN'), ('ZHOU');
 create table police_guest(id integer primary key, id_no text, rmno text, is_done text default 'F');
 create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
 

@@ -3,6 +3,11 @@
 drop view if exists today;
 create view today as select strftime('%Y-%m-%d 00:00:00', 'now', 'localtime') as day, biz_date from business_day;
 
+-- What nights and breakfasts are posted as.
+drop view if exists usual_code;
+create view usual_code as select set_value as room, (select min(code) from code_transaction where category_code = 'FB') as breakfast
+from sys_option where catalog = 'audit' and item = 'ta_code_for_room_fee';
+
 -- A line of the front-desk lists. A reservation stands there for its rooms that have neither number nor name yet, from the day on
 -- when the next of them comes; a group also without any.
 drop view if exists front_desk;
@@ -79,8 +84,8 @@ select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id 
 -- an hour more costs nothing.
 drop view if exists due_charge;
 create view due_charge as
-select m.id as accnt, '1000' as ta_code, 1 as quantity, t.price as charge from sleeper m join tonight t on t.id = m.id, business_day b
-where not exists (select 1 from account a join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = '1000' and
+select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge from sleeper m join tonight t on t.id = m.id, business_day b,
+    usual_code u where not exists (select 1 from account a join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and
     a.create_user = 'AUDIT' and a.biz_date = b.biz_date) union all
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
     ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour))
@@ -169,8 +174,8 @@ where n % 101 < 80 + strftime('%m', biz_date);
 -- What was earned each day.
 drop view if exists revenue;
 create view revenue as select date(biz_date) as day, ta_code, charge from account where arrange_code < '9' union all
-select date(biz_date), '1000', room_charge from past_night union all
-select date(biz_date), '2000', breakfast from past_night where breakfast > 0;
+select date(biz_date), room, room_charge from past_night, usual_code union all
+select date(biz_date), u.breakfast, n.breakfast from past_night n, usual_code u where n.breakfast > 0;
 
 -- Breakfasts of the day by stay, with what was eaten. Who has left today may have had one.
 drop view if exists meal_today;
@@ -179,7 +184,7 @@ select m.id * 10 + p.id as id, m.sta, cast(m.id as text) as accnt, cast(m.link_i
     p.ta_code as code_category, p.descript, p.descript_en, g.name, p.ta_code as ta_codes, '06:30' as starting_time, '10:00' as closing_time,
     iif(p.code = 'BF2', '2', '1') as quantity, cast((select cast(total(c.quantity) as integer) from pos_bf_cost c where
     c.accnt = m.id and c.code = p.code and c.sta = 'I' and date(c.biz_date) = date(d.biz_date)) as text) as quantity_used
-from master_base m join master_guest g on g.id = m.id join code_package p on find_in_set(p.code, m.packages) and p.ta_code = '2000',
+from master_base m join master_guest g on g.id = m.id join code_package p on find_in_set(p.code, m.packages) join usual_code u on u.breakfast = p.ta_code,
     business_day d where m.rmno <> '' and (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
 
 -- What came into stock and what was sold, by article and day.
@@ -235,21 +240,33 @@ where g.profile_id > 0 and m.sta in ('I', 'O', 'S') and coalesce(m.rsv_id, 0) <>
 drop trigger if exists known_since;
 create trigger known_since after insert on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
     insert into guest_base(hotel_group_id, hotel_id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
-    select 2, 9, new.name, new.name2, new.sex, new.birth, new.race, new.nation, new.id_code, new.id_no, 'MIVO', strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime')
-    where not exists (select 1 from guest_base where id_no = new.id_no);
+    select hotel_group_id, id, new.name, new.name2, new.sex, new.birth, new.race, new.nation, new.id_code, new.id_no, 'MIVO',
+    strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime') from hotel where not exists (select 1 from guest_base where id_no = new.id_no);
     insert into guest_type(hotel_group_id, hotel_id, guest_id, sys_cat, sta, vip)
-    select 2, 9, id, 'N', 'I', new.vip from guest_base b where id_no = new.id_no and not exists (select 1 from guest_type where guest_id = b.id);
+    select h.hotel_group_id, h.id, b.id, 'N', 'I', new.vip from guest_base b, hotel h where id_no = new.id_no and not exists (select 1 from guest_type where guest_id = b.id);
     insert into guest_link_base(id, mobile) select id, new.mobile from guest_base b where id_no = new.id_no
     and not exists (select 1 from guest_link_base where id = b.id);
     update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id;
 end;
 
+-- Stays for which a marketplace answers, and for how much.
+drop view if exists guarantee;
+create view guarantee as
+select m.id as master_id, m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - julianday(date(m.arr))) +
+    (select total(extend_fee) from offline_credit_extend where master_id = m.id) as total_fee, m.arr as check_in,
+    max(m.dep, coalesce((select max(check_out) from offline_credit_extend where master_id = m.id), '')) as check_out,
+    1 as room_quantity, 'T' || m.id as out_order_id, m.id as tid, g.name as guests, 0 as other_fee
+from master_base m join master_sub s on s.id = m.id join master_guest g on g.id = m.id where s.web_class in ('TAOBAO_FACE', 'GW_FACE');
+
 -- What doesn't add up in the books, in words. There is nothing after any call.
 drop view if exists wrong_sum;
 create view wrong_sum as
-select 'Stay ' || m.id || ' owes ' || (m.charge - m.pay) || ', its lines come to ' || (total(a.charge) - total(a.pay)) as what
-from master_base m left join account a on a.accnt = m.id group by m.id
-having abs(m.charge - total(a.charge)) > 0.004 or abs(m.pay - total(a.pay)) > 0.004 union all
+select 'Stay ' || m.id || ' owes ' || (m.charge - m.pay) || ', its open lines come to ' || total(a.charge - a.pay) as what
+from master_base m left join account a on a.accnt = m.id and coalesce(a.close_flag, '') = '' group by m.id
+having abs(m.charge - m.pay - total(a.charge - a.pay)) > 0.004 union all
+select 'What companies pay on folios is ' || paid || ', and they owe ' || owed || ' for it' from
+    (select total(pay) as paid from account where card_no like 'CAR%'),
+    (select total(charge) as owed from ar_account where act_tag = 'P') where abs(paid - owed) > 0.004 union all
 select 'All owe ' || owed || ', what was posted less what was paid is ' || posted from
     (select total(charge - pay) as owed from master_base), (select total(charge - pay) as posted from account)
 where abs(owed - posted) > 0.004;

@@ -25,15 +25,7 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
         call.store.cell("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
     if (stay.isNull())
         throw Refusal{call.say("没有客人入住该房：", "Nobody stays in ") + room};
-    const auto code = toMap(call.store.objects("select * from code_transaction where code = ?", {taCode}).value(0));
-    post(call, {{"accnt", stay},
-                {"rmno", room},
-                {"genDate", now},
-                {"taCode", taCode},
-                {"taDescript", code["descript"]},
-                {"taDescriptEn", code["descriptEn"]},
-                {"arrangeCode", code["arrangeCode"]},
-                {"charge", 38}});
+    post(call, {{"accnt", stay}, {"genDate", now}, {"taCode", taCode}, {"charge", 38}});
 }
 
 Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta, const QDateTime &day,

@@ -172,7 +172,10 @@ Methods catalogueMethods()
                  row.remove("id");
              call.store.put("interface_map", row);
          }},
-        {"interfaceMapFacadeService.deleteInterfaceMap", change("delete from interface_map where id = ?1")},
+        {"interfaceMapFacadeService.deleteInterfaceMap",
+         [](Call &call, const InterfaceMap &map) {
+             call.store.run("delete from interface_map where id = ?", {map.id.toDouble()});
+         }},
 
         {"codeCmsFacadeService.listCodeCms",
          [](Call &call) { return call.store.find<CodeCms>("1 order by list_order desc, id"); }},

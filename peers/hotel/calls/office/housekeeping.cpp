@@ -50,9 +50,11 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
 {
     for (const auto &room : call.store.objects("select * from room_now where find_in_set(code, ?)", {rooms})) {
         const bool isTaken = value(room, "occSta") == QVariant("O");
-        const auto score =
-            call.store.cell("select base_score from house_keeping_scores where rmtype = ? and sta_chg = ?",
-                            {value(room, "rmtype"), isTaken ? "STAY" : "DEP"});
+        const auto score = call.store.cell(
+            "select base_score + iif(date(biz_date) between date(extra_begin_date) and "
+            "date(extra_end_date), coalesce(extra_score, 0), 0) from house_keeping_scores, business_day "
+            "where rmtype = ? and sta_chg = ? and coalesce(is_halt, '') <> 'T'",
+            {value(room, "rmtype"), isTaken ? "STAY" : "DEP"});
         HouseKeepingLog entry;
         entry.rmno = value(room, "code").toString();
         entry.staOld = value(room, "roomSta").toString();

@@ -26,6 +26,17 @@ double post(Call &call, ArAccount entry)
     return entry.id.toDouble();
 }
 
+// With what the code says of it.
+ArAccount entryAs(Call &call, const QString &code)
+{
+    return toRecord<ArAccount>(call.store
+                                   .objects("select code as ta_code, descript as ta_descript, descript_en as "
+                                            "ta_descript_en, arrange_code as arrage_code from code_transaction where "
+                                            "code = ?",
+                                            {code})
+                                   .value(0));
+}
+
 double postEntry(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
 {
     demandReceivable(call, account, entry.taCode);
@@ -44,18 +55,9 @@ double scanEntry(Call &call, const ArAccount &entry, const QString &phoneCode)
 // What went through at the channel and is in no account, or was given back there.
 void postScan(Call &call, const QVariant &scan, bool isRefund)
 {
-    const auto way =
-        call.store
-            .objects("select code, descript, descript_en, arrange_code from code_transaction where code = ?",
-                     {value(scan, "scanChannel").toString() == "ALIPAY" ? "9200" : "9210"})
-            .value(0);
     const Money amount = value(scan, "totalFee").toDouble();
-    ArAccount entry;
+    auto entry = entryAs(call, scanCode(call, scan));
     entry.accnt = value(scan, "masterId").toString();
-    entry.taCode = value(way, "code").toString();
-    entry.arrageCode = value(way, "arrangeCode").toString();
-    entry.taDescript = value(way, "descript").toString();
-    entry.taDescriptEn = value(way, "descriptEn").toString();
     entry.pay = (isRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
     entry.genDate = value(scan, "createDatetime").toDateTime();
@@ -224,17 +226,12 @@ void oweReceivable(Call &call, const QString &account, double line)
                                    {line})
                           .value(0);
     const auto text = [&](const char *field) { return plainText(value(from, field)); };
-    const auto code = call.store.objects("select * from code_transaction where code = '3900'").value(0);
-    ArAccount entry;
+    auto entry = entryAs(call, "3900");
     entry.accnt = account;
     entry.moduCode = "02";
     entry.actTag = "P";
     entry.inumber = Num(line).toString();
     entry.transAccnt = text("accnt");
-    entry.taCode = value(code, "code").toString();
-    entry.arrageCode = value(code, "arrangeCode").toString();
-    entry.taDescript = value(code, "descript").toString();
-    entry.taDescriptEn = value(code, "descriptEn").toString();
     entry.charge = Money(value(from, "pay").toDouble()).toString();
     entry.guestName = text("name");
     entry.rmno = text("rmno");
@@ -297,7 +294,8 @@ Methods receivableMethods()
          rows("select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
               "a.ta_remark from ar_account e join account a on a.accnt = e.trans_accnt and (a.close_id = e.close_id or "
               "a.id = e.inumber) where e.id = ?1 union all select d.biz_date, '', d.code, d.descript, d.descript_en, "
-              "d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code = '9500' order by 1")},
+              "d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in (select code from "
+              "code_transaction where cat_posting = 'TA') order by 1")},
         {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount", postEntry},
         {"arAccountFacadeService.auditArAccount",

@@ -248,7 +248,7 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
     const auto statements = isScript ? ReportUtil::scriptStatements(report->repDefine)
                                      : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
-    Paper paper("湖畔练习酒店", "Lakeside Practice Hotel", "湖滨路 1 号  1 Lakeside Road  ·  0571-5550100");
+    Paper paper(*call.store.first<Hotel>("id = ?", {hotelId}));
     paper.title(report->descript, report->descriptEn);
     QList<std::pair<QString, QString>> facts;
     for (const auto &prompt : prompts) {
