@@ -204,6 +204,8 @@ CompanyClient::CompanyClient()
     followName(form->fields, "company",
                [this] { return form->shown().isNew() && !isOn("profile", "companyManualNoAutoCreate"); });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
+        if (field == "companyBase.name")
+            comeBack();
         if (field == "companyBase.name" && form->shown().isNew())
             lookFor(form->fields->text(field));
         if (field != "companyType.sysCat")
@@ -361,7 +363,7 @@ void CompanyClient::lookFor(const QString &name)
                    if (found["location"].toString() == u"HOTEL") {
                        const auto known = toRecord<CompanyProfileDto>(found["cprDto"]);
                        if (UserManager::checkAuth("company!m") == "1")
-                           form->edit(known);
+                           goOver(known, "companyBase.name");
                        else
                            find(known);
                        TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed"), name));

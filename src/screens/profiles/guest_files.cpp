@@ -197,6 +197,7 @@ GuestClient::GuestClient()
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
+        comeBack();
         checkIdNo(form->fields, form->fields);
         if (form->shown().isNew())
             lookFor(form->fields->text(field));
@@ -303,7 +304,7 @@ void GuestClient::lookFor(const QString &idNo)
              if (found["location"].toString() == u"HOTEL") {
                  const GuestFile known(toRecord<GuestInfoDto>(found["gstDto"]));
                  if (UserManager::checkAuth("profile!edit") == "1")
-                     form->edit(known);
+                     goOver(known, "guestBase.idNo");
                  else
                      find(known);
                  TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed_no_guest_file"), idNo));

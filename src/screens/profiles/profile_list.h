@@ -2,6 +2,7 @@
 
 #include "app/records/record_form.h"
 #include "ui/lists/list_search.h"
+#include "ui/panels/passing_note.h"
 
 // The files of guests or companies as a wide list, with a quick form for the selected one below.
 template <class T>
@@ -39,8 +40,12 @@ protected:
                 seek(QVariant::fromValue(typed));
         });
         connect(form, &ActionList::done, this, [this](const QString &action) {
-            if (action == u"save" && !form->isEdited())
-                find(form->shown());
+            if (action != u"save" || form->isEdited())
+                return;
+            // Its new words may not be those that are searched for.
+            connect(
+                list, &ListView::filled, this, [this, saved = form->shown()] { find(saved); },
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         });
         Column{{list, 1}, form->page(3)}.attachTo(this);
     }
@@ -60,10 +65,47 @@ protected:
         seek(record);
     }
 
+    // Somebody who was typed as new is known by this field: the user goes on in that file.
+    void goOver(const T &known, const QByteArray &field)
+    {
+        T typed = form->shown();
+        form->fields->takeAll(typed);
+        wasNew = {typed, QVariant::fromValue(known), field};
+        form->edit(known);
+    }
+    // Who then corrects what led there has somebody else in mind, and gets the new file back.
+    void comeBack()
+    {
+        const auto before = std::exchange(wasNew, std::nullopt);
+        if (!before || !form->isEdited() ||
+            value(QVariant::fromValue(form->shown()), identity) != value(before->known, identity))
+            return;
+        const auto typed = form->fields->value(before->field);
+        if (typed == value(before->known, before->field)) {
+            wasNew = before;
+            return;
+        }
+        auto record = QVariant::fromValue(before->typed);
+        setValue(record, before->field, typed);
+        const QPointer<QWidget> here = QApplication::focusWidget();
+        form->edit(record.template value<T>());
+        if (here)
+            here->setFocus(Qt::OtherFocusReason);
+        sayInPassing(Language::text("profile_new_again"));
+    }
+
     ListView *list = nullptr;
     Form *form = nullptr;
 
 private:
+    struct WasNew
+    {
+        T typed;
+        QVariant known;
+        QByteArray field;
+    };
+    std::optional<WasNew> wasNew;
+
     void seek(const QVariant &record)
     {
         list->bar->reset();
