@@ -278,7 +278,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows("M10004"));
         journey.picture("points");
         QVERIFY(journey.click(say("okLabel")));
-        QVERIFY(journey.shows(say("points_pay_nights")));
+        const auto question = say("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
+        QVERIFY(journey.shows(question));
         QVERIFY(journey.click(say("yesLabel")));
         QTRY_COMPARE(cell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
                      "0");

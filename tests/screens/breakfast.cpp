@@ -1,4 +1,5 @@
 #include "screens/breakfast/meal_card_reader.h"
+#include "screens/breakfast/meal_windows.h"
 #include "screens/breakfast/packages_blend_client.h"
 
 #include "base/text/language.h"
@@ -8,6 +9,7 @@
 #include "local/store/key_value_store.h"
 #include "peers/open_hotel.h"
 #include "practice_devices.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -177,6 +179,24 @@ private Q_SLOTS:
         QTRY_VERIFY(!Underway::of(lost.subject));
         QTRY_VERIFY(mayEat());
         QCOMPARE(eaten(), before + 1);
+    }
+
+    void pointsComeFromTheGuestsOwnCard()
+    {
+        QList<PointPayment> chosen;
+        askForPoints("210", {"M10010"}, false, {this, [&](const PointPayment &payment) { chosen += payment; }}, {});
+        auto *dialog = window.findChild<FormDialog *>();
+        QVERIFY(dialog);
+        for (const auto &[card, points] :
+             {std::pair("M10010", -20.), {"V80001", 20.}, {"M10010", 1e8}, {"M10010", 20.}}) {
+            QCOMPARE(chosen.size(), 0);
+            dialog->fields->set("card", card);
+            dialog->fields->set("points", points);
+            button(&window, "okLabel")->click();
+            QTest::qWait(300);
+        }
+        QTRY_COMPARE(chosen.size(), 1);
+        QCOMPARE(chosen[0].points, Num(20));
     }
 
     void aReaderThatIsGone()

@@ -132,9 +132,8 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     line.arrangeCode = code.arrangeCode;
     line.taDescript = code.descript;
     line.taDescriptEn = code.descriptEn;
-    const auto kind = kindOf(code);
-    line.pay = kind == PayKind::Refund ? Money(0) - amount : amount;
-    line.quantity = kind == PayKind::Points ? line.pay : Money(1);
+    line.quantity = 1;
+    line.pay = kindOf(code) == PayKind::Refund ? Money(0) - amount : amount;
     line.genDate = begun;
     line.taNo = StringUtils::notNull(taNo);
     line.taRemark = remark;

@@ -8,8 +8,10 @@
 #include "hotel/housekeeping/breakfast_service.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
+#include "hotel/stay/stay_service.h"
 #include "local/language_util.h"
 #include "local/options.h"
+#include "remote/background.h"
 
 using namespace PosInterfaceQuellanFacadeService;
 
@@ -96,6 +98,21 @@ void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &
 }
 
 } // namespace
+
+void findMealCards(const QString &rmno, const Reply<QStringList> &found, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto look = [=](const QList<BreakFastGuestInfoDto> &guests) {
+        if (guests.isEmpty())
+            return found({});
+        const Unheard background;
+        const auto take = [found](const std::optional<FMasterDto> &stay) {
+            found(stay ? stay->memberCards() : QStringList());
+        };
+        FMasterFacadeService::findByMasterId({}, guests.first().accnt.toDouble(), {login, take}, failed);
+    };
+    bfGuestDetail(rmno, {login, look}, failed);
+}
 
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Reply<> &used,
              const Reply<Fault> &failed)

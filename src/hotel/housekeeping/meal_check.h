@@ -48,6 +48,9 @@ private:
     QString laid, room;
 };
 
+// The member's cards of who has the room.
+void findMealCards(const QString &rmno, const Reply<QStringList> &found, const Reply<Fault> &failed);
+
 // Portions that a guest eats, and a breakfast on the folio of a room or for a member's points. Each reaches the hotel
 // once, also when an answer gets lost: who asks again then means the same.
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Reply<> &used,

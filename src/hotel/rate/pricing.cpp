@@ -352,9 +352,7 @@ void Pricing::beginCard(const QString &cardNo)
 void Pricing::forgetCard()
 {
     brought.takeBack("card");
-    auto &base = stay().masterBase;
-    base.memberNo = "";
-    base.innerCardId = Num();
+    stay().masterBase.setCard("");
     card = {};
 }
 
@@ -853,7 +851,8 @@ void Pricing::grantDeparture(QTime at)
 void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
     beginCard(cardNo);
-    stay().masterBase.memberNo = cardNo;
+    if (auto &base = stay().masterBase; base.memberNo != cardNo)
+        base.setCard(cardNo);
     Q_EMIT changed();
     const Background quiet(unanswered());
     CardFacadeService::findPersonWithCardByCardNo(
@@ -896,7 +895,6 @@ static bool isOnlyRatecode(const QStringList &ratecodes)
 
 void Pricing::takeGrants(const CardGrants &grants)
 {
-    auto &base = stay().masterBase;
     if (stay().isNew() || (block >= 0 && !isArranged()))
         grantDeparture(grants.checkOutTime);
     if (takesAllGrants() && !isArranged()) {
@@ -971,7 +969,7 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
              }});
     }
     if (hasAgreedRate()) {
-        base.memberNo = member.cardNo;
+        base.setCard(member.cardNo, member.innerCardNo.toDouble());
         card.holder = member.name;
         return void(Q_EMIT changed());
     }

@@ -82,8 +82,7 @@ void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
 {
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    base.memberNo = member.cardNo;
-    base.innerCardId = member.innerCardNo.toDouble();
+    base.setCard(member.cardNo, member.innerCardNo.toDouble());
     take(base.salesman, member.salesman);
     base.rsvMan = guest.name = member.name;
     guest.idCode = member.idCode;

@@ -17,6 +17,15 @@ double FMasterDto::newSerial()
     return double(next);
 }
 
+QStringList FMasterDto::memberCards() const
+{
+    QStringList cards;
+    for (const auto &guest : QList<FMasterDto>{*this} + masterLiveList)
+        if (const auto card = guest.masterBase.memberNo.trimmed(); !card.isEmpty() && card != u"null")
+            cards << card;
+    return cards;
+}
+
 FMasterDto FMasterDto::cloneEx() const
 {
     auto copy = *this;
@@ -33,8 +42,8 @@ void FMasterDto::prepareAsCheckInPeople()
     clearToNull(masterDes);
     masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = Num();
     masterBase.masterId = 0;
-    masterBase.rmno = masterBase.memberNo = masterBase.memberType = empty;
-    masterBase.innerCardId = Num();
+    masterBase.rmno = masterBase.memberType = empty;
+    masterBase.setCard(empty);
     masterBase.isSend = QStringLiteral("F");
     masterGuest.idNo = masterGuest.phone = masterGuest.email = masterGuest.street = empty;
 }
@@ -45,5 +54,5 @@ void FMasterDto::prepareAsMasterLive()
     masterBase.id = masterGuest.id = masterDes.id = Num();
     masterGuest.name = masterGuest.idNo = masterGuest.mobile = masterGuest.email = masterGuest.street = empty;
     masterGuest.country = QStringLiteral("CN");
-    masterBase.memberNo = empty;
+    masterBase.setCard(empty);
 }

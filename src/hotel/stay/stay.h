@@ -44,6 +44,8 @@ struct FMasterDto : Record
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
     bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }
     bool isHrs8Tp() const { return masterSub.isHrs8Tp(); }
+    // Of the guest and of who shares the room.
+    QStringList memberCards() const;
 
     // A new stay with the same values and nobody else in it.
     FMasterDto cloneEx() const;

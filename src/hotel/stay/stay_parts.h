@@ -90,6 +90,12 @@ struct MasterBase : OperationInfo
     FIELD(bool, rateChanged)
 
     bool isDayuse() const { return rsvClass == StayClass::DAY_USE; }
+    // A member's coupons are found by the inner number of the card.
+    void setCard(const QString &number, Num inner = {})
+    {
+        memberNo = number;
+        innerCardId = inner;
+    }
 };
 
 // Its guest.

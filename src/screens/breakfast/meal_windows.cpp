@@ -1,9 +1,11 @@
 #include "screens/breakfast/meal_windows.h"
 
 #include "hotel/housekeeping/breakfast_service.h"
+#include "hotel/member/member_service.h"
 #include "hotel/staff/session.h"
 #include "local/codes/transaction_codes.h"
 #include "local/language_util.h"
+#include "screens/member/card_holder_check.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
@@ -79,18 +81,33 @@ void choosePortions(const MealCheck &check, const Reply<QList<MealPortions>> &ch
             givenUp);
 }
 
-void askForPoints(const QString &rmno, bool offersRoom, const Reply<PointPayment> &chosen, const Reply<> &givenUp)
+void askForPoints(const QString &rmno, const QStringList &cards, bool offersRoom, const Reply<PointPayment> &chosen,
+                  const Reply<> &givenUp)
 {
-    auto *dialog = new FormDialog(
-        "meal_points", QVariantMap{{"rmno", rmno}, {"card", ""}, {"points", 0.0}},
-        {{"rmno", "room_no", new QLabel},
-         {"card", "card_no", new CardNumberInput, FieldRules{.check = required("not_is_null")}},
-         {"points", "edit_resumelost_card_point", new NumericTextinput({.floatFigure = 0, .isMoney = false}),
-          FieldRules{.check = required("not_is_null")}}},
-        [chosen](const QVariantMap &typed, const FormDialog::Done &done) {
+    auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
+    const auto isOwn = [cards](const QVariant &card) {
+        return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
+    };
+    const auto take = [=](const QVariantMap &typed, const FormDialog::Done &done) {
+        const PointPayment payment{typed["card"].toString().trimmed(), points->value()};
+        const auto agreed = [=] {
             done.unchanged();
-            chosen({typed["card"].toString(), typed["points"].toDouble()});
-        });
+            chosen(payment);
+        };
+        const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+            if (!member || member->cardInfoDto.cardBase.points() < Money(payment.points.toDouble()))
+                return void(refuseField(points, "card_point_not_enough"));
+            askCardHolder(*member, PayKind::Points, {}, {points, agreed});
+        };
+        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, ask}, done.failed());
+    };
+    auto *dialog = new FormDialog(
+        "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
+        {{"rmno", "room_no", new QLabel},
+         {"points", "edit_resumelost_card_point", points,
+          FieldRules{.check = required("mem_point_entry_amount", [points] { return points->value() > 0; })}},
+         {"card", "card_no", new CardNumberInput, FieldRules{.check = isOwn}}},
+        take);
     if (offersRoom)
         dialog->addLink("meal_on_room", [chosen] { chosen({.cardNo = {}, .points = {}, .onRoom = true}); });
     openFor(dialog, givenUp);

@@ -13,11 +13,13 @@ struct MealPortions
 };
 void choosePortions(const MealCheck &check, const Reply<QList<MealPortions>> &chosen, const Reply<> &givenUp);
 
-// A member's points pay for a breakfast, or the room does where that is offered, too.
+// The points of a guest's own card pay for a breakfast, and its holder agrees, or the room does where that is offered,
+// too.
 struct PointPayment
 {
     QString cardNo;
     Num points;
     bool onRoom = false;
 };
-void askForPoints(const QString &rmno, bool offersRoom, const Reply<PointPayment> &chosen, const Reply<> &givenUp);
+void askForPoints(const QString &rmno, const QStringList &cards, bool offersRoom, const Reply<PointPayment> &chosen,
+                  const Reply<> &givenUp);

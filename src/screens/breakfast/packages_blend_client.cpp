@@ -292,10 +292,13 @@ void PackagesBlendClient::offerToPay()
     const auto yes = [=, this] {
         if (payment == MealRules::Room)
             return post();
-        askForPoints(
-            guest->rmno, payment == MealRules::PointsOrRoom,
-            {whileOpen(), [this](const PointPayment &chosen) { chosen.onRoom ? post() : payWithPoints(chosen); }},
-            {whileOpen(), refuse});
+        const auto ask = [=, this](const QStringList &cards) {
+            askForPoints(
+                guest->rmno, cards, payment == MealRules::PointsOrRoom,
+                {whileOpen(), [this](const PointPayment &chosen) { chosen.onRoom ? post() : payWithPoints(chosen); }},
+                {whileOpen(), refuse});
+        };
+        findMealCards(guest->rmno, {whileOpen(), ofGuest(ask)}, failed());
     };
     TheAlert::show(said(hasNone ? "meal_none_question" : "meal_used_question", guest->rmno, Language::text(how)), {},
                    TheAlert::YES | TheAlert::NO, nullptr,

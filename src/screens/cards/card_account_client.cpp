@@ -54,7 +54,8 @@ CardAccountClient::CardAccountClient()
                                          {.title = "balance", .width = 70, .text = heldOn},
                                          {.title = "card_availBalance", .width = 70, .text = usableOn},
                                          {.title = "status", .width = 60, .text = accountState}},
-                             .identity = "accnt"}))
+                             .identity = "accnt",
+                             .opensOn = [](const QVariant &row) { return CardAccountMaster::of(row).tag == u"BASE"; }}))
     , entries(makeEntries("a.hotel_id",
                           [this](const ListQuery &query, const ListAnswer &answer) {
                               if (shown.account.isNew())

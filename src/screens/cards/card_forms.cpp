@@ -463,7 +463,14 @@ QList<Action<CardView>> cardMoneyActions()
         onCard(Transfer, "member!accountTrans",
                {.caption = "trans_account_lable", .icon = "move", .works = holdsMoney, .call = transfer}),
         onCard(Reverse, "member!accountstrike",
-               {.caption = "card_reverse", .icon = "undo", .works = isOpen, .refusal = notReversible, .call = reverse}),
+               {.caption = "card_reverse",
+                .icon = "undo",
+                .works = isOpen,
+                .refusal = notReversible,
+                .call =
+                    [](const CardView &view, const Done &done) {
+                        whenWhole(view, {login(), [=] { reverse(view, done); }}, done.failed());
+                    }}),
         onCard(Freeze, "", {.caption = "freeze", .icon = "lock", .works = holdsMoney, .call = showFrozen}),
         onCard(Accounts, "member!accountNew", {.caption = "card_new_accnt", .icon = "add", .call = openAccount}),
         onCard(Accounts, "member!accountClose",

@@ -12,6 +12,8 @@ void openAccount(const CardView &view, const Done &done);
 void showFrozen(const CardView &view, const Done &done);
 // Paid by the code on the guest's phone, and given back there.
 void topUpByPhone(const CardView &view, const Done &done);
+// Unless a part of the selected entry went back to the phone that paid it.
+void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed);
 
 // What money for a card may be paid with.
 class SuggestDataInput;

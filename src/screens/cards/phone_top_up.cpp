@@ -7,6 +7,7 @@
 #include "hotel/cashier/scan_pay_service.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_forms.h"
@@ -188,14 +189,44 @@ void pay(const CardView &view, const Done &done)
 
 } // namespace
 
+// Whichever account was selected, the main one gets what a phone pays.
 void topUpByPhone(const CardView &view, const Done &done)
 {
     auto *login = UserManager::whileLoggedIn();
+    const auto begin = [=](const std::optional<CardAccountMaster> &main) {
+        auto to = view;
+        to.account = main.value_or(view.account);
+        pay(to, done);
+    };
+    const Reply<> payNow{login, [=] {
+                             CardFacadeService::findCardAccountMasterBaseByCardId(view.card.cardBase.innerCardNo,
+                                                                                  {login, begin}, done.failed());
+                         }};
     const auto arrived = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
     const auto isOpen = [=](const Fault &fault) { tellNotSaved(fault, {login, [=] { topUpByPhone(view, done); }}); };
-    CardChange::settlePhone(view.card.cardBase.innerCardNo,
-                            {{login, [=] { pay(view, done); }}, {login, arrived}, {login, isOpen}});
+    CardChange::settlePhone(view.card.cardBase.innerCardNo, {payNow, {login, arrived}, {login, isOpen}});
+}
+
+void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed)
+{
+    if (!ScanPayUtils::isScanPay(value(view.entry, "ta_code").toString()))
+        return whole();
+    const auto look = [=](const QVariantList &payments) {
+        const auto isIt = [&](const QVariant &payment) { return value(payment, "id") == value(view.entry, "id"); };
+        const auto payment = std::ranges::find_if(payments, isIt);
+        const Money paid = payment == payments.end() ? 0 : value(*payment, "pay").toDouble();
+        const auto judge = [=](Num left) {
+            if (paid > Money(0) && Money(left.orZero()) == paid)
+                whole();
+            else
+                TheAlert::show(Language::text("card_phone_refunded"));
+        };
+        CardFacadeService::getRemainFee({}, payment == payments.end() ? "" : value(*payment, "ta_remark").toString(),
+                                        {UserManager::whileLoggedIn(), judge}, failed);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", paidByPhone(view),
+                                            {UserManager::whileLoggedIn(), look}, failed);
 }

@@ -43,12 +43,12 @@ void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
     auto request = about<OfflineCreditExtend>(stay, order);
     request.outOrderId = order.outOrderId;
     request.checkOut = stay.masterBase.dep;
-    request.extendFee = 0;
     auto *dep = new DateTimeField;
+    auto *fee = new NumericTextinput;
     const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
     ask("credit_extend", request,
         {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
-         {"extendFee", "amount", new NumericTextinput}});
+         {"extendFee", "amount", fee, {.check = required("enter_amount", [fee] { return fee->value() > 0; })}}});
 }
 
 void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)

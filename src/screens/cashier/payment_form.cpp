@@ -10,7 +10,6 @@
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pay_kind.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/member/member_card.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/system_service.h"
@@ -60,7 +59,14 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     const auto isHeld = [=, this] { return use == Hold && byCard(); };
     const auto byPhone = [this] { return use != Hold && use != Sale && kind() == PayKind::Phone; };
     const auto byMember = [this] { return isByMember(); };
-    const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
+    // Points are no way to hand money to somebody else.
+    const auto cardFault = [this](const QVariant &) {
+        const auto &card = memberCard->member().cardInfoDto.cardBase.cardNo;
+        return card.isEmpty() ? QStringLiteral("vip_no_not_null")
+               : givesBack && kind() == PayKind::Points && !guestCards.contains(card)
+                   ? QStringLiteral("points_own_card")
+                   : QString();
+    };
     const auto whyNot = [this](const QVariant &) {
         const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
         return !code().code.isEmpty()  ? QString()
@@ -75,22 +81,21 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
         return use != Sale && room == Own && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
     };
     const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
-    QList<FormField> all{
-        {"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
-        {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
-        {"payer", "ar_account", payer, {.check = required("ar_no_account"), .shows = isLater}},
-        {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
-        {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
-        {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
-        {"", "", memberCard, {.check = required("vip_no_not_null", hasMember), .shows = byMember, .beside = true}},
-        {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
-        {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
-        {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
-        // Last, as a scanner ends with Enter.
-        {"phoneCode",
-         "phone_code",
-         phoneCode,
-         {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
+    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
+                         {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+                         {"payer", "ar_account", payer, {.check = required("ar_no_account"), .shows = isLater}},
+                         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
+                         {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
+                         {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
+                         {"", "", memberCard, {.check = cardFault, .shows = byMember, .beside = true}},
+                         {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
+                         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
+                         {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
+                         // Last, as a scanner ends with Enter.
+                         {"phoneCode",
+                          "phone_code",
+                          phoneCode,
+                          {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
     if (isShared)
         all.prepend({"", "", offerKinds()});
     fields = new FieldTable(this, all);
@@ -306,14 +311,7 @@ void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
 // Whose card it is may have to show it.
 void PaymentForm::askHolder(Money amount, const Reply<> &passed)
 {
-    const auto &member = memberCard->member();
-    const auto &card = member.cardInfoDto;
-    if (!isByMember() || !MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
-        passed();
-    else if (kind() == PayKind::StoredValue && isOn("member", "use_pay_code_validate"))
-        EditVerifyCardPayCodeWnd::open(member, amount, passed);
-    else
-        CheckCardPwdWnd::open(member, amount, passed);
+    isByMember() ? askCardHolder(memberCard->member(), kind(), amount, passed) : passed();
 }
 
 void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
@@ -399,6 +397,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         line.moduCode = Account::receivables;
     if (givesBack && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
+    if (kind() == PayKind::Points)
+        line.quantity = line.pay;
     const Reply<QList<CardPayment>> taken{this, [answers](const QList<CardPayment> &payments) {
                                               QList<Num> lines;
                                               for (const auto &payment : payments)

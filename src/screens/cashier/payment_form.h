@@ -49,6 +49,7 @@ public:
     QList<Num> heldFor;
     // Lines that are settled here: what is given back goes to the cards that paid those.
     QList<Num> lines;
+    QStringList guestCards;    // of who pays
     bool byPhoneAlone = false; // who may take nothing else
     // A company whose receivable account is offered when it pays later.
     Num company;

@@ -194,6 +194,7 @@ void SettlementPanel::press()
                                             setTaking(false);
                                             ask();
                                         }}};
+    payment->guestCards = payer().memberCards();
     if (!payment->check())
         return;
     payment->heldFor = everybody();

@@ -25,8 +25,8 @@ void RoomGuests::cardLeft(int guest, const QString &typed)
 void RoomGuests::takeCard(int guest)
 {
     auto &base = at(guest).masterBase;
-    base.memberNo = at(guest).masterDes.cardLevelDes = "";
-    base.innerCardId = Num();
+    at(guest).masterDes.cardLevelDes = "";
+    base.setCard("");
     if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
         EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
 }
@@ -70,8 +70,7 @@ void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &memb
     const int guest = change(asked, [&](FMasterDto &guest) {
         if (isSelf)
             MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
-        guest.masterBase.memberNo = member.cardNo;
-        guest.masterBase.innerCardId = member.innerCardNo.toDouble();
+        guest.masterBase.setCard(member.cardNo, member.innerCardNo.toDouble());
         guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
     });
     complete(guest);

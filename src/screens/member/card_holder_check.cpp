@@ -1,6 +1,7 @@
 #include "screens/member/card_holder_check.h"
 
 #include "app/rights.h"
+#include "hotel/member/member_card.h"
 #include "hotel/member/member_service.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/theme/theme.h"
@@ -17,13 +18,14 @@ void ask(const char *title, const char *caption, const MemberWithCardDto &member
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
+    const auto hasAmount = [money] { return money.isSet(); };
     auto *secret = new QLineEdit;
     secret->setMinimumWidth(Theme::size(180));
     secret->setEchoMode(QLineEdit::Password);
     secret->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
     auto *dialog = new FormDialog(title, QVariantMap(),
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
-                                   {{}, "money_colon", new QLabel(money.toString())},
+                                   {{}, "money_colon", new QLabel(money.toString()), {.shows = hasAmount}},
                                    {"secret", caption, secret, {.check = required("edit_card_entry_password")}}},
                                   [=](const QVariantMap &, const FormDialog::Done &done) {
                                       check(secret->text(), {secret, [=](bool isRight) {
@@ -40,6 +42,17 @@ void ask(const char *title, const char *caption, const MemberWithCardDto &member
 }
 
 } // namespace
+
+void askCardHolder(const MemberWithCardDto &member, PayKind kind, Money amount, const Reply<> &passed)
+{
+    const auto &card = member.cardInfoDto;
+    if (!MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
+        passed();
+    else if (kind == PayKind::StoredValue && isOn("member", "use_pay_code_validate"))
+        EditVerifyCardPayCodeWnd::open(member, amount, passed);
+    else
+        CheckCardPwdWnd::open(member, amount, passed);
+}
 
 void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Reply<> &passed)
 {

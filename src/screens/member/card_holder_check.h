@@ -1,9 +1,14 @@
 #pragma once
 
+#include "hotel/cashier/pay_kind.h"
 #include "hotel/member/member.h"
 
 // Who pays from a member's card shows first that it is theirs, or a supervisor vouches for them. `passed` is called
 // then alone.
+
+// In the way that the hotel wants for what the card pays with; nobody is asked where it wants none. Without an amount
+// the hotel knows what it comes to.
+void askCardHolder(const MemberWithCardDto &member, PayKind kind, Money amount, const Reply<> &passed);
 
 // By the card's password.
 namespace CheckCardPwdWnd {

@@ -473,10 +473,8 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         if (!boxes[i]->isChecked())
             chosen.removeAt(i);
     auto typed = *stay;
-    if (pricing.kind().partner != RateKind::Member) {
-        typed.masterBase.memberNo = "";
-        typed.masterBase.innerCardId = Num();
-    }
+    if (pricing.kind().partner != RateKind::Member)
+        typed.masterBase.setCard("");
     RegisteredGuests::bring(typed, guest, chosen);
     MasterUtil::prepareData(typed);
     auto *save = new StaySave(typed, {});

@@ -166,8 +166,7 @@ void QuickPanel::restart()
     if (member) {
         if (member->isSelf)
             MasterUtil::takeKnown(sale, sale, GuestSource::Member, QVariant::fromValue(*member), false);
-        base.memberNo = member->cardNo;
-        base.innerCardId = member->innerCardNo.toDouble();
+        base.setCard(member->cardNo, member->innerCardNo.toDouble());
         base.salesman = member->salesman;
         if (!byHour())
             terms.chooseCard(member->cardNo, member->isSelf);

@@ -6,6 +6,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/card_changes.h"
+#include "hotel/member/member_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_lists.h"
@@ -14,6 +15,7 @@
 #include "local/options.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/folio/deposit_move.h"
+#include "screens/member/card_holder_check.h"
 #include "screens/stay/same_id_panel.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stay/stay_screen.h"
@@ -169,34 +171,32 @@ void payNights(ShownStay &shown, const CardChange &payment, const Done &done)
             done.failed({&shown, [&shown, payment, done] { payNights(shown, payment, done); }}));
 }
 
-// The points of the member's card pay the nights.
+// The points of the member's card pay the nights that the hotel chooses, and its holder agrees.
 Tile *memberPoints(ShownStay &shown)
 {
     return new StayForm(
         shown, {{"card", "vip_no_colon", new QLabel}},
         [](const FMasterDto &stay) {
-            QStringList cards{stay.masterBase.memberNo};
-            for (const auto &sharer : stay.masterLiveList)
-                cards << sharer.masterBase.memberNo;
-            cards.removeAll({});
-            return QVariant(QVariantMap{{"card", cards.join(u'，')}});
+            return QVariant(QVariantMap{{"card", stay.memberCards().join(u'，')}});
         },
         [&shown](const QVariant &, const Done &done) {
-            TheAlert::ask(
-                Language::text("points_pay_nights"),
-                {&shown, [&shown, done] { payNights(shown, CardChange::nights(shown.loaded(), newMoment()), done); }});
+            const Reply<> pay{
+                &shown, [&shown, done] { payNights(shown, CardChange::nights(shown.loaded(), newMoment()), done); }};
+            const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+                if (!member)
+                    return void(TheAlert::show(Language::text("card_unavailable")));
+                const auto &card = member->cardInfoDto.cardBase;
+                TheAlert::ask(LanguageUtil::getMessage(Language::text("points_pay_nights"),
+                                                       card.cardNo + u' ' + member->memberInfoDto.memberBase.name,
+                                                       card.points().toString()),
+                              {login(), [=] { askCardHolder(*member, PayKind::Points, {}, pay); }});
+            };
+            CardFacadeService::findPersonWithCardByCardNo(shown.loaded().memberCards().value(0), "F", {&shown, ask},
+                                                          done.failed());
         });
 }
 
-bool hasMember(const Stay &at)
-{
-    const auto isMember = [](const FMasterDto &guest) {
-        const auto &card = guest.masterBase.memberNo;
-        return !card.trimmed().isEmpty() && card != u"null";
-    };
-    const auto &sharers = at.stay.masterLiveList;
-    return isMember(at.stay) || std::any_of(sharers.begin(), sharers.end(), isMember);
-}
+bool hasMember(const Stay &at) { return !at.stay.memberCards().isEmpty(); }
 
 } // namespace
 
@@ -310,8 +310,8 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .form = listTile(shown, coupons)},
         {.caption = "list_mem_point_label",
          .icon = "member",
-         .shows = hasMember,
-         .inHistory = true,
+         .shows = [](const Stay &at) { return hasMember(at) && at.isSta(u"RI"); },
+         .right = "member!pointchange",
          .form = [&shown] { return memberPoints(shown); }},
         {.caption = "stay_day_use",
          .icon = "clock",

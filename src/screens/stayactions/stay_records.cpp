@@ -3,6 +3,7 @@
 #include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/folio/folio_service.h"
@@ -10,19 +11,23 @@
 #include "hotel/housekeeping/rental_service.h"
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/housekeeping/room_check_service.h"
+#include "hotel/member/coupon.h"
 #include "hotel/member/member_service.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
 #include "hotel/system/event_types.h"
 #include "local/codes/transaction_codes.h"
+#include "local/options.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/lists/change_log.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 
@@ -355,19 +360,27 @@ StayList coupons()
                         {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
             .load =
                 [](const FMasterDto &stay, const ListAnswer &rows) {
-                    if (stay.masterBase.innerCardId.orZero() <= 0)
+                    if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
                         return rows(QVariantList());
                     CouponFacadeService::findCouponDetailByMerMemberId(
                         UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
                         {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
                 },
-            .other = "coupon_use",
+            .other = isOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
             .otherCall =
                 [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
-                    const auto &base = stay.masterBase;
-                    CouponFacadeService::saveCouponUse(
-                        {}, {value(coupon, "couponNo").toString()}, value(coupon, "couponCode").toString(),
-                        base.memberNo, base.rmtype, base.ratecode, DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
+                    const auto number = value(coupon, "couponNo").toString();
+                    const auto use = [=, base = stay.masterBase](const QVariantList &found) {
+                        if (const auto fault = CouponRules::useFault(found, DateUtils::serverTime()); !fault.isEmpty())
+                            return void(TheAlert::show(fault));
+                        CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
+                                                           base.memberNo, base.rmtype, base.ratecode,
+                                                           DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
+                    };
+                    if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
+                        FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
+                                                                sqlText(u"a.no = ?", {number}),
+                                                                {UserManager::whileLoggedIn(), use}, done.failed());
                 },
             .changed = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }

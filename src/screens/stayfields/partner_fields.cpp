@@ -140,7 +140,7 @@ void PartnerFields::follow()
 void PartnerFields::getPageValues()
 {
     if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
-        stay->masterBase.memberNo = "";
+        stay->masterBase.setCard("");
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
 }
 

@@ -259,8 +259,11 @@ void ListView::fill(const QVariantList &rows)
     if (isFirst && table.opensUnselected)
         grid->clearSelection();
     refill();
-    if (isFirst && !table.opensUnselected && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
-        grid->selectRow(0);
+    if (isFirst && !table.opensUnselected && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0) {
+        const auto rows = grid->rows();
+        const auto meant = table.opensOn ? std::ranges::find_if(rows, table.opensOn) : rows.end();
+        grid->selectRow(meant == rows.end() ? 0 : int(meant - rows.begin()));
+    }
     // Who searched goes on in the list, unless the next search is being typed already.
     if (std::exchange(byUser, false) && searchIn(table.search) == asked) {
         if (grid->model()->rowCount() > 0)

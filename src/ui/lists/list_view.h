@@ -65,6 +65,7 @@ public:
         int pageSize = 0;
         bool severalSelected = false;
         bool opensUnselected = false;                                 // where lines are money, the user chooses them
+        std::function<bool(const QVariant &row)> opensOn{};           // the row that is selected in place of the first
         bool sortedByServer = false;                                  // so that all pages are in one order
         QByteArray exportedBy{};                                      // orders an export of all pages, if set
         std::function<QVariantList(const QVariantList &rows)> show{}; // the rows that are shown of those that came

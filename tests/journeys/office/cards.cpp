@@ -64,7 +64,8 @@ private Q_SLOTS:
         journey.picture("points");
     }
 
-    // The guest's deposit doesn't cover the dinner, and the card pays the rest once its holder has shown the password.
+    // The guest's deposit doesn't cover the dinner. Points pay a part, and a card the rest once its holder has shown
+    // the password.
     void aDinnerAtTheDesk()
     {
         Journey journey("cards-dinner");
@@ -75,6 +76,14 @@ private Q_SLOTS:
         QVERIFY(journey.shows("1120.50 (1)"));
         journey.key("Alt+O");
         QVERIFY(journey.click(journey.text("yesLabel")) && journey.shows("120.50"));
+        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.type("9410\t20.50\tV80001\t");
+        QVERIFY(journey.shows("****1226"));
+        journey.key("Return");
+        QVERIFY(journey.hides("****1226") && journey.click(journey.text("settle_take")));
+        QVERIFY(journey.shows("100.00"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select quantity from account where ta_code = '9410'").toDouble(), 20.5);
         QVERIFY(journey.goTo(journey.text("payment_colon")));
         journey.type("9400\t");
         QVERIFY(journey.goTo(journey.text("vip_no_colon")));
@@ -88,9 +97,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("password_error")));
         journey.type("2468\n");
         QVERIFY(journey.hides(journey.text("settle_owed")));
-        const auto left = Store(journey.folder.filePath("hotel.db"))
-                              .cell("select pay - charge from card_sum where card_no = 'V80002'");
-        QCOMPARE(left.toDouble(), 679.5);
+        QCOMPARE(hotel.cell("select pay - charge from card_sum where card_no = 'V80002'").toDouble(), 700.);
     }
 
     void aPackageOfCoupons()

@@ -77,7 +77,7 @@ void strike(Call &call, const QString &card, const QString &accountId, const QVa
     const auto entry = toMap(rows.first());
     if (entry["bizDate"].toDateTime().date() != call.hotel.businessDate().date())
         throw Refusal{call.say("只能冲销当天账目", "Only entries of this business date can be reversed")};
-    QVariantMap back{{"taCode", entry["taCode"]}, {"taRemark", reason}, {"struck", 1}};
+    QVariantMap back{{"taCode", entry["taCode"]}, {"taRemark", reason}, {"struck", 1}, {"scanNo", entry["scanNo"]}};
     for (const auto *field : {"pay", "charge", "timesPay", "timesCharge"})
         back[field] = -entry[field].toDouble();
     book(call, account, back);
