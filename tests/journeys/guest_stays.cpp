@@ -60,11 +60,15 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(say("room_change_to")));
         journey.type("506\t2\t");
         journey.picture("room");
+        // At the rate that a colleague has agreed meanwhile.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set real_rate = 250 where rmno = '205' and sta = 'I'");
         journey.tellHotel("trouble?call=changeRoom&kind=cut"); // done, but nobody hears of it
         journey.key("Return");
         QVERIFY(journey.hides(say("room_change_to")));
         QTRY_VERIFY(!journey.texts().filter("506 Anna Lindqvist").isEmpty());
         journey.picture("moved");
+        QCOMPARE(hotel.cell("select real_rate from master_base where rmno = '506' and sta = 'I'").toInt(), 250);
 
         // The call still stands.
         journey.restart();
@@ -247,8 +251,10 @@ private Q_SLOTS:
         QCOMPARE(stay("rsv_class"), "F");
         journey.key("Return");
         QVERIFY(journey.shows("136.00"));
+        hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'"); // by a colleague
         journey.type("\t\n");
         QTRY_COMPARE(stay("rsv_class"), "D");
+        QCOMPARE(stay("remark"), "Late flight");
         QVERIFY(journey.shows(say("hourroom")));
         journey.picture("by-the-hour");
     }
@@ -383,6 +389,7 @@ private Q_SLOTS:
         // The answer gets lost, and the hotel can't be asked at once; one more press makes no second account.
         journey.tellHotel("trouble?call=saveHMaster&kind=cut");
         journey.tellHotel("trouble?call=listBySyslistMeta&kind=fail");
+        journey.tellHotel("trouble?call=listBySyslistMeta&kind=slow"); // the question before that, which comes first
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("underway_look")));
         journey.picture("unknown");

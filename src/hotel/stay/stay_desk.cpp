@@ -231,29 +231,11 @@ bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const Mas
     return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name;
 }
 
-// With what colleagues have changed meanwhile, unless one of them closed the stay.
 void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change &change, const Reply<FMasterDto> &saved,
                  const Reply<Fault> &failed)
 {
-    StayDesk::load(stay.masterBase.id, false,
-                   {UserManager::whileLoggedIn(),
-                    [=](const std::optional<FMasterDto> &now) {
-                        const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
-                                             isOtherGuest(stay.masterGuest, loaded.masterGuest, now->masterGuest);
-                        if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
-                            auto merged = stay;
-                            followColleagues(merged, loaded, *now);
-                            return change(merged, saved, failed);
-                        }
-                        Fault fault;
-                        fault.kind = Fault::Business;
-                        fault.faultString = isOther
-                                                ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
-                                                                           now->masterBase.rmno, now->masterGuest.name)
-                                                : Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
-                        failed(fault);
-                    }},
-                   failed);
+    const auto send = [=](const FMasterDto &now) { change(now, saved, failed); };
+    StayDesk::asItIs(stay, loaded, {UserManager::whileLoggedIn(), send}, failed);
 }
 
 bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
@@ -468,6 +450,27 @@ bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
         return false;
     return !sameGuestData(stay, loaded) || !samePairs(stay.masterLiveList, loaded.masterLiveList, sameGuestData) ||
            !samePairs(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
+}
+
+void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &go,
+                      const Reply<Fault> &failed)
+{
+    const auto merge = [=](const std::optional<FMasterDto> &now) {
+        const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
+                             isOtherGuest(typed.masterGuest, loaded.masterGuest, now->masterGuest);
+        if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
+            auto merged = typed;
+            followColleagues(merged, loaded, *now);
+            return go(merged);
+        }
+        Fault fault;
+        fault.kind = Fault::Business;
+        fault.faultString = isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+                                                               now->masterBase.rmno, now->masterGuest.name)
+                                    : Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
+        failed(fault);
+    };
+    load(typed.masterBase.id, false, {UserManager::whileLoggedIn(), merge}, failed);
 }
 
 FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded)

@@ -31,7 +31,11 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
-// The same for who lives in one of several rooms that came together; whose room was reserved is checked in. The block
+// For other changes that send the whole stay: goes on with it as the hotel has it by now, and what was typed. Where a
+// colleague has closed it meanwhile, or given its room to somebody else, it fails.
+void asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &go, const Reply<Fault> &failed);
+
+// Saves who lives in one of several rooms that came together; whose room was reserved is checked in. The block
 // is the one that it was reserved in.
 void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block, const Reply<FMasterDto> &saved,
                 const Reply<Fault> &failed);

@@ -13,19 +13,30 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
     const auto row = QVariant::fromValue(line);
     const QStringList what{line.rmno, localValue(row, "taDescript|taDescriptEn").toString(),
                            (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
-    auto shown = line;
-    const auto before = LineRemark::of(line.taRemark);
-    shown.taRemark = before.shown();
+    // What a terminal wrote there stays, and so do the digits of cards that aren't shown.
+    const auto shown = [](Account line) {
+        line.taRemark = LineRemark::of(line.taRemark).shown();
+        return line;
+    };
+    const auto remark = std::make_shared<LineRemark>();
+    const Stored<Account> lines{
+        .find =
+            [=](const Account &one, const Reply<std::optional<Account>> &now) {
+                const auto take = [=](const Account &found) {
+                    *remark = LineRemark::of(found.taRemark);
+                    now(shown(found));
+                };
+                (history ? AccountFacadeService::findAccountHistoryById
+                         : AccountFacadeService::findAccountById)(one.id, {UserManager::whileLoggedIn(), take});
+            },
+        .change =
+            [=](const Account &line, const Stored<Account>::Saved &saved) {
+                (history ? AccountFacadeService::updateHistoryTaremark
+                         : AccountFacadeService::updateTaremark)(line.id, remark->edited(line.taRemark), saved);
+            }};
     auto *dialog = new FormDialog(
-        "remark", shown,
-        {{{}, nullptr, new QLabel(what.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}},
-        [history, before](const auto &line, const FormDialog::Done &done) {
-            const auto remark = before.edited(line.taRemark);
-            if (remark == before.whole())
-                return done.unchanged();
-            (history ? AccountFacadeService::updateHistoryTaremark
-                     : AccountFacadeService::updateTaremark)(line.id, remark, done);
-        });
+        "remark", shown(line),
+        {{{}, nullptr, new QLabel(what.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}}, lines);
     if (line.transAccnt.orZero() > 0)
         dialog->addLink("folio_open_other",
                         [accnt = line.transAccnt] { EventLocator::dispatchEvent(EventTypes::OPEN_ME, accnt); });

@@ -363,7 +363,7 @@ public:
                         [this](const GuestFile &, const Done &goOn) {
                             Draft::leave(this, {this, [goOn] { goOn(); }});
                         },
-                    .call = [this](const GuestFile &, const Done &done) { mergeProfiles(shown(), done); }},
+                    .call = [this](const GuestFile &, const Done &done) { mergeProfiles(guests, shown(), done); }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
                     .works = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },

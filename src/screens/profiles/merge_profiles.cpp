@@ -42,7 +42,7 @@ void findOthers(Num guest, const QString &typed, const SuggestAnswer &answer)
 
 } // namespace
 
-void mergeProfiles(const GuestFile &stays, const Done &done)
+void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, const Done &done)
 {
     const auto id = stays.guestBase.id;
     auto *other = new SuggestDataInput(
@@ -60,9 +60,11 @@ void mergeProfiles(const GuestFile &stays, const Done &done)
             const auto goes = other->selectedItem();
             TheAlert::ask(
                 LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)),
-                {other, [=] {
-                     GuestInfoFacadeService::updateMergedProfiles(stays, Num(value(goes, "id").toDouble()), merged);
-                 }});
+                {other, carried([=] {
+                     guests.with(stays, [=](const GuestFile &now) {
+                         GuestInfoFacadeService::updateMergedProfiles(now, Num(value(goes, "id").toDouble()), merged);
+                     });
+                 })});
         });
     dialog->open(done);
 }

@@ -116,28 +116,45 @@ void clearQuick(const Chosen &at, const Done &done)
     QRoomFacadeService::updateQroomClearByIds(ids, done);
 }
 
-auto change(RoomCheck (RoomCheckReportInfoDto::*next)() const)
+using Requests = QList<RoomCheckReportInfoDto>;
+using AskRequests = std::function<void(const Reply<Requests> &now)>;
+
+// What colleagues have done with them meanwhile stays: nobody opens a finished one again, or answers in another's
+// place.
+auto change(const AskRequests &ask, RoomCheck (RoomCheckReportInfoDto::*next)() const)
 {
-    return [next](const Chosen &at, const Done &done) {
-        QList<RoomCheck> changes;
-        for (const auto &request : at.requests)
-            changes << (request.*next)();
-        RoomCheckReportFacadeService::updateRoomCheck(changes, done);
+    return [=](const Chosen &at, const Done &done) {
+        const auto send = [=](const Requests &all) {
+            QList<RoomCheck> changes;
+            for (const auto &request : at.requests) {
+                const auto now = std::ranges::find_if(all, [&](const RoomCheckReportInfoDto &one) {
+                    return one.checkType == request.checkType && one.id == request.id;
+                });
+                const bool isAnswered = next == &RoomCheckReportInfoDto::answered;
+                if (now != all.end() && !isDone(*now) && (!isAnswered || now->sta == request.sta))
+                    changes << ((*now).*next)();
+            }
+            if (changes.isEmpty())
+                done();
+            else
+                RoomCheckReportFacadeService::updateRoomCheck(changes, done);
+        };
+        ask({UserManager::whileLoggedIn(), send});
     };
 }
 
-QList<Action<Chosen>> queueActions()
+QList<Action<Chosen>> queueActions(const AskRequests &ask)
 {
     return {{.caption = "queue_accept",
              .keys = '1',
              .shows = whenQuick(false),
              .refusal = none,
-             .call = change(&RoomCheckReportInfoDto::answered)},
+             .call = change(ask, &RoomCheckReportInfoDto::answered)},
             {.caption = "queue_finish",
              .keys = '2',
              .shows = whenQuick(false),
              .refusal = none,
-             .call = change(&RoomCheckReportInfoDto::done)},
+             .call = change(ask, &RoomCheckReportInfoDto::done)},
             {.caption = "queue_clear",
              .keys = '1',
              .shows = whenQuick(true),
@@ -161,11 +178,7 @@ RoomCheckClient::RoomCheckClient()
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , calls(new QLabel)
-    , list(new ListView({.source =
-                             [this](const ListQuery &, const ListAnswer &show) {
-                                 RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-                                     {}, cbjilu->isChecked() ? "s" : QString(), day, show);
-                             },
+    , list(new ListView({.source = [this](const ListQuery &, const ListAnswer &show) { ask(show); },
                          .columns = columns(),
                          .identity = keyOf,
                          .severalSelected = true,
@@ -199,7 +212,8 @@ RoomCheckClient::RoomCheckClient()
     bar->addStretch();
     bar->addWidget(guestClass);
     bar->addWidget(rmnoInput);
-    actions = new Actions<Chosen>(this, queueActions(), [this] {
+    const auto askNow = [this](const Reply<Requests> &now) { ask(now); };
+    actions = new Actions<Chosen>(this, queueActions(askNow), [this] {
         auto requests = list->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf([this](const auto &request) { return kindOf(request) != state || isDone(request); });
         return Chosen{state, requests};
@@ -268,6 +282,12 @@ void RoomCheckClient::closed()
     poll.stop();
     second.stop();
     sounds.stop();
+}
+
+void RoomCheckClient::ask(const Reply<QList<RoomCheckReportInfoDto>> &requests) const
+{
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, cbjilu->isChecked() ? "s" : QString(), day,
+                                                                  requests);
 }
 
 void RoomCheckClient::load(bool quietly)

@@ -29,6 +29,7 @@ public:
     void refresh() override { load(false); }
 
 private:
+    void ask(const Reply<QList<RoomCheckReportInfoDto>> &requests) const;
     void load(bool quietly);
     QVariantList wanted(QVariantList rows) const;
     void press(int kind, bool on);

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr auto billList = "billCodeList";
+constexpr auto billList = "billCodeList", sceneList = "list_bill_sceneCode_yun";
 
 FieldRules known(const char *missing, const std::function<void()> &edited = {})
 {
@@ -91,10 +91,10 @@ BillPrinter newPrinters()
 }
 
 // Another template is that of the bill, wherever it is offered.
-void saveScene(const QVariantMap &typed, const QString &oldTemplate, const FormDialog::Done &saved)
+void saveScene(const QVariantMap &typed, const QString &oldTemplate, const Stored<QVariantMap>::Saved &saved)
 {
     const auto bill = typed["billCode"].toString(), chosen = typed["template"].toString();
-    const Reply<> then{qApp, [=] {
+    const Reply<> then{UserManager::whileLoggedIn(), [=] {
                            if (chosen == oldTemplate)
                                saved();
                            else
@@ -116,18 +116,29 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Done &d
     auto *layout = new SuggestDataInput(
         SuggestCodeDescript,
         serverList("list_bill_template_f", sqlText(u"a.scene_code = '' OR a.scene_code = ?", {link["sceneCode"]})));
-    auto shown = link;
-    shown["template"] = templateOf(link["billCode"]);
-    auto *dialog = new FormDialog("bills_set", shown,
+    const auto withTemplate = [templateOf](QVariantMap link) {
+        link["template"] = templateOf(link["billCode"]);
+        return link;
+    };
+    const Stored<QVariantMap> links{
+        .find =
+            [withTemplate](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+                const auto take = [=](const QVariantList &rows) {
+                    now(rows.isEmpty() ? std::nullopt : std::optional(withTemplate(rows.first().toMap())));
+                };
+                FCommonFacadeService::listBySyslistMeta({}, sceneList, sqlText(u"a.id = ?", {one["id"]}),
+                                                        {UserManager::whileLoggedIn(), take});
+            },
+        .change = [templateOf](const QVariantMap &typed,
+                               const auto &saved) { saveScene(typed, templateOf(typed["billCode"]), saved); }};
+    auto *dialog = new FormDialog("bills_set", withTemplate(link),
                                   {{"billCode", "bill_define", code,
                                     known("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
                                    {"template", "bill_template", layout, known("settings_no_template")},
                                    {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
                                    {"isDefault", nullptr, new CheckBoxX("is_default")},
                                    {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                                  [templateOf](const QVariantMap &typed, const FormDialog::Done &saved) {
-                                      saveScene(typed, templateOf(typed["billCode"]), saved);
-                                  });
+                                  links);
     dialog->open(done);
 }
 
@@ -175,7 +186,7 @@ QWidget *billScenesTab()
     auto *scene = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
-        {.source = "list_bill_sceneCode_yun",
+        {.source = sceneList,
          .columns = {{"billCode", "bill_define_no", 100},
                      {"descript|descriptEn", "descript", 260},
                      {"listOrder", "rates_order", 70},

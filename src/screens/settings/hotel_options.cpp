@@ -1,11 +1,15 @@
 #include "app/records/list_screen.h"
 #include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/system/common_service.h"
 #include "local/options.h"
 #include "screens/settings/settings_tabs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/passing_note.h"
 
 namespace {
+
+constexpr auto optionList = "list_sysOption_f";
 
 QLabel *wrapped()
 {
@@ -30,11 +34,38 @@ bool isMeant(const QVariant &option, const QVariant &typed)
            localValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
 }
 
-void editOption(const QVariant &row, const Done &done)
+SysOption optionOf(const QVariant &row)
 {
     auto option = toRecord<SysOption>(row);
     option.setValue = value(row, "setValue").toString();
     option.remark = value(row, "remark").toString();
+    return option;
+}
+
+void saveOption(const SysOption &option, const Stored<SysOption>::Saved &saved)
+{
+    SysOptionFacadeService::updateSysOptionByitem({}, option.catalog, option.item, option.setValue,
+                                                  {UserManager::whileLoggedIn(), [saved] {
+                                                       sayInPassing(Language::text("settings_follow"));
+                                                       saved();
+                                                   }});
+}
+
+const Stored<SysOption> options{
+    .find =
+        [](const SysOption &one, const Reply<std::optional<SysOption>> &now) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, optionList, sqlText(u"catalog = ? AND item = ?", {one.catalog, one.item}),
+                {UserManager::whileLoggedIn(), [now](const QVariantList &rows) {
+                     now(rows.isEmpty() ? std::nullopt : std::optional(optionOf(rows.first())));
+                 }});
+        },
+    .add = saveOption, // lists may leave out the number
+    .change = saveOption};
+
+void editOption(const QVariant &row, const Done &done)
+{
+    const auto option = optionOf(row);
     FieldRules set{.wide = true};
     if (option.item == u"business_accnt") // articles are sold on it
         set.check = required("settings_no_account");
@@ -51,14 +82,7 @@ void editOption(const QVariant &row, const Done &done)
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
                                    {"remark", "remark", wrapped(), line},
                                    {"setValue", "setting_value", field, set}},
-                                  [](const SysOption &option, const FormDialog::Done &saved) {
-                                      SysOptionFacadeService::updateSysOptionByitem(
-                                          {}, option.catalog, option.item, option.setValue,
-                                          {qApp, [saved] {
-                                               sayInPassing(Language::text("settings_follow"));
-                                               saved();
-                                           }});
-                                  });
+                                  options);
     dialog->open(done);
 }
 
@@ -68,7 +92,7 @@ QWidget *optionsTab()
 {
     // Devices have their addresses by workstation.
     return new ListScreen<>(
-        {.source = {"list_sysOption_f", " 1=1 AND item NOT LIKE 'fserver_%' "},
+        {.source = {optionList, " 1=1 AND item NOT LIKE 'fserver_%' "},
          .columns = {{"catalog", "settings_catalog", 100},
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},

@@ -64,25 +64,41 @@ void findTranslations(const ListQuery &query, const ListAnswer &show)
     FCommonFacadeService::listBySql("SELECT COUNT(1) num " + from, {qApp, rows});
 }
 
-void editTranslation(const Lang &text, const Done &done)
-{
-    auto *dialog = new FormDialog(
-        "settings_translations", text,
-        {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
-          FieldRules{.check = required("settings_no_zh_cn"), .locks = {"saved"}, .wide = true}},
-         {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.wide = true}},
-         {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.wide = true}}},
-        [](const Lang &typed, const FormDialog::Done &saved) { LangFacadeService::saveOrUpdate(typed, saved); });
-    dialog->fields->lock("saved", !text.isNew());
-    dialog->open(done);
-}
-
 // Of the group, not of this hotel.
 Lang ofGroup(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
     text.hotelId = 0;
     return text;
+}
+
+const Stored<Lang> translations{
+    .find =
+        [](const Lang &one, const Reply<std::optional<Lang>> &now) {
+            const auto take = [=](const QVariantList &rows) {
+                now(rows.isEmpty() ? std::nullopt : std::optional(ofGroup(toRecord<Lang>(rows.first()))));
+            };
+            FCommonFacadeService::listBySql(
+                sqlText(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
+                        u"a.is_halt isHalt, a.create_user createUser, a.create_datetime createDatetime, "
+                        u"a.modify_user modifyUser, a.modify_datetime modifyDatetime FROM lang a WHERE a.id = ?",
+                        {one.id.toDouble()}),
+                {UserManager::whileLoggedIn(), take});
+        },
+    .add = LangFacadeService::saveOrUpdate,
+    .change = LangFacadeService::saveOrUpdate};
+
+void editTranslation(const Lang &text, const Done &done)
+{
+    auto *dialog =
+        new FormDialog("settings_translations", text,
+                       {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
+                         FieldRules{.check = required("settings_no_zh_cn"), .locks = {"saved"}, .wide = true}},
+                        {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.wide = true}},
+                        {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.wide = true}}},
+                       translations);
+    dialog->fields->lock("saved", !text.isNew());
+    dialog->open(done);
 }
 
 } // namespace

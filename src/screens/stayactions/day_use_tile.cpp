@@ -1,6 +1,7 @@
 #include "screens/stayactions/day_use_tile.h"
 
 #include "app/records/not_saved.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/theme/theme.h"
@@ -44,28 +45,31 @@ void DayUseToNormalTile::opened()
 
 void DayUseToNormalTile::doOk()
 {
-    if (!fields->check())
-        return pricing.askAgain();
-    pricing.confirm({this, [this] {
-                         if (fields->check()) // also what has only come by now
-                             send();
-                     }});
+    pricing.askAgain();
+    const auto confirmed = [this] {
+        FieldTable::submit({fields}, {this, [this] { send(); }}); // also what has only come by now
+    };
+    FieldTable::submit({fields}, {this, [this, confirmed] { pricing.confirm({this, confirmed}); }});
 }
 
 void DayUseToNormalTile::send()
 {
     const auto &change =
         changed->isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
-    change({}, *changed,
-           {this,
-            [this](const QVariant &) {
-                stay.reload();
-                closeApp();
-            }},
-           {this, [this](const Fault &fault) {
-                tellFailed(fault, {&stay, [this] {
-                                       stay.reload();
-                                       closeApp();
-                                   }});
-            }});
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  tellFailed(fault, {&stay, [this] {
+                                                         stay.reload();
+                                                         closeApp();
+                                                     }});
+                              }};
+    const auto done = [this](const QVariant &) {
+        stay.reload();
+        closeApp();
+    };
+    StayDesk::asItIs(*changed, changed.loaded(),
+                     {this,
+                      [=, this](const FMasterDto &now) {
+                          change({}, now, {this, done}, failed);
+                      }},
+                     failed);
 }

@@ -84,13 +84,14 @@ BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
     list->setRows(stays);
     list->selectAll();
     list->setMinimumSize(Theme::size(705), Theme::size(220));
-    Column{{list, 1}, fields->dialogForm(2), okCancel([this] { change(); })}.attachTo(content());
+    Column{{list, 1}, fields->dialogForm(2), okCancel([this] {
+               FieldTable::submit({fields}, {this, [this] { change(); }});
+           })}
+        .attachTo(content());
 }
 
 void BatchModifyMasterView::change()
 {
-    if (!fields->check())
-        return;
     QStringList ids;
     for (const auto &row : list->selectedItems<BatchModifyDto>())
         ids << row.accnt.toString();

@@ -49,9 +49,25 @@ void ChangeRoomTile::opened()
 
 void ChangeRoomTile::doOk()
 {
-    if (!fields->check())
-        return;
-    moved = stay.loaded();
+    const auto begin = [this](const FMasterDto &now) {
+        before = now;
+        const auto room = now.masterBase.rmno;
+        if (room == stay.loaded().masterBase.rmno)
+            return choose();
+        askOver(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { choose(); }}, {this, [this] {
+                                                                                                    stay.reload();
+                                                                                                    closeApp();
+                                                                                                }});
+    };
+    FieldTable::submit({fields}, {this, [this, begin] {
+                                      StayDesk::asItIs(stay.loaded(), stay.loaded(), {this, begin}, tellFault(this));
+                                  }});
+}
+
+// What the room costs, by what a colleague may have agreed meanwhile.
+void ChangeRoomTile::choose()
+{
+    moved = before;
     pricing.load(moved);
     // After an upgrade that's the room type first booked.
     const auto paid = pricing.part().paidRmtype();
@@ -84,8 +100,9 @@ void ChangeRoomTile::move()
     change.realRate = base.realRate.toDouble();
     change.cmsCode = base.cmscode;
     change.userCode = UserManager::getUserCode();
-    fields->take(change);
-    auto *save = new StaySave(moved, stay.loaded());
+    change.reason = fields->text("reason");
+    change.remark = fields->text("remark");
+    auto *save = new StaySave(moved, before);
     save->send = [change, id = base.id](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         auto *login = UserManager::whileLoggedIn();
         // Without an answer the guest's room tells whether they have moved.
@@ -98,10 +115,9 @@ void ChangeRoomTile::move()
             };
             StayDesk::load(id, false, {login, take}, failed);
         };
-        FMasterFacadeService::changeRoom({}, id, change, {login, [look](const QVariant &) { look({}); }},
-                                         {login, [=](const Fault &fault) {
-                                              Underway::isRefused(fault) ? failed(fault) : look(fault);
-                                          }});
+        FMasterFacadeService::changeRoom(
+            {}, id, change, {login, [look](const QVariant &) { look({}); }},
+            {login, [=](const Fault &fault) { Underway::isRefused(fault) ? failed(fault) : look(fault); }});
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
         stay.follow(now);

@@ -20,10 +20,11 @@ protected:
     void doOk() override;
 
 private:
+    void choose();
     void move();
 
     ShownStay &stay;
-    FMasterDto moved; // the stay as it will be
+    FMasterDto before, moved; // the stay as it is, and as it will be
     Pricing pricing;
     SuggestDataInput *room;
     FieldTable *fields;

@@ -117,13 +117,16 @@ Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 // The rate of the group goes with it, so the next thing to look at is the rate.
 void leaveGroup(ShownStay &shown, const Done &done)
 {
-    FMasterFacadeService::outGroup({}, shown.loaded(),
-                                   {&shown, [&shown, done] {
-                                        shown.reload({&shown, [done](const FMasterDto &) {
-                                                          StepManager::setSelected(StaticConst::MASTER_STEP3);
-                                                          done();
-                                                      }});
-                                    }});
+    const auto left = [&shown, done] {
+        shown.reload({&shown, [done](const FMasterDto &) {
+                          StepManager::setSelected(StaticConst::MASTER_STEP3);
+                          done();
+                      }});
+    };
+    const auto leave = [&shown, left](const FMasterDto &now) {
+        FMasterFacadeService::outGroup({}, now, {&shown, left});
+    };
+    StayDesk::asItIs(shown.loaded(), shown.loaded(), {&shown, leave}, done.failed());
 }
 
 auto listTile(ShownStay &shown, StayList (*list)())
@@ -157,11 +160,13 @@ Tile *groupEntry(ShownStay &shown)
             return QVariant(QVariantMap{{"group", ""}});
         },
         [&shown](const QVariant &filled, const Done &done) {
-            FMasterFacadeService::inGroup({}, value(filled, "group").toDouble(), shown.loaded(),
-                                          {&shown, [&shown, done](const QVariant &) {
-                                               shown.reload();
-                                               done();
-                                           }});
+            const auto enter = [&shown, done, group = Num(value(filled, "group").toDouble())](const FMasterDto &now) {
+                FMasterFacadeService::inGroup({}, group, now, {&shown, [&shown, done](const QVariant &) {
+                                                                   shown.reload();
+                                                                   done();
+                                                               }});
+            };
+            StayDesk::asItIs(shown.loaded(), shown.loaded(), {&shown, enter}, done.failed());
         });
 }
 

@@ -22,17 +22,15 @@ void StayForm::doOk()
 {
     if (StayDesk::isReadOnly(*stay))
         return closeApp();
-    if (!fields->check())
-        return;
-    auto filled = fresh(*stay);
-    fields->take(filled);
-    const Done done(
-        this, [this] { closeApp(); },
-        [this](const Fault &fault, const Reply<> &again) {
-            tellFailed(fault, {&stay, [this] { stay.reload(); }}, again);
-        });
-    const OnBehalf sent(done.failed());
-    save(filled, done);
+    FieldTable::submit({fields}, {this, [this](const Typed &typed) {
+                                      const Done done(
+                                          this, [this] { closeApp(); },
+                                          [this](const Fault &fault, const Reply<> &again) {
+                                              tellFailed(fault, {&stay, [this] { stay.reload(); }}, again);
+                                          });
+                                      const OnBehalf sent(done.failed());
+                                      save(typed.record, done);
+                                  }});
 }
 
 StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)

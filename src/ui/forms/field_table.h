@@ -106,6 +106,9 @@ struct Typed
     void layOver(const QVariant &now, const Reply<QVariant> &laid) const;
 };
 
+// Whether what was typed counts, though a colleague has changed the same meanwhile: a line for each field.
+void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no = {});
+
 // A form is a table, one row a field:
 //
 //     fields = new FieldTable(this, {
@@ -145,6 +148,10 @@ public:
     // on with what was typed. It ends without a word where a question or a window opens meanwhile, or where another
     // record is shown.
     static void submit(const QList<FieldTable *> &forms, const Reply<Typed> &then);
+    static void submit(const QList<FieldTable *> &forms, const Reply<> &then)
+    {
+        submit(forms, Reply<Typed>{forms.first(), [then](const Typed &) { then(); }});
+    }
     template <class T>
     static void submit(const QList<FieldTable *> &forms, const Reply<T, T> &then)
     {

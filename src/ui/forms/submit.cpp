@@ -188,14 +188,21 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid) const
     };
     if (others.isEmpty())
         return lay();
-    const auto answered = [changed, now, lay](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            return lay();
+    const auto takeOver = [changed, now] {
         for (const auto &edit : changed)
             if (edit.form)
                 edit.form->takeOver(edit.name, now);
+        if (const auto &first = changed.first(); first.form)
+            first.form->control(first.name)->setFocus(Qt::OtherFocusReason);
     };
-    TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), others), Language::infoAlert(),
+    auto *login = UserManager::whileLoggedIn();
+    askOver(others, {login, lay}, {login, takeOver});
+}
+
+void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)
+{
+    const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : no(); };
+    TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::whileLoggedIn(), carried(answered)},
                    {.isRisky = true});
 }
