@@ -28,7 +28,6 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     list->setRows(rooms);
     list->setMinimumSize(Theme::size(480), Theme::size(160));
     Row buttons{stretch};
-    buttons->addWidget(pushButton("cancelLabel", this, [this] { close(false); }));
     for (const auto &[caption, field, days] :
          {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
         Money sum = 0;
@@ -43,5 +42,6 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
         });
         buttons->addWidget(button);
     }
+    buttons->addWidget(pushButton("cancelLabel", this, [this] { close(false); }));
     Column{list, buttons}.attachTo(content());
 }

@@ -65,7 +65,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("price", "ratedetail")},
            {dg, 1},
-           Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), {new ActionBar(actions), 1}}}
+           Row{noMargin, stretch, new ActionBar(actions), pushButton("cancelLabel", this, [this] { Q_EMIT left(); })}}
         .attachTo(this);
     connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
 }

@@ -42,7 +42,7 @@ SuggestDataInput *guestField()
     return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestAnswer &answer) {
         bool isNumber = false;
         const auto id = typed.toLongLong(&isNumber);
-        if (typed.size() < 2)
+        if (typed.size() < 2 && !isNumber)
             return answer({});
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_guest_profile_f",
