@@ -55,12 +55,12 @@ void send(const QString &point, Num stay)
     // The answer counts for the next user, too.
     InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
         point, stay.toString(), {},
-        {qApp,
+        {PoliceReports::queue(),
          [done] {
              isTold = false;
              done();
          }},
-        {qApp, [=](const Fault &fault) {
+        {PoliceReports::queue(), [=](const Fault &fault) {
              if (owner != MasterUtil::waitingReports("server"))
                  return; // it waits for its hotel
              if (fault.kind == Fault::Business) {
@@ -84,10 +84,10 @@ void PoliceDesk::start()
         tell("device", failed(error) + waitingNote(reports->waiting()));
     });
     QObject::connect(reports, &PoliceReports::refused, qApp,
-                     [failed](const PoliceReport &report, const QString &error) {
+                     [reports, failed](const PoliceReport &report, const QString &error) {
                          tell("device " + report.name, failed(report.name + u' ' + error),
-                              {{"underway_send", {qApp, [] { MasterUtil::resumeReports(); }}},
-                               {"close_label", {qApp, [report] { MasterUtil::forgetReport(report); }}}});
+                              {{"underway_send", {reports, [] { MasterUtil::resumeReports(); }}},
+                               {"close_label", {reports, [report] { MasterUtil::forgetReport(report); }}}});
                      });
     // They are kept, and leave when somebody works for their hotel again: another one has its own police system.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReports::queue()->clear(); });

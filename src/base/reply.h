@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QCoreApplication>
 #include <QPointer>
 #include <QSharedData>
 #include <functional>
@@ -15,7 +16,8 @@ class AnyReply
 {
 public:
     AnyReply() = default;
-    explicit operator bool() const { return function && owner; }
+    explicit operator bool() const { return function && held; }
+    const QObject *owner() const { return held; }
     void call(const void *const *arguments) const;
 
 protected:
@@ -25,17 +27,18 @@ protected:
         virtual void call(const void *const *arguments) = 0;
     };
     AnyReply(const QObject *owner, Function *function)
-        : owner(owner)
+        : held(owner)
         , function(function)
     {}
 
 private:
-    QPointer<const QObject> owner;
+    QPointer<const QObject> held;
     QExplicitlySharedDataPointer<Function> function;
 };
 
 // A callback that belongs to somebody: written {this, [this](const Answer &answer) { ... }}.
-// When the owner is gone it is not called.
+// When the owner is gone it is not called. What is asked for another's sake belongs to whoever waits for that:
+// {answer, [answer](const Rows &rows) { answer(inOrder(rows)); }}.
 template <class... A>
 class Reply : public AnyReply
 {
@@ -46,6 +49,15 @@ public:
     requires std::is_invocable_v<F &, const A &...> Reply(const QObject *owner, F function)
         : AnyReply(owner, hold(std::move(function), std::index_sequence_for<A...>()))
     {}
+
+    template <class Awaited, class F>
+    requires requires(const Awaited &awaited) { awaited.owner(); }
+    Reply(const Awaited &awaited, F function)
+        : Reply(awaited.owner(), std::move(function))
+    {}
+    // The program outlives all that a function uses.
+    template <class F>
+    Reply(const QCoreApplication *, F) = delete;
 
     void operator()(A... arguments) const
     {

@@ -412,12 +412,12 @@ private Q_SLOTS:
             card.innerCardNo = "1";
             card.id = 1;
             openCardAccount(card, "MON", "Dining", "", newMoment(),
-                            {qApp, [done](const CardAccountMaster &) { done(); }}, failed);
+                            {done, [done](const CardAccountMaster &) { done(); }}, failed);
         });
         add("addArAccount", [](const Reply<> &done, const Reply<Fault> &failed) {
             ArAccountDto account;
             account.name = "Harbour Ltd";
-            ReceivableChanges::open(account, newMoment(), {qApp, [done](Num) { done(); }}, failed);
+            ReceivableChanges::open(account, newMoment(), {done, [done](Num) { done(); }}, failed);
         });
         add("saveRatecodeAdjustAndSub", [](const Reply<> &done, const Reply<Fault> &failed) {
             CodeRatecodeDetailAdjust adjustment;
@@ -426,7 +426,7 @@ private Q_SLOTS:
             saveRateAdjustment(adjustment, {}, newMoment(), done, failed);
         });
         const auto save = [](const FMasterDto &stay, const Reply<> &done, const Reply<Fault> &failed) {
-            StayDesk::save(stay, {}, {qApp, [done](const FMasterDto &) { done(); }}, failed);
+            StayDesk::save(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
         add("saveReserve", [=](const Reply<> &done, const Reply<Fault> &failed) {
             FMasterDto stay;

@@ -103,7 +103,7 @@ private Q_SLOTS:
         const auto begun = newMoment();
         Num opened;
         const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
-            const Reply<CardAccountMaster> told{qApp, [&opened, done](const CardAccountMaster &account) {
+            const Reply<CardAccountMaster> told{done, [&opened, done](const CardAccountMaster &account) {
                                                     opened = account.id;
                                                     done();
                                                 }};

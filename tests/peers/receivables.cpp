@@ -142,7 +142,7 @@ private Q_SLOTS:
         transfer.arrangeCode = "98";
         auto entry = ReceivableChanges::entryOf("801", transfer, 880, newMoment());
         const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
-            const Reply<Num> posted{qApp, [done](Num) { done(); }};
+            const Reply<Num> posted{done, [done](Num) { done(); }};
             ReceivableChanges::post(entry, {}, posted, failed);
         };
         trouble(*hotel, "addaccount", "cut");
@@ -168,7 +168,7 @@ private Q_SLOTS:
         const auto begun = newMoment();
         QString id;
         const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
-            const Reply<Num> opened{qApp, [&id, done](Num answer) {
+            const Reply<Num> opened{done, [&id, done](Num answer) {
                                         id = answer.toString();
                                         done();
                                     }};

@@ -177,7 +177,7 @@ private Q_SLOTS:
     void aReservationIsRefusedAtItsField()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
-        RateFields fields(stay, prices, "");
+        RateFields fields(nullptr, stay, prices, "");
         ResrvStep1 step(stay, prices, &fields);
         const ResrvStep3 sales(stay, &fields);
         FMasterDto record;
@@ -218,7 +218,7 @@ private Q_SLOTS:
     // A late answer leaves it alone, and so does the next guest's form.
     void aHalfTypedCodeIsForThisGuest()
     {
-        RateFields rates(stay, *pricing, "");
+        RateFields rates(nullptr, stay, *pricing, "");
         QWidget page;
         Column{rates.rates->form(2), rates.sales->form(2)}.attachTo(&page);
         page.show();
@@ -313,7 +313,7 @@ private Q_SLOTS:
         setOption(1, "reserve", "crs_reserve_type_modify", "F");
         ShownStay reservation;
         Pricing prices([&]() -> FMasterDto & { return *reservation; });
-        RateFields fields(reservation, prices, "resrv!ratechange");
+        RateFields fields(nullptr, reservation, prices, "resrv!ratechange");
         ResrvStep3 sales(reservation, &fields);
         FMasterDto record;
         record.rsvSrcList.append(RsvSrc());

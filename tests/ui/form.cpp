@@ -102,6 +102,33 @@ private Q_SLOTS:
         form.reset();
     }
 
+    // A field that a form doesn't show, and an entry of a menu that isn't offered.
+    void nothingStaysBehind()
+    {
+        const auto before = QApplication::allWidgets();
+        {
+            QWidget owner;
+            const FieldTable fields(&owner, {{"name", "name", new QLineEdit}, {"remark", "", new QLineEdit}});
+            CalloutPanel menu("more", &owner);
+            menu.choice("print", [] {});
+        }
+        QCOMPARE(QApplication::allWidgets().size(), before.size());
+    }
+
+    // What was refused belonged to the record before, also a part of a field.
+    void anotherRecordIsntRefused()
+    {
+        QWidget owner;
+        auto *date = new DateTimeField;
+        FieldTable fields(&owner, {{"arr", "arr_date", date}});
+        Column{fields.form()}.attachTo(&owner);
+        owner.show();
+        refuseField(date->ddf, "not_is_null");
+        QVERIFY(date->ddf->property("error").toBool());
+        fields.show(QVariantMap());
+        QVERIFY(!date->ddf->property("error").toBool());
+    }
+
     void tabWalksAsWritten()
     {
         QWidget form;
@@ -400,8 +427,7 @@ private Q_SLOTS:
         answer("yesLabel");
         QCOMPARE(hotel["name"], "Leigh");
 
-        people.act(hotel, [](QVariantMap &now) { now["isHalt"] = "T"; },
-                   {&window, [&] { ++saved; }});
+        people.act(hotel, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saved; }});
         QCOMPARE(std::pair(saved, sent), std::pair(5, 3));
     }
 

@@ -20,15 +20,16 @@ class Done
 public:
     using Failed = std::function<void(const Fault &, const Reply<> &again)>;
     Done(QObject *owner, std::function<void()> tell, Failed tellFailed = {})
-        : owner(owner)
+        : held(owner)
         , tell(std::move(tell))
         , tellFailed(std::move(tellFailed))
     {}
     template <class... A>
     operator Reply<A...>() const
     {
-        return {owner, [tell = tell](const A &...) { tell(); }};
+        return {held, [tell = tell](const A &...) { tell(); }};
     }
+    const QObject *owner() const { return held; }
     void operator()() const { Reply<> (*this)(); }
     // Does something else with the answer first:
     //     FMasterFacadeService::cancelCheckIn({}, id, false, done.after([this](const FMasterDto &now) { show(now); }));
@@ -43,14 +44,14 @@ public:
     {
         if (!tellFailed)
             return {};
-        return {owner, [tellFailed = tellFailed, again](const Fault &fault) { tellFailed(fault, again); }};
+        return {held, [tellFailed = tellFailed, again](const Fault &fault) { tellFailed(fault, again); }};
     }
     operator Reply<Fault>() const { return failed(); }
 
 private:
     template <class F>
     friend struct AfterwardsDone;
-    QPointer<QObject> owner;
+    QPointer<QObject> held;
     std::function<void()> tell;
     Failed tellFailed;
 };
@@ -64,7 +65,7 @@ struct AfterwardsDone
     template <class... A>
     operator Reply<A...>() const
     {
-        return {done.owner, [done = done, first = first](const A &...answer) {
+        return {done, [done = done, first = first](const A &...answer) {
                     if constexpr (std::is_invocable_v<const F &, const A &...>)
                         first(answer...);
                     else
@@ -194,9 +195,9 @@ Q_SIGNALS:
     void refreshed();
     // The checks are passed, and the action's tile may open.
     void formAsked(int action);
-    // The call succeeded, or nobody knows: what is shown may be out of date.
+    // The call succeeded, or was refused, or nobody knows: what is shown may be out of date.
     void done(const QString &caption);
-    // Nobody knows, for what isn't read again after each call that succeeded.
+    // Refused, or nobody knows, for what isn't read again after each call that succeeded.
     void doubted();
 
 protected:

@@ -185,7 +185,6 @@ private:
         // Its buttons go, and the keyboard would go on anywhere.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
         const bool hadFocus = ends && screen && screen->isAncestorOf(QApplication::focusWidget());
-        fields->acceptFields();
         fields->show(record);
         fields->lockAll("read", !editing);
         fields->lock("saved", !isNew(record));

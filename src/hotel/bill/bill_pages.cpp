@@ -7,7 +7,7 @@ void findBillPages(const BillView &bill, const ReportPages::Window &pages, const
 {
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
                                     pages.first, BillFacadeService::lastPage(pages.last), bill.laguage,
-                                    {qApp, [answer](ROResult result) {
+                                    {answer, [answer](ROResult result) {
                                          CompressedUtil::tryDecompressROResult(result);
                                          answer(result.result.toString());
                                      }});
@@ -15,5 +15,6 @@ void findBillPages(const BillView &bill, const ReportPages::Window &pages, const
 
 Document asDocument(const BillView &bill)
 {
-    return {bill.billCode, bill.billDataId, bill.listMetaCode, bill.filterSql, bill.parameters, bill.laguage, bill.name};
+    return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
+            bill.parameters, bill.laguage,    bill.name};
 }

@@ -42,22 +42,24 @@ void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
     bill.photoSign = picture.toString();
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
-    BillFacadeService::saveOrUpdatePhotoSign(bill, {qApp, [stored] { stored({}, {}); }},
-                                             {qApp, [stored](const Fault &) { failed(stored, "sign_not_listed"); }});
+    BillFacadeService::saveOrUpdatePhotoSign(
+        bill, {UserManager::whileLoggedIn(), [stored] { stored({}, {}); }},
+        {UserManager::whileLoggedIn(), [stored](const Fault &) { failed(stored, "sign_not_listed"); }});
 }
 
 void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    const Reply<Fault> fault{qApp, [stored](const Fault &) { failed(stored); }};
+    const Reply<Fault> fault{UserManager::whileLoggedIn(), [stored](const Fault &) { failed(stored); }};
     const auto mark = [=] {
         if (anchor.extraFlagIndex() <= 0)
             failed(stored, "sign_flag_missing");
         else
             MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
-                                                       {qApp, [stored] { stored({}, {}); }}, fault);
+                                                       {UserManager::whileLoggedIn(), [stored] { stored({}, {}); }},
+                                                       fault);
     };
     GuestInfoFacadeService::updateGuestSignAndPic(anchor["baseType"], anchor["serviceId"], "GUEST_SIG",
-                                                  picture.toString(), {}, {qApp, mark}, fault);
+                                                  picture.toString(), {}, {UserManager::whileLoggedIn(), mark}, fault);
 }
 
 } // namespace
@@ -106,5 +108,7 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const R
             saveAsBill(id, anchor, stored);
     };
     FileUtil::saveUploadFileForSingleByteArray(
-        picture, file, {.done = {qApp, link}, .failed = {qApp, [stored](const QString &) { failed(stored); }}});
+        picture, file,
+        {.done = {UserManager::whileLoggedIn(), link},
+         .failed = {UserManager::whileLoggedIn(), [stored](const QString &) { failed(stored); }}});
 }

@@ -113,7 +113,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
             FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
         sent();
     };
-    if (!PoliceReports::queue()->add(report, {QCoreApplication::instance(), done}))
+    if (!PoliceReports::queue()->add(report, {PoliceReports::queue(), done}))
         return;
     waitingReport.insert(owner + key, report);
     Kept::keep(owner, key,

@@ -53,17 +53,16 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
             failed(*found->fault);
         answer(found->grants);
     };
-    auto *app = QCoreApplication::instance();
     for (int i = 0; i < asked; ++i) {
         const auto &[name, take] = items[i];
         CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, name, isSelf ? "T" : "F",
-                                                               {app,
+                                                               {answer,
                                                                 [=, take = take](const QString &text) {
                                                                     take(found->grants,
                                                                          text.split(u',', Qt::SkipEmptyParts));
                                                                     heard();
                                                                 }},
-                                                               {app, [=](const Fault &fault) {
+                                                               {answer, [=](const Fault &fault) {
                                                                     found->fault = found->fault.value_or(fault);
                                                                     found->grants.hasRatecodes &= i > 0;
                                                                     heard();
@@ -75,7 +74,7 @@ void FMemberFacadeService::findHolder(const QString &cardNo, const Reply<VipGues
 {
     MemberQueryDto query;
     query.cardNo = cardNo;
-    listByMemberQueryDto({}, {}, query, {QCoreApplication::instance(), [found](const QList<VipGuestInfoDto> &members) {
+    listByMemberQueryDto({}, {}, query, {found, [found](const QList<VipGuestInfoDto> &members) {
                                              if (!members.isEmpty())
                                                  found(members.first());
                                          }});

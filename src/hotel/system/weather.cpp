@@ -20,14 +20,14 @@ void getWeatherByName(Reply<QList<Day>> done)
             texts << text.toString();
         done(days(texts));
     };
-    Http::get(QUrl(LoadConfig::weatherURL), {qApp, read}, {.background = true});
+    Http::get(QUrl(LoadConfig::weatherURL), {done, read}, {.background = true});
 }
 
 void getPicture(const QString &name, Reply<QByteArray> done)
 {
     const auto address =
         QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
-    Http::get(address, {qApp, [done](const Http::Answer &answer) { done(answer ? answer.body : QByteArray()); }},
+    Http::get(address, {done, [done](const Http::Answer &answer) { done(answer ? answer.body : QByteArray()); }},
               {.background = true});
 }
 

@@ -47,5 +47,5 @@ void MySin::erase(Reply<Notice> ok, Reply<Notice> fail)
         else if (!own.isEmpty() && own != profile)
             tell("another_profile", own, profile);
     };
-    Http::get(QUrl(url), {qApp, read});
+    Http::get(QUrl(url), {ok, read});
 }

@@ -40,7 +40,7 @@ SuggestDataInput *classes()
 SuggestDataInput *items()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestAnswer &answer) {
-        Vouchers::findItems({qApp, [typed, answer](QVariantList rows) {
+        Vouchers::findItems({answer, [typed, answer](QVariantList rows) {
                                  rows.removeIf([&](const QVariant &row) {
                                      return !value(row, "code").toString().startsWith(typed) &&
                                             !localValue(row, "descript|descriptEn").toString().contains(typed);

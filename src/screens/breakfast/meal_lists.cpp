@@ -59,7 +59,7 @@ ListView::Table eatenToday(bool isTakenBack)
 QWidget *allMealsPage()
 {
     auto all = mealList([](const ListQuery &, const ListAnswer &answer) {
-        breakFastInfoAll({qApp, [answer](const QList<PackageBfDetail> &meals) { answer(asMeals(meals)); }});
+        breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(asMeals(meals)); }});
     });
     all.opensLoaded = true;
     return new ListView(all);

@@ -9,9 +9,8 @@
 MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
     , pricing(pricing)
-    , fields(new RateFields(stay, pricing, "recept!chgrate"))
+    , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
-    fields->setParent(this);
     auto form = fields->rates->form(2);
     fields->sales->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;

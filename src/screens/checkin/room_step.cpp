@@ -9,9 +9,8 @@
 
 MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
-    , fields(new RoomFields(stay, pricing))
+    , fields(new RoomFields(this, stay, pricing))
 {
-    fields->setParent(this);
     auto form = fields->days->form();
     fields->room->addTo(form.operator->(), 2);
     fields->change->addTo(form.operator->(), 2);

@@ -2,6 +2,7 @@
 
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/grids/record_model.h"
@@ -40,5 +41,6 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
     if (line.transAccnt.orZero() > 0)
         dialog->addLink("folio_open_other",
                         [accnt = line.transAccnt] { EventLocator::dispatchEvent(EventTypes::OPEN_ME, accnt); });
-    dialog->open({qApp, [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); }});
+    dialog->open({UserManager::whileLoggedIn(),
+                  [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); }});
 }

@@ -33,7 +33,7 @@ void ask(const ListQuery &query, const ListAnswer &answer)
     const auto day = query.fields.value("day", today).toDateTime();
     const bool onlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
     const auto none = QStringLiteral("");
-    const Reply<Container> numbered{qApp, [show = Reply<Container>(answer)](Container page) {
+    const Reply<Container> numbered{answer, [show = Reply<Container>(answer)](Container page) {
                                         for (int i = 0; i < page.results.size(); ++i) {
                                             auto row = toMap(page.results[i]);
                                             row["rowNo"] = i + 1;

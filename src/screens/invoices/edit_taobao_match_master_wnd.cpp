@@ -22,7 +22,7 @@ constexpr int reservedStays = 11, pageSize = 16;
 void ask(const QString &question, const Reply<> &yes)
 {
     TheAlert::show(Language::text(question), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {qApp, [yes](TheAlert::Button pressed) {
+                   {yes, [yes](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
                             yes();
                     }});

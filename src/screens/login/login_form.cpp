@@ -479,5 +479,5 @@ void LoginForm::reportToPhone(const char *outcome)
         return;
     const bool isIn = !UserManager::getUserCode().isEmpty();
     const HotelIds ids = isIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
-    VyFansMainFacadeService::sendLoginSuccess(ids, outcome, *status, {}, {qApp, [](const Fault &) {}});
+    VyFansMainFacadeService::sendLoginSuccess(ids, outcome, *status, {}, {this, [](const Fault &) {}});
 }

@@ -20,8 +20,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     const auto &fields = prices.fields();
     const auto isPrice = [](const FormField &field) { return field.name != "ratecode"; };
     const auto price = std::find_if(fields.begin(), fields.end(), isPrice);
-    room = new BlockFields(stay, pricing, {fields.begin(), price});
-    room->setParent(this);
+    room = new BlockFields(this, stay, pricing, {fields.begin(), price});
     rates = new FieldTable(this, {price, fields.end()});
     setLook(this, "card");
     setLook(closeButton, "link");
@@ -87,8 +86,8 @@ bool RsvSrcItem::validtePageValue()
 
 void RsvSrcItem::confirm(const Reply<> &allowed)
 {
-    const Reply<QString> refused{
-        this, [this](const QString &why) { refuseField(room->rooms->control("ratecode"), why); }};
+    const Reply<QString> refused{this,
+                                 [this](const QString &why) { refuseField(room->rooms->control("ratecode"), why); }};
     room->confirm({this, [=, this] { confirmRatecode(stay, pricing, allowed, refused); }});
 }
 

@@ -36,13 +36,11 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     , guests(new GuestTiles(stay))
     , payment(new PaymentForm(measures, PaymentForm::Shared))
     , pricing(pricing)
-    , room(new RoomFields(stay, pricing))
-    , rates(new RateFields(stay, pricing, "recept!chgrate"))
+    , room(new RoomFields(this, stay, pricing))
+    , rates(new RateFields(this, stay, pricing, "recept!chgrate"))
     , payInfoBorder(makeAccount())
 {
-    room->setParent(this);
     room->showsCalendar = false; // it would cover the room
-    rates->setParent(this);
     auto *remark = new QLineEdit;
     auto policy = remark->sizePolicy();
     policy.setHorizontalStretch(1);

@@ -85,7 +85,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                  return value(row, "isDone") == "T" ? Language::text("police_done")
                                                                     : value(row, "remark");
                              }}}))
-    , rateFields(new RateFields(stay, pricing, "recept!chgrate"))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
     , payment(new PaymentForm(measures, PaymentForm::Line))
     , daysCaption(new ElidedLabel)
     , state(new ElidedLabel)
@@ -95,7 +95,6 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , okBtn(new QPushButton)
     , cancel(pushButton("cancelLabel", this, [this] { close(); }))
 {
-    rateFields->setParent(this);
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
         const auto guest = selected();
         const auto today = DateUtils::serverTime().date();

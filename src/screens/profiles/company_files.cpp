@@ -97,7 +97,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
     const auto rates = [category]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, [category](const SuggestAnswer &answer) {
             FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f", {},
-                                                    {qApp, [category, answer](const QVariantList &codes) {
+                                                    {answer, [category, answer](const QVariantList &codes) {
                                                          answer(CompanyFile::rateCodes(category(), codes));
                                                      }});
         });

@@ -118,7 +118,7 @@ const ProfileFields &guestFields()
 
 void readGuest(Num id, const Reply<std::optional<GuestFile>> &found)
 {
-    GuestInfoFacadeService::findDtoById(id, {}, {qApp, [found](const std::optional<GuestInfoDto> &profile) {
+    GuestInfoFacadeService::findDtoById(id, {}, {found, [found](const std::optional<GuestInfoDto> &profile) {
                                                      found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
                                                  }});
 }

@@ -37,7 +37,7 @@ void findOthers(Num guest, const QString &typed, const SuggestAnswer &answer)
         {}, "list_guest_f", "1", shownAtOnce,
         sqlText(u"a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR c.mobile = ? OR b.id_no = ?)",
                 {guest.orZero(), typed + '%', typed, typed}),
-        {qApp, [answer](const Container &page) { answer(page.results); }});
+        {answer, [answer](const Container &page) { answer(page.results); }});
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "ui/dates/date_field.h"
@@ -24,7 +25,7 @@ void openStayOf(const QVariant &row)
     if (plainText(stay).isEmpty())
         return;
     FCommonFacadeService::listBySyslistMeta({}, "findMasterBase_f", sqlText(u"id = ?", {stay}),
-                                            {qApp, [](const QVariantList &found) {
+                                            {UserManager::whileLoggedIn(), [](const QVariantList &found) {
                                                  const auto type = value(found.value(0), "masterBaseType").toString();
                                                  if (type == u"D" || type == u"H")
                                                      openStay(Num(value(found[0], "masterId").toDouble()),

@@ -5,6 +5,7 @@
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/receivable/write_off.h"
+#include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "screens/receivables/entry_windows.h"
 #include "ui/fields/amount_inputs.h"
@@ -168,8 +169,9 @@ private:
 static void takeBack(const QString &account, Num number, const QDateTime &begun, const Done &done,
                      const Reply<> &changed)
 {
-    ReceivableChanges::takeBack(account, number, begun, done.after(changed),
-                                done.failed({qApp, [=] { takeBack(account, number, begun, done, changed); }}));
+    ReceivableChanges::takeBack(
+        account, number, begun, done.after(changed),
+        done.failed({UserManager::whileLoggedIn(), [=] { takeBack(account, number, begun, done, changed); }}));
 }
 
 void writeOffEntries(const ReceivableView &account, const Done &done)

@@ -170,7 +170,7 @@ ParamSpec closedShiftSpec(const ReportParams &)
             {}, "listCloseCashier_f",
             sqlText(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
                     {UserManager::getUserCode(), *date, date->addDays(1)}),
-            {qApp, [answer](const QVariantList &rows) {
+            {answer, [answer](const QVariantList &rows) {
                  QVariantList shifts;
                  for (const auto &row : rows) {
                      const auto time = [&row](const char *field) { return value(row, field).toDateTime(); };
@@ -244,7 +244,7 @@ ParamSpec cardProductionSpec(const ReportParams &)
     };
     const auto levels = [ofType](const SuggestAnswer &answer) {
         FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {},
-                                                {qApp, [=](const QVariantList &rows) { answer(ofType(rows)); }});
+                                                {answer, [=](const QVariantList &rows) { answer(ofType(rows)); }});
     };
     Param level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .control = [levels] {
                     return new SuggestDataInput(SuggestCodeDescript.orOthers(), levels);

@@ -38,7 +38,7 @@ void ReportViewerClient::opened()
         [asked = request](const ReportPages::Window &pages, const ReportView::Answer &answer) {
             ReportFacadeService::getXmlReportByHotelId(
                 {UserManager::getHotelGroupId(), asked.hotelId}, asked.reportCode, asked.listMetaCode, asked.filterSql,
-                asked.paramMap, pages.first, pages.last, {qApp, [answer](ROResult result) {
+                asked.paramMap, pages.first, pages.last, {answer, [answer](ROResult result) {
                                                               CompressedUtil::tryDecompressROResult(result);
                                                               answer(result.result.toString());
                                                           }});

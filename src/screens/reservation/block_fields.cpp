@@ -23,8 +23,9 @@
 #include <QPushButton>
 #include <QTimer>
 
-BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormField> &others)
-    : stay(stay)
+BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &others)
+    : QObject(owner)
+    , stay(stay)
     , pricing(pricing)
     , arrDF(new DateTimeField)
     , leaveDate(new DateTimeField)

@@ -18,7 +18,7 @@ class BlockFields : public QObject
 
 public:
     // Others may stand in the same table.
-    BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormField> &others = {});
+    BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &others = {});
 
     // After another record, or another of its blocks, came.
     void setPageValues();

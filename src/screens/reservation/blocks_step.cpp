@@ -29,7 +29,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     , rbgRsvClass(new ButtonBar({"trav_guest", "group", "long_package"}))
     , addResrvBtn(new QPushButton(icon("add"), {}))
     , delResrvBtn(new QPushButton(icon("delete"), {}))
-    , room(new BlockFields(stay, pricing))
+    , room(new BlockFields(this, stay, pricing))
 {
     setText(addResrvBtn, "resrv_add_block");
     setTip(delResrvBtn, "delete_label");

@@ -42,8 +42,7 @@ ResrvClient::ResrvClient()
 {
     // Before the steps show the record.
     connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded(), 0); });
-    auto *fields = new RateFields(stay, pricing, "resrv!ratechange");
-    fields->setParent(this);
+    auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {

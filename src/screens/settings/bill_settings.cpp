@@ -199,7 +199,7 @@ QWidget *billScenesTab()
           .right = "bill!define",
           .call =
               [](const QVariant &row, const Done &done) {
-                  FCommonFacadeService::listBySyslistMeta({}, billList, {}, {qApp, [=](const QVariantList &bills) {
+                  FCommonFacadeService::listBySyslistMeta({}, billList, {}, {done, [=](const QVariantList &bills) {
                                                                                  editScene(row.toMap(), bills, done);
                                                                              }});
               }}},

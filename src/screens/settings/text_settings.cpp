@@ -53,7 +53,7 @@ void findTranslations(const ListQuery &query, const ListAnswer &show)
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + from +
                 sqlText(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
-            {qApp, [=](const QVariantList &found) {
+            {show, [=](const QVariantList &found) {
                  Container page;
                  page.totalRows = value(count.value(0), "num").toInt();
                  page.results = found;
@@ -61,7 +61,7 @@ void findTranslations(const ListQuery &query, const ListAnswer &show)
                  answer(page);
              }});
     };
-    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + from, {qApp, rows});
+    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + from, {show, rows});
 }
 
 // Of the group, not of this hotel.

@@ -3,6 +3,7 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/system/common_service.h"
 #include "local/options.h"
@@ -78,7 +79,7 @@ void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found)
 
 void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer)
 {
-    find(exceptStay, idNo, {qApp, [answer](const QVariantList &stays) {
+    find(exceptStay, idNo, {answer, [answer](const QVariantList &stays) {
                                 if (stays.isEmpty())
                                     return answer(true);
                                 (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
@@ -96,7 +97,7 @@ void tell(const char *title, const QString &idNo, const QVariantList &stays, con
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
     const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
-    NoticeBar::say("sameId" + idNo, text, {{"is_show", {qApp, list}}, {"okLabel"}});
+    NoticeBar::say("sameId" + idNo, text, {{"is_show", {UserManager::whileLoggedIn(), list}}, {"okLabel"}});
 }
 
 void takeBack(const QString &idNo) { NoticeBar::takeBack("sameId" + idNo); }
@@ -106,7 +107,7 @@ void checkStaByIdNo(const QString &idNo)
     if (idNo.trimmed().isEmpty() || !isOn("walkin", "isShowStaInS"))
         return;
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),
-                                            {qApp, [idNo](const QVariantList &stays) {
+                                            {UserManager::whileLoggedIn(), [idNo](const QVariantList &stays) {
                                                  if (!stays.isEmpty())
                                                      tell("note_exists_no_rema", idNo, stays);
                                              }});

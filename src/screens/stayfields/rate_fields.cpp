@@ -23,8 +23,9 @@
 
 #include <QPushButton>
 
-RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : partners(stay, pricing)
+RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right)
+    : QObject(owner)
+    , partners(stay, pricing)
     , prices(stay, pricing, right)
     , stay(stay)
     , pricing(pricing)

@@ -14,7 +14,7 @@ class RateFields : public QObject
 
 public:
     // Who has the right may change rates.
-    RateFields(ShownStay &stay, Pricing &pricing, const char *right);
+    RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right);
 
     // After another record, or another of its blocks, came.
     void setPageValues();

@@ -52,8 +52,9 @@ QVariantMap fieldsOf(const StayTime &days)
 
 } // namespace
 
-RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
-    : rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
+RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
+    : QObject(owner)
+    , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
     , livedayNum(new CusNumericStepper(0, 999))
     , stay(stay)
     , pricing(pricing)

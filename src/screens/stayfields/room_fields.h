@@ -21,7 +21,7 @@ class RoomFields : public QObject
     Q_OBJECT
 
 public:
-    RoomFields(ShownStay &stay, Pricing &pricing);
+    RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing);
 
     // After another record came.
     void setPageValues();

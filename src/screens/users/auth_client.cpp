@@ -27,8 +27,8 @@ bool isHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 void listUsers(const ListQuery &, const ListAnswer &show)
 {
     listUserFromGroup(
-        {}, {qApp, [show](const QList<User> &group) {
-                 listUser({}, {qApp, [show, group](const QList<User> &hotel) { show(asRows(usersOf(group, hotel))); }});
+        {}, {show, [show](const QList<User> &group) {
+                 listUser({}, {show, [show, group](const QList<User> &hotel) { show(asRows(usersOf(group, hotel))); }});
              }});
 }
 
@@ -41,14 +41,14 @@ void readUser(UserEntry user, const Reply<std::optional<UserEntry>> &found)
     }
     const auto ratio = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
-            {}, entry.id, {qApp, [=](const std::optional<UserRatePrivilege> &privilege) {
+            {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
                                auto whole = entry;
                                if (privilege)
                                    whole.ratio = privilege->ratio.toString();
                                found(whole);
                            }});
     };
-    listUserRoleByUserId({}, user.id, {qApp, [=](const QList<UserRole> &roles) {
+    listUserRoleByUserId({}, user.id, {found, [=](const QList<UserRole> &roles) {
                                            QStringList ids;
                                            for (const auto &role : roles)
                                                ids << role.id.toString();
@@ -69,7 +69,7 @@ User recordOf(const UserEntry &entry)
 
 void findUser(const UserEntry &one, const Reply<std::optional<UserEntry>> &now)
 {
-    listUser({}, {qApp, [=](const QList<User> &users) {
+    listUser({}, {now, [=](const QList<User> &users) {
                       const auto found = std::ranges::find(users, one.id, &User::id);
                       if (found == users.end())
                           return now(std::nullopt);
@@ -86,8 +86,8 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
     if (!roles.isEmpty())
         typed.isFuncSpecial = "T";
     const auto followed = [=](const UserEntry &user) {
-        const Reply<> done{qApp, [=] { saved(user); }};
-        const Reply<> ratio{qApp, [=] {
+        const Reply<> done{UserManager::whileLoggedIn(), [=] { saved(user); }};
+        const Reply<> ratio{UserManager::whileLoggedIn(), [=] {
                                 if (user.ratio == before.ratio)
                                     return done();
                                 auto privilege = ofThisHotel<UserRatePrivilege>();
@@ -104,8 +104,8 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
                                                                 tellAndGoOn("users_roles", ratio));
     };
     if (!before.isNew())
-        return updateUser(recordOf(typed), {qApp, [=] { followed(typed); }});
-    saveUser(recordOf(typed), {qApp, [=](const User &stored) {
+        return updateUser(recordOf(typed), {UserManager::whileLoggedIn(), [=] { followed(typed); }});
+    saveUser(recordOf(typed), {UserManager::whileLoggedIn(), [=](const User &stored) {
                                    auto user = typed;
                                    user.id = stored.id;
                                    followed(user);
@@ -191,7 +191,7 @@ SuggestDataInput *roles()
     static constexpr CodeList list{
         .key = "id", .columns = {{SuggestLists::code, SuggestLists::descript}}, .multiple = true, .hidesCode = true};
     return new SuggestDataInput(list, [](const SuggestAnswer &answer) {
-        listUserRole({}, {qApp, [answer](const QList<UserRole> &all) {
+        listUserRole({}, {answer, [answer](const QList<UserRole> &all) {
                               const auto taken = LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings");
                               answer(SuggestDatas(offeredRoles(all, taken, UserManager::getHotelBrandCode())));
                           }});

@@ -30,7 +30,7 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
             auto stored = ofThisHotel<UserAuthCacheCustom>();
             stored.userId = user.id;
             stored.authCacheStr = rightString(rights, tree->rows(), now);
-            saveOrUpdateUserAuthCacheCustomByUserId(stored, {qApp, [saved] {
+            saveOrUpdateUserAuthCacheCustomByUserId(stored, {UserManager::whileLoggedIn(), [saved] {
                                                                  sayInPassing(Language::text("users_rights_saved"));
                                                                  saved();
                                                              }});

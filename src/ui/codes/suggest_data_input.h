@@ -11,23 +11,24 @@ class SuggestAnswer
 {
 public:
     SuggestAnswer(const QObject *owner, std::function<void(const SuggestDatas &)> take)
-        : owner(owner)
+        : asker(owner)
         , take(std::move(take))
     {}
     void operator()(const SuggestDatas &rows) const
     {
-        if (owner)
+        if (asker)
             take(rows);
     }
-    operator Reply<QVariantList>() const { return {owner, take}; }
+    const QObject *owner() const { return asker; }
+    operator Reply<QVariantList>() const { return {asker, take}; }
     template <IsRecord T>
     operator Reply<QList<T>>() const
     {
-        return {owner, take};
+        return {asker, take};
     }
 
 private:
-    QPointer<const QObject> owner;
+    QPointer<const QObject> asker;
     std::function<void(const SuggestDatas &)> take;
 };
 

@@ -132,19 +132,18 @@ void companyName(const QString &companyId, const Reply<QString> &name)
     const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
     if (!help || help->translateSql.trimmed().isEmpty())
         return name({});
-    const Background background({QCoreApplication::instance(), [name](const Fault &) { name({}); }});
-    CodeFacadeService::translateSql(
-        help->translateSql, help->code, "1=1", companyId,
-        {QCoreApplication::instance(), [name](const QVariantList &answer) { name(answer.value(0).toString()); }});
+    const Background background({name, [name](const Fault &) { name({}); }});
+    CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", companyId,
+                                    {name, [name](const QVariantList &answer) { name(answer.value(0).toString()); }});
 }
 
 void activityName(const QString &code, const Reply<QString> &name)
 {
-    const Background background({QCoreApplication::instance(), [name](const Fault &) { name({}); }});
-    MarketActivityFacadeService::findMktactByCode(
-        {}, code, {QCoreApplication::instance(), [name](const std::optional<MarketActivity> &activity) {
-                       name(activity ? activity->descript : QString());
-                   }});
+    const Background background({name, [name](const Fault &) { name({}); }});
+    MarketActivityFacadeService::findMktactByCode({}, code,
+                                                  {name, [name](const std::optional<MarketActivity> &activity) {
+                                                       name(activity ? activity->descript : QString());
+                                                   }});
 }
 
 QWidget *roomFilter(SuggestDataGrid *panel)

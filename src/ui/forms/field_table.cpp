@@ -198,8 +198,16 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     : QObject(owner)
 {
     rows.reserve(fields.size());
-    for (const auto &field : fields)
+    for (const auto &field : fields) {
         rows.push_back({field});
+        // A form needn't show all of them.
+        for (auto *widget : {field.control, field.rules.header})
+            if (widget)
+                connect(this, &QObject::destroyed, widget, [widget] {
+                    if (!widget->parent())
+                        delete widget;
+                });
+    }
     const QAbstractButton *box = nullptr;
     for (auto &row : rows) {
         if (!row.rules.beside)
@@ -369,6 +377,8 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
     this->record = record;
     isInDoubt &= onlyChanges;
+    if (!onlyChanges)
+        acceptFields(); // what was refused belonged to the record before
     // Whether a field is there may depend on what others show now.
     for (const bool isRuled : {false, true}) {
         refresh();

@@ -366,8 +366,9 @@ protected:
 
 void acceptField(QWidget *field)
 {
-    if (auto *refusal = field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly)) {
-        setError(field, false);
+    // Also of a part of it, such as the day beside an hour.
+    for (auto *refusal : field->findChildren<Refusal *>()) {
+        setError(static_cast<QWidget *>(refusal->parent()), false);
         delete refusal;
     }
 }

@@ -66,7 +66,7 @@ void ListAnswer::operator()(const QVariantList &rows) const
 
 ListAnswer byFieldNames(const ListAnswer &answer)
 {
-    return Reply<Container>{qApp, [show = Reply<Container>(answer)](Container page) {
+    return Reply<Container>{answer, [show = Reply<Container>(answer)](Container page) {
                                 for (auto &row : page.results)
                                     row = byFieldName(row);
                                 show(page);

@@ -5,7 +5,6 @@
 #include "base/rows.h"
 #include "ui/forms/field_table.h"
 
-#include <QCoreApplication>
 #include <QVariantMap>
 #include <functional>
 
@@ -61,12 +60,13 @@ public:
         : show(show)
     {}
     void operator()(const QVariantList &rows) const;
+    const QObject *owner() const { return show.owner(); }
     operator Reply<Container>() const { return show; }
-    operator Reply<QVariantList>() const { return {qApp, *this}; }
+    operator Reply<QVariantList>() const { return {show, *this}; }
     template <IsRecord T>
     operator Reply<QList<T>>() const
     {
-        return {qApp, [show = *this](const QList<T> &records) { show(asRows(records)); }};
+        return {show, [show = *this](const QList<T> &records) { show(asRows(records)); }};
     }
 
 private:

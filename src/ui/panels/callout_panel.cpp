@@ -130,6 +130,7 @@ QPushButton *CalloutPanel::choice(const QString &textKey, std::function<void()> 
         goOn();
     });
     setLook(button, "side");
+    button->setParent(content()); // also one that is never laid out goes with the panel
     return button;
 }
 
