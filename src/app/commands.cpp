@@ -52,7 +52,7 @@ const QList<Command> &commands()
         {More, CLIENT_REPAUDIT, "rep_audit", "done", "act!repaudit"},
         {More, CLIENT_ACCOUNT_DEAL_RECORD, "account_deal_record", "history"},
         {More, CLIENT_FRONT_QUERY, "stage_findacc_model", "search"},
-        {More, CLIENT_LOST_FOUND, "lose_things", "luggage", "lf!list"},
+        {More, CLIENT_LOST_FOUND, "lost_and_found", "luggage", "lf!list"},
         {More, CLIENT_RENTAL, "rental", "key"},
         {More, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"},
         {More, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", {}, "is_house_keeping"},

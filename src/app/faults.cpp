@@ -14,7 +14,7 @@ void sessionInvalid()
     // Further calls of a locked program come back with the same news.
     if (UserManager::getUserCode().isEmpty() || Service::session_invalid)
         return;
-    Service::session_invalid = true;
+    Service::loseSession();
     EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_INVALID);
 }
 

@@ -54,6 +54,8 @@ struct Waiting
 };
 QHash<QString, std::shared_ptr<Waiting>> waiting; // by message id
 QHash<QString, QList<Reply<>>> abandoned;         // changes, and who wants to know when they end
+QList<std::shared_ptr<Waiting>> forNextSession;   // questions
+bool isSessionLost = false;
 
 void later(std::function<void()> answer)
 {
@@ -101,16 +103,41 @@ Fault serverFault(const ErrorMessage &error)
     return fault;
 }
 
-void fail(const Waiting &asked, Fault fault)
+void refuse(const RemoteCall &call)
 {
-    fault.messageId = asked.message.messageId;
-    fault.destination = asked.message.destination;
-    fault.operation = asked.message.operation;
-    if (asked.call.options & Bare)
+    later([fault = refusal(call), failure = call.failure] { failure(fault); });
+}
+
+bool waitsForSession(const std::shared_ptr<Waiting> &asked)
+{
+    if (!isSessionLost || !asked->onlyAsks() || (asked->call.options & Forced))
+        return false;
+    asked->busy.reset();
+    // Who asks the same every minute needs one answer.
+    const auto isSame = [&](const std::shared_ptr<Waiting> &other) {
+        return other->call.success.owner() == asked->call.success.owner() &&
+               other->call.operation == asked->call.operation && other->call.arguments == asked->call.arguments;
+    };
+    const auto same = std::find_if(forNextSession.begin(), forNextSession.end(), isSame);
+    if (same != forNextSession.end()) {
+        refuse((*same)->call);
+        forNextSession.erase(same);
+    }
+    forNextSession.append(asked);
+    return true;
+}
+
+void fail(const std::shared_ptr<Waiting> &asked, Fault fault)
+{
+    fault.messageId = asked->message.messageId;
+    fault.destination = asked->message.destination;
+    fault.operation = asked->message.operation;
+    if (asked->call.options & Bare)
         return;
-    const bool isOfAction = !asked.failureIsHandled && asked.action.failed && !asked.onlyAsks();
-    guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked.failureIsHandled && !isOfAction); });
-    (isOfAction ? asked.action.failed : asked.call.failure)(fault);
+    const bool isOfAction = !asked->failureIsHandled && asked->action.failed && !asked->onlyAsks();
+    guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked->failureIsHandled && !isOfAction); });
+    if (!fault.isSessionLost() || !waitsForSession(asked))
+        (isOfAction ? asked->action.failed : asked->call.failure)(fault);
 }
 
 void answered(const QString &id, const Http::Answer &http);
@@ -217,7 +244,7 @@ void answered(const QString &id, const Http::Answer &http)
         fault = connectionFault("Channel.Call.Failed",
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
-        return fail(*asked, *fault);
+        return fail(asked, *fault);
     const OnBehalf action(asked->action.failed, asked->action.token);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     asked->call.success.call(&body);
@@ -234,6 +261,20 @@ QVariantMap headers(CallOptions options, const QString &endpoint)
     headers.insert(QStringLiteral("userDtoBytes"),
                    SimpleBytesCompress::compressUtf8(Service::userText ? Service::userText() : QString()));
     return headers;
+}
+
+void ask(const std::shared_ptr<Waiting> &asked)
+{
+    const auto facade = RemoteConn::FACADES_DICTIONARY().value(asked->call.destination);
+    const auto &message = asked->message;
+    if (asked->masks())
+        asked->busy = Service::busy();
+    asked->packet = amf::packRequest(QVariant::fromValue(message));
+    asked->timeout =
+        std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
+    waiting.insert(message.messageId, asked);
+    ServiceAnalysis::invokeHandler(asked->endpoint, message, asked->packet.size());
+    post(asked);
 }
 
 } // namespace
@@ -310,9 +351,6 @@ void Service::send(RemoteCall call)
             call.failure = background->failure;
     }
     call.destination = call.destination.section(u'|', 0, 0);
-    if (session_invalid && !(call.options & (Forced | Bare)))
-        return later([fault = refusal(call), failure = call.failure] { failure(fault); });
-
     auto asked = std::make_shared<Waiting>();
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
     asked->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
@@ -327,30 +365,38 @@ void Service::send(RemoteCall call)
     message.headers = headers(call.options, asked->endpoint);
     message.body = call.arguments;
     asked->call = std::move(call);
-    if (asked->masks())
-        asked->busy = busy();
-
+    if (session_invalid && !(asked->call.options & (Forced | Bare))) {
+        if (!waitsForSession(asked))
+            refuse(asked->call);
+        return;
+    }
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
         auto fault = refusal(asked->call);
         fault.faultDetail = QStringLiteral("SESSION_INVALID");
-        return later([asked, fault] {
-            asked->busy.reset();
-            fail(*asked, fault);
-        });
+        return later([asked, fault] { fail(asked, fault); });
     }
-    asked->packet = amf::packRequest(QVariant::fromValue(message));
-    asked->timeout =
-        std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
-    waiting.insert(message.messageId, asked);
-    ServiceAnalysis::invokeHandler(asked->endpoint, message, asked->packet.size());
-    post(asked);
+    ask(asked);
 }
+
+void Service::endSession()
+{
+    session_invalid = true;
+    isSessionLost = false;
+    for (const auto &asked : std::exchange(forNextSession, {}))
+        refuse(asked->call);
+}
+
+void Service::loseSession() { session_invalid = isSessionLost = true; }
 
 void Service::takeUpSession()
 {
-    session_invalid = false;
+    session_invalid = isSessionLost = false;
+    // What was asked before may be refused only now, and goes out once more.
     for (const auto &asked : std::as_const(waiting))
         asked->isOfLostSession = true;
+    for (const auto &asked : std::exchange(forNextSession, {}))
+        if (asked->call.success || asked->call.failure) // somebody still wants to know
+            ask(asked);
 }
 
 void Service::clearChannelSet()
@@ -363,7 +409,7 @@ void Service::clearChannelSet()
         const auto &call = waiting[id]->call;
         if (call.options & (Forced | Bare))
             continue;
-        later([fault = refusal(call), failure = call.failure] { failure(fault); });
+        refuse(call);
         // It may be a save that is still on its way. What hangs would hold one of the few connections.
         QTimer::singleShot(5000, dispatcher(), [transfer = waiting.take(id)->transfer]() mutable { transfer.close(); });
     }

@@ -93,7 +93,11 @@ public:
 
     // While set, only forced calls are sent.
     static bool session_invalid;
-    // The lost session is there again. What was asked before and is refused only now goes out once more.
+    // Nobody works here any more.
+    static void endSession();
+    // Whoever works here is asked for the password, and then takes the session up again. Questions wait for that, so
+    // that no screen stays empty; changes are refused.
+    static void loseSession();
     static void takeUpSession();
     // When the workstation was locked; after half an hour of it every call fails as a lost session.
     static QDateTime lockTime;

@@ -320,6 +320,42 @@ private Q_SLOTS:
         }
     }
 
+    // A screen that is opened when the session is lost isn't empty after the password.
+    void questionsWaitForTheNextSession()
+    {
+        const auto atLoss = connect(Service::dispatcher(), &Service::serviceError, this, [this](const Fault &fault) {
+            if (fault.isSessionLost())
+                Service::loseSession();
+        });
+        ErrorMessage lost;
+        lost.faultDetail = "SESSION_INVALID";
+        result = QVariant::fromValue(lost);
+        int answers = 0;
+        QStringList failed;
+        const auto list = [&](const char *name) {
+            BedFacade::listBeds({}, name, {this, [&](const QList<Bed> &) { ++answers; }},
+                                {this, [&failed, name](const Fault &) { failed << name; }});
+        };
+        list("first");
+        QTRY_VERIFY(Service::session_invalid);
+        list("second");
+        list("second"); // every minute
+        BedFacade::makeBed({}, {this, [&](const Fault &) { failed << "change"; }});
+        QTRY_COMPARE(failed, QStringList({"second", "change"}));
+        QCOMPARE(answers, 0);
+        QCOMPARE(Service::num(), 0);
+        result = QVariantList();
+        Service::takeUpSession();
+        QTRY_COMPARE(answers, 2);
+        QCOMPARE(failed.size(), 2);
+
+        Service::loseSession();
+        list("of who has left");
+        Service::endSession();
+        QTRY_COMPARE(failed.size(), 3);
+        disconnect(atLoss);
+    }
+
     void locksAfterHalfAnHour()
     {
         Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);

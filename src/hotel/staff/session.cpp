@@ -85,7 +85,7 @@ void clearUserManager()
     period.reset();
     token = QString();
     held = {};
-    Service::session_invalid = true;
+    Service::endSession();
 }
 
 bool isLocked() { return held.user && Service::session_invalid; }

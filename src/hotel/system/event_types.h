@@ -23,9 +23,8 @@ inline constexpr CommonEvent<> SYNC_SUCCESS{"SYNC_SUCCESS", true};    // code ta
 inline constexpr CommonEvent<> RESET_GETCODECACHE{"reset_get_codecache", true}; // so are the options
 inline constexpr CommonEvent<> MINSIZE_WINDOW{"minsize_window"};
 inline constexpr CommonEvent<> TASKBAR_TRIGGER_CHANGE{"taskbar_trigger_change"};
-inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID"};
-inline constexpr CommonEvent<> CLIENT_SESSION_RENEWED{"CLIENT_SESSION_RENEWED"}; // calls are answered again
-inline constexpr CommonEvent<QString, QString, QString>                          // title, faultString, faultDetail
+inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID", true};
+inline constexpr CommonEvent<QString, QString, QString> // title, faultString, faultDetail
     CLIENT_ERROR_MSG{"CLIENT_ERROR_MSG"}, CLIENT_ERROR_BIZ_MSG{"CLIENT_ERROR_BIZ_MSG"};
 
 // Top bar

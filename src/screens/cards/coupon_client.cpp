@@ -142,14 +142,18 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
 struct Sales : ListScreen<>
 {
     Sales()
-        : ListScreen(
-              {.source = {"couponList", "1=1"},
-               .columns = {{"code", "code", 110},
-                           {"descript|descript_en", "descript", 260},
-                           {"coupon_type", "clazz", 120},
-                           {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
-              {{.caption = "coupon_sell", .icon = "gift", .works = &QVariant::isValid, .call = sell}, quitAction()},
-              "coupon_sell")
+        : ListScreen({.source = {"couponList", "1=1"},
+                      .columns = {{"code", "code", 110},
+                                  {"descript|descript_en", "descript", 260},
+                                  {"coupon_type", "clazz", 120},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
+                     {{.caption = "coupon_sell",
+                       .icon = "gift",
+                       .works = &QVariant::isValid,
+                       .call = sell,
+                       .success = "coupon_sold"},
+                      quitAction()},
+                     "coupon_sell")
     {
         const auto emailFault = [](const QVariant &typed) {
             return typed.toString().isEmpty() || RegStatic::MAIL_REG.match(typed.toString()).hasMatch()
@@ -202,20 +206,25 @@ struct Sales : ListScreen<>
 struct Packages : ListScreen<>
 {
     Packages()
-        : ListScreen(
-              {.source =
-                   [](const ListQuery &, const ListAnswer &answer) {
-                       CheckUserAuth::check("coupon!seeCouponPack", {}, {UserManager::whileLoggedIn(), [answer] {
-                                                                             FCommonFacadeService::listBySyslistMeta(
-                                                                                 {}, "couponPacksList", {}, answer);
-                                                                         }});
-                   },
-               .columns = {{"code", "code", 110},
-                           {"descript|descript_en", "descript", 240},
-                           amountColumn("price", "price", 90),
-                           {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
-              {{.caption = "coupon_sell", .icon = "gift", .works = &QVariant::isValid, .call = sell}, quitAction()},
-              "coupon_sell")
+        : ListScreen({.source =
+                          [](const ListQuery &, const ListAnswer &answer) {
+                              CheckUserAuth::check("coupon!seeCouponPack", {},
+                                                   {UserManager::whileLoggedIn(), [answer] {
+                                                        FCommonFacadeService::listBySyslistMeta({}, "couponPacksList",
+                                                                                                {}, answer);
+                                                    }});
+                          },
+                      .columns = {{"code", "code", 110},
+                                  {"descript|descript_en", "descript", 240},
+                                  amountColumn("price", "price", 90),
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
+                     {{.caption = "coupon_sell",
+                       .icon = "gift",
+                       .works = &QVariant::isValid,
+                       .call = sell,
+                       .success = "coupon_sold"},
+                      quitAction()},
+                     "coupon_sell")
     {
         list->addDetails(new ListView({.source = "couponPacksDetailList",
                                        .columns = {{"coupon_code", "code", 80},

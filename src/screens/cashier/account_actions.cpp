@@ -444,7 +444,7 @@ const QList<Action<FolioView>> &accountActions()
          .call = form(FolioForm::Post)},
         {.caption = "folio_article",
          .keys = 'W',
-         .works = postsHere,
+         .works = [](const View &view) { return view.isOpen(); },
          .right = "act!postingarticle",
          .call = form(FolioForm::Article)},
         {.caption = "folio_reverse",

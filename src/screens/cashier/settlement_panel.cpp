@@ -253,9 +253,17 @@ void SettlementPanel::settle()
                               const auto settled = this->settled;
                               const auto stay = payer().masterBase.id;
                               const auto left = leaving();
+                              QStringList names;
+                              for (const auto &room : bill.rooms)
+                                  if (left.contains(room.accnt) &&
+                                      bill.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT)
+                                      names << room.name;
                               const bool prints = !printsBill->isHidden() && printsBill->isChecked();
                               close(false);
                               settled(left);
+                              if (!names.isEmpty())
+                                  sayInPassing(LanguageUtil::getMessage(Language::text("stay_checked_out"),
+                                                                        names.join(QStringLiteral(", "))));
                               if (prints)
                                   printSettlement(stay, number, true);
                           }};

@@ -23,7 +23,7 @@
 CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
-    , printBtn(pushButton("print_label", this, [this] { printRegistration(guests->shownGuest()); }))
+    , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(guests->shownGuest()); }))
     , policeCheckin(pushButton("board_police_check_in", this,
                                [this] { (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open(); }))
 {

@@ -41,7 +41,7 @@ QList<RegisterHotel> otherHotels()
 } // namespace
 
 SwapShiftPanel::SwapShiftPanel(QWidget *button)
-    : CalloutPanel("home_shift", button)
+    : CalloutPanel("home_float", button)
     , reserveMoneyTI(new NumericTextinput)
     , reports(new Grid({{"descript|descriptEn", "home_shift_reports", 230}, {"num", "home_copies", 60}}))
 {
@@ -95,7 +95,7 @@ CashInfo::CashInfo()
     label_infoHotelName->setFont(Theme::font(Theme::Body, true));
     setLook(cashierBtn, "link");
     setLook(imgBtn, "link");
-    setText(imgBtn, "home_shift");
+    setText(imgBtn, "home_float");
     setLook(btnSwitch, "link");
 
     auto *messages = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });

@@ -94,11 +94,6 @@ HomeClient::HomeClient()
 {
     setRefreshEnable(true);
     notice->hide();
-    // What it missed while the session was lost.
-    EventLocator::listen(EventTypes::CLIENT_SESSION_RENEWED, this, [this] {
-        if (isVisible())
-            opened();
-    });
     Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panels->setSpacing(Theme::size(3 * Theme::Gap));
     Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(day);

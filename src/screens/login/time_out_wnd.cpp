@@ -4,7 +4,6 @@
 #include "base/program/log.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "local/language_util.h"
@@ -147,7 +146,6 @@ void TimeOutWnd::answered(SessionLock::Result result)
     if (result == SessionLock::Unlocked) {
         password->clear();
         close(false);
-        EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_RENEWED);
         LogUtil::clean();
         if (VersionUtil::getInstance().system)
             UpdateChain::getInstance().checkVersion(true);

@@ -122,6 +122,8 @@ void ChangeRoomTile::move()
     connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
         stay.follow(now);
         closeApp();
+        Q_EMIT stay.told(
+            LanguageUtil::getMessage(Language::text("stay_moved"), now.masterGuest.name, now.masterBase.rmno));
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         if (!Underway::isRefused(fault))

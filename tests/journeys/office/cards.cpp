@@ -112,6 +112,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("list_mem_title")) && journey.click("13900020001"));
         QVERIFY(journey.click(journey.text("list_mem_charge_self_label")));
         journey.picture("sale");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_sold")));
         QVERIFY(confirm(journey));
         QCOMPARE(Store(journey.folder.filePath("hotel.db"))
                      .cell("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "

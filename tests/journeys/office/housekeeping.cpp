@@ -23,7 +23,7 @@ private Q_SLOTS:
         QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
 
         // A phone was found, and nobody hears that it is written down: once more would be twice.
-        QVERIFY(open(journey, "lose_things") && journey.shows("F1004"));
+        QVERIFY(open(journey, "lost_and_found") && journey.shows("F1004"));
         QVERIFY(journey.click(say("add_label")));
         journey.type("F2000\tPhone\tBlack, a crack in the glass\tSpa\t\tMei\t");
         journey.tellHotel("trouble?call=saveLostAndFoundDto&kind=cut");
@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(say("lost_print_receipt")) && journey.click(say("yesLabel")));
         QVERIFY(journey.saysPrinted());
         QCOMPARE(journey.prints().size(), 1);
-        QVERIFY(open(journey, "lose_things") && journey.shows("F1004"));
+        QVERIFY(open(journey, "lost_and_found") && journey.shows("F1004"));
         journey.type("\tO'Bri"); // by the owner, which the hotel doesn't know
         journey.key("Return");
         QVERIFY(journey.shows(say("list_nothing_found")));
