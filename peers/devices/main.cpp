@@ -36,7 +36,7 @@ int main(int count, char **arguments)
         "run, "
         "--tell '206|card' lays a blank card on the door card encoder. '206|stall' makes the device behind a channel "
         "stall; it can also fail, be off, full, slow or wrong, answer in halves, close or lose the line, and it works "
-        "again. A slow one answers when it is told \"done\".");
+        "again. A blind scanner sends no photos. A slow one answers when it is told \"done\".");
     line.addHelpOption();
     line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "20189"},
                      {"tell", "Tells the devices that run on the port, and ends.", "channel|what"},

@@ -62,8 +62,8 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off",   "stall", "halves", "close", "lose",
-                                   "slow",  "done", "wrong", "full",  "empty",  "pin",   "says"};
+    static const QStringList known{"works", "fail",  "off",  "stall", "halves", "close", "lose", "slow",
+                                   "done",  "wrong", "full", "empty", "pin",    "says",  "blind"};
     if (channel == "206" && trouble.startsWith("card")) {
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
         return true;
@@ -100,7 +100,7 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
         socket->disconnectFromHost();
         return;
     }
-    if (trouble == "stall")
+    if (trouble == "stall" || (trouble == "blind" && fields.value(0) == "F"))
         return;
     if (trouble == "pin" && fields.value(0) != "retry") {
         busy[channel].append([this, command = QStringList{channel} + fields] { work(command); });

@@ -2,6 +2,7 @@
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
+#include "device/errand.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/staff/session.h"
 #include "remote/background.h"
@@ -16,7 +17,7 @@ namespace {
 // By then somebody types on.
 void tellFault(const QString &text) { NoticeBar::say("printer", text); }
 
-// What the printer has still to answer for, the oldest first.
+// What the printer has still to answer for, the newest last.
 QStringList &atPrinter()
 {
     static QStringList documents;
@@ -28,36 +29,34 @@ QString about(const QString &document, const QString &text)
     return document.isEmpty() ? text : document + QStringLiteral(": ") + text;
 }
 
-// One that failed doesn't hide another.
-void tellNotPrinted(const QString &document, const QString &text)
-{
-    NoticeBar::say("printer" + document, about(document, text));
-}
-
 void sayPrinting()
 {
     if (!atPrinter().isEmpty())
         sayInPassing(about(atPrinter().last(), Language::text("printing")), Passing::Underway);
 }
 
-void notPrinted(const QString &error)
+void endPrinting(const QString &document)
 {
-    const auto documents = std::exchange(atPrinter(), {});
+    atPrinter().removeOne(document);
     endPassing();
-    for (const auto &document : documents)
-        tellNotPrinted(document, error);
+    sayPrinting();
 }
 
-void printed(const DeviceReply &reply)
+// One that failed doesn't hide another.
+void tellNotPrinted(const QString &document, const QString &text)
 {
-    const auto document = atPrinter().isEmpty() ? QString() : atPrinter().takeFirst();
-    endPassing();
-    if (!reply.isSuccess()) {
-        tellNotPrinted(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
-        sayPrinting();
-        return;
-    }
-    atPrinter().isEmpty() ? sayInPassing(Language::text("print_success")) : sayPrinting();
+    endPrinting(document);
+    NoticeBar::say("printer" + document, about(document, text));
+}
+
+void printed(const QString &document, const DeviceReply &reply)
+{
+    if (!reply.isSuccess())
+        return tellNotPrinted(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
+    endPrinting(document);
+    NoticeBar::takeBack("printer" + document); // it was only late
+    if (atPrinter().isEmpty())
+        sayInPassing(Language::text("print_success"));
     if (reply.text.count(u'|') < 5)
         return;
     BillPrintLog log;
@@ -92,13 +91,17 @@ Workplace workplace()
 
 void print(const DeviceCommand &command, const QString &document)
 {
-    static QPointer<DeviceChannel> printer;
-    if (!printer)
-        printer = held(IntSocketUtil::PRINT, printed, notPrinted);
-    if (printer->send(command)) {
-        atPrinter() << document;
-        sayPrinting();
-    }
+    const DeviceErrand errand{
+        .command = command,
+        .answered = [=](const DeviceReply &reply) { printed(document, reply); },
+        .failed = [=](const QString &error) { tellNotPrinted(document, error); },
+        .patience = std::chrono::minutes(2),
+        .silent = [=] { tellNotPrinted(document, Language::text("printer_silent")); },
+    };
+    if (!errand.begin(qApp))
+        return;
+    atPrinter() << document;
+    sayPrinting();
 }
 
 void handOverScreen()

@@ -56,6 +56,8 @@ DeviceChannel::~DeviceChannel()
     leave();
 }
 
+void DeviceChannel::keepApart() { holders.removeOne(this); }
+
 void DeviceChannel::leave()
 {
     if (!socket)
@@ -170,7 +172,7 @@ void DeviceChannel::read()
         auto *receiver = this;
         if (repliesDue > 0)
             --repliesDue;
-        else
+        else if (holders.contains(this))
             for (auto *holder : std::as_const(holders))
                 if (holder->channel == channel)
                     receiver = holder;

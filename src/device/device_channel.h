@@ -59,6 +59,9 @@ public:
     // Answers false when the command is refused. `sent` runs when it has left.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
 
+    // Hears only what comes over its own connection.
+    void keepApart();
+
     // Between two commands, over all devices, and between two attempts to connect.
     static inline std::chrono::milliseconds pause{1000};
     static inline std::chrono::milliseconds connectTimeout{5000};

@@ -13,7 +13,8 @@ QStringList FrameReader::read(const QByteArray &bytes)
         const auto found = header.match(buffer);
         awaitsHeader = !found.hasMatch();
         const auto length = found.capturedView(1).toLongLong();
-        if (awaitsHeader || buffer.size() - found.capturedEnd() < length)
+        isTooLong = length > longest;
+        if (awaitsHeader || isTooLong || buffer.size() - found.capturedEnd() < length)
             return texts;
         if (length > 0)
             texts += buffer.sliced(found.capturedEnd(), length);

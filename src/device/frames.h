@@ -12,11 +12,12 @@ class FrameReader
 public:
     // The texts that are complete now.
     QStringList read(const QByteArray &bytes);
-    // What arrives begins no text, and more of it would only fill the memory.
-    bool isAstray() const { return awaitsHeader && buffer.size() > 10'000; }
+    // What arrives begins no text, or one longer than any device has to say, and more of it would only fill the memory.
+    bool isAstray() const { return isTooLong || (awaitsHeader && buffer.size() > 10'000); }
 
 private:
+    static constexpr qsizetype longest = 20'000'000; // a picture as text
     QStringDecoder decoder{QStringDecoder::Utf8};
     QString buffer;
-    bool awaitsHeader = true;
+    bool awaitsHeader = true, isTooLong = false;
 };

@@ -77,6 +77,11 @@ private Q_SLOTS:
         DeskDevices::print(file, "Receipt");
         QTest::qWait(4500); // as long as a passing note stands
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
+        // What never gets an answer is blamed for nothing that comes after it.
+        devices.tell(IntSocketUtil::PRINT, "fail");
+        DeskDevices::print(file, "Form");
+        QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
+        QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
         devices.close();
         delete notices;
     }

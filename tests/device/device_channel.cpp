@@ -165,14 +165,21 @@ private Q_SLOTS:
         QTRY_COMPARE(police.errors, QStringList{"This device has no address yet. Enter it in the device settings."});
     }
 
+    void aGatewayThatTalksNonsenseIsLeft_data()
+    {
+        QTest::addColumn<QByteArray>("nonsense");
+        QTest::addRow("no text") << QByteArray(1'000'000, 'x');
+        QTest::addRow("a text of gigabytes") << QByteArray("C999999999:x");
+    }
     void aGatewayThatTalksNonsenseIsLeft()
     {
+        QFETCH(QByteArray, nonsense);
         QTcpServer babbler;
         QVERIFY(babbler.listen(QHostAddress::LocalHost));
         int connections = 0;
         connect(&babbler, &QTcpServer::newConnection, &babbler, [&] {
             ++connections;
-            babbler.nextPendingConnection()->write(QByteArray(1'000'000, 'x'));
+            babbler.nextPendingConnection()->write(nonsense);
         });
         setAddress("scan", QString("127.0.0.1:%1").arg(babbler.serverPort()));
         Screen scanner(SCAN);

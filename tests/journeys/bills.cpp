@@ -121,6 +121,14 @@ private Q_SLOTS:
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
 
+        // Nor does one that nobody signs, once reception looks at something else.
+        QVERIFY(journey.tellDevice("212", "stall"));
+        QVERIFY(journey.click(journey.text("bill_sign")));
+        QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
+        QVERIFY(journey.click(journey.text("home")));
+        QTRY_VERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
+        QVERIFY(journey.tellDevice("212", "works"));
+
         // The next user's guests sign, too, and nothing is lost when nobody closes the preview.
         QVERIFY(journey.logInAgain("zhou"));
         QVERIFY(journey.click(journey.text("today_arriving")) && journey.click("807"));

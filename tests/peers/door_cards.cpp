@@ -7,6 +7,7 @@
 #include "local/store/storage.h"
 #include "remote/http.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -166,6 +167,44 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QTRY_COMPARE(told, QStringList({title("write_card_fail"), title("write_card_success")}));
         QCOMPARE(recorded(card.rmno), 1);
+    }
+
+    // The window still shows where they were.
+    void notForTheRoomThatTheGuestHasLeft()
+    {
+        auto card = guest(roomInHouse(0));
+        const auto lives = std::exchange(card.rmno, roomInHouse(1));
+        QSignalSpy moved(desk, &CardDesk::moved);
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told, QStringList(title("write_card_error")));
+        QCOMPARE(moved.size(), 1);
+        QVERIFY(devices->received.isEmpty());
+        card.rmno = lives;
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(lives), 1);
+    }
+
+    // Whoever lets the silent encoder write once more has one card in the end, whatever it says later.
+    void oneCardThatIsWrittenTwice()
+    {
+        const auto card = guest(roomInHouse(0));
+        CardEncoder::patience = std::chrono::milliseconds(100);
+        devices->tell("206", "slow");
+        answer = [&](const QString &title) {
+            if (title == this->title("write_card_error")) {
+                devices->tell("206", "works");
+                CardEncoder::patience = std::chrono::seconds(30);
+            }
+            return CardDesk::Yes;
+        };
+        desk->make({card}, {});
+        QTRY_COMPARE(recorded(card.rmno), 1);
+        devices->tell("206", "done");
+        QTest::qWait(100);
+        QCOMPARE(recorded(card.rmno), 1);
+        QCOMPARE(told.count(title("write_card_success")), 1);
     }
 
     void notForWhoLeft()

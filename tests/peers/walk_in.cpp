@@ -199,6 +199,14 @@ private Q_SLOTS:
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
         const auto guest = somebody("201", scan.guestName), other = somebody("202", scan.guestName);
+        // The form may have served somebody else.
+        FaceMatch::begun(scan, guest);
+        auto stranger = guest;
+        stranger.masterGuest.name = "Somebody Else";
+        FaceMatch::arrived(stranger, 20203);
+        FaceMatch::arrived(guest, 20201);
+        QVERIFY(!state().toString().endsWith("20201") && !state().toString().endsWith("20203"));
+
         FaceMatch::begun(scan, guest);
         FaceMatch::arrived(other, 20202);
         trouble("taobaoFacescanFacade.update", "fail");

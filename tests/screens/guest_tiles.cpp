@@ -313,6 +313,36 @@ private Q_SLOTS:
         QVERIFY(lines[0]->isAncestorOf(QApplication::focusWidget()));
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
+
+    // The device doesn't say whose photo it sends.
+    void aPhotoThatStaysAwayIsNobodyElses()
+    {
+        const auto usual = std::exchange(DocumentScanner::patience, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([usual] { DocumentScanner::patience = usual; });
+        DocumentScanner scanner;
+        QStringList read;
+        connect(&scanner, &DocumentScanner::scanned, this, [&](const ScannedGuest &document) {
+            read << document.idNo;
+            scanner.askPhoto(document.idNo);
+        });
+        scanner.open(&window);
+        QTRY_VERIFY(devices->received.contains("101|E|10"));
+        QTest::qWait(50);
+        devices->tell("101", "blind");
+        devices->tell("101", "lay");
+        QTRY_COMPARE(read.size(), 1);
+        QTRY_VERIFY(!devices->received.filter("101|F|" + read[0]).isEmpty());
+        devices->tell("101", "works");
+        devices->tell("101", "lay");
+        QTRY_COMPARE(read.size(), 2);
+        FMasterDto pair = **stay;
+        pair.masterGuest.idNo = read[0];
+        FMasterDto other;
+        other.masterGuest.idNo = read[1];
+        pair.masterLiveList = {other};
+        QTRY_VERIFY(!scanner.documentsOf(pair)[read[1]].pic.isEmpty());
+        QVERIFY(scanner.documentsOf(pair)[read[0]].pic.isEmpty());
+    }
 };
 
 QTEST_MAIN(GuestTilesTest)

@@ -19,6 +19,7 @@ void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::A
                         std::function<void()> lost)
 {
     setState(Language::text("now_chech_service"));
+    delete device;
     device = new DeviceChannel(channel, owner, std::move(answered), [this, lost](const QString &error) {
         setState(error);
         if (lost)

@@ -165,21 +165,26 @@ void CardDesk::start(const RunPtr &run)
     if (run->cards.isEmpty())
         return tell("no_card_room_no", "write_card_error");
     run->card = run->cards[run->at];
+    run->isWritten = std::make_shared<bool>(false);
     checkStay(run);
 }
 
 void CardDesk::checkStay(const RunPtr &run)
 {
-    if (!run->rules.onlyInHouse || run->card.id.orZero() == 0)
+    if (run->card.id.orZero() == 0 || !(run->rules.onlyInHouse || run->kind.ofStay))
         return checkCard(run);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         run->card.id.toString(),
         {this, [=, this](const std::optional<MasterBase> &stay) {
              static const QStringList may{StaySta::IN_HOUSE, StaySta::SUSPENDED, StaySta::DEPARTED};
-             if (stay && may.contains(stay->sta))
-                 checkCard(run);
-             else
-                 tell("door_card_not_in_house", "write_card_error");
+             const auto &card = run->card;
+             if (run->rules.onlyInHouse && !(stay && may.contains(stay->sta)))
+                 return tell("door_card_not_in_house", "write_card_error");
+             if (!run->kind.ofStay || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
+                 return checkCard(run);
+             // A colleague gave them another room.
+             tell(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
+             Q_EMIT moved();
          }});
 }
 
@@ -298,13 +303,14 @@ void CardDesk::write(const RunPtr &run)
     encoder.send(
         command(run->rules.reportsOld ? "40" : "10", job), encoder.link(),
         [=, this](const CardReply &reply) {
-            if (reply.isDone)
-                written(*run, reply, [=, this] { goOn(run, reply); });
-            else
-                notWritten(run, reply);
+            if (!reply.isDone)
+                return notWritten(run, reply);
+            auto job = Job(*run);
+            job.kind.counts = job.kind.counts && !std::exchange(*job.isWritten, true);
+            written(job, reply, [=, this] { goOn(run, reply); });
         },
         [this, job = Job(*run)](const CardReply &reply) {
-            if (reply.isDone)
+            if (reply.isDone && !std::exchange(*job.isWritten, true))
                 written(job, reply, [job] {
                     tell(LanguageUtil::getMessage(text("door_card_late"), job.card.rmno), "write_card_success");
                 });

@@ -66,6 +66,7 @@ Q_SIGNALS:
     void counted(const DoorcardMakeDto &row, int cards);
     void recounted(Num stay, Num cards);
     void lost(const DoorcardMakeDto &row);
+    void moved(); // a guest lives elsewhere by now
     // Only the books know whose card of this room was cancelled.
     void cancelledFor(const QString &rmno);
 
@@ -80,6 +81,7 @@ private:
         DoorcardMakeDto card;
         DoorcardMap lock;
         QString booking, lot;
+        std::shared_ptr<bool> isWritten{}; // one that is written again after a silence is still one card
     };
     struct Run : Job
     {

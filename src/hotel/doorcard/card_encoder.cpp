@@ -1,6 +1,7 @@
 #include "hotel/doorcard/card_encoder.h"
 
 #include "base/text/language.h"
+#include "device/errand.h"
 
 void CardEncoder::setWorking(bool on)
 {
@@ -15,34 +16,25 @@ void CardEncoder::send(const DeviceCommand &command, EncoderLink link, Answered 
         return;
     }
     setWorking(true);
-    // A connection of its own for each command, so that no answer is taken for another one's.
-    auto *errand = new QObject(this);
     // Let go with the answer, as it may hold what waits for it.
     const auto waiting = std::make_shared<Answered>(std::move(answered));
-    const auto answer = [=, this](const CardReply &reply) {
-        setWorking(false);
-        std::exchange(*waiting, {})(reply);
-    };
-    const auto end = [=](const CardReply &reply) {
-        errand->deleteLater();
-        if (*waiting)
-            answer(reply);
-        else if (late && reply.isAnswered)
+    const auto tell = [=, this](const CardReply &reply) {
+        if (*waiting) {
+            setWorking(false);
+            std::exchange(*waiting, {})(reply);
+        } else if (late && reply.isAnswered) {
             late(reply);
+        }
     };
-    auto *channel = new DeviceChannel(
-        command.channel, errand, [=](const DeviceReply &reply) { end(CardReply::of(reply.text, link)); },
-        [=](const QString &error) { end(CardReply::noAnswer(error)); },
-        link == EncoderLink::Direct ? place : std::nullopt);
-    const auto sent = [=] {
-        QTimer::singleShot(patience, errand, [=] {
-            if (!*waiting)
-                return;
-            QTimer::singleShot(latePatience, errand, &QObject::deleteLater);
-            answer(CardReply::noAnswer(Language::text("encoder_silent")));
-        });
+    const DeviceErrand errand{
+        .command = command,
+        .answered = [=](const DeviceReply &reply) { tell(CardReply::of(reply.text, link)); },
+        .failed = [=](const QString &error) { tell(CardReply::noAnswer(error)); },
+        .patience = patience,
+        .silent = [=] { tell(CardReply::noAnswer(Language::text("encoder_silent"))); },
+        .place = link == EncoderLink::Direct ? place : std::nullopt,
     };
     // The user has been told what is wrong with it.
-    if (!channel->send(command, sent))
-        end(CardReply::noAnswer({}));
+    if (!errand.begin(this))
+        tell(CardReply::noAnswer({}));
 }

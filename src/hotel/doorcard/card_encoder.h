@@ -24,7 +24,6 @@ public:
     bool isWorking() const { return works; }
 
     static inline std::chrono::milliseconds patience{30000};
-    static inline std::chrono::milliseconds latePatience{600000};
 
 Q_SIGNALS:
     void workingChanged();

@@ -68,6 +68,14 @@ void FaceMatch::arrived(const FMasterDto &walkIn, Num stay)
     if (!kept.isValid())
         return;
     auto scan = toRecord<TaobaoFacescan>(value(kept, "scan"));
+    const auto isScanned = [&scan](const FMasterDto &guest) {
+        const auto &who = guest.masterGuest;
+        return who.idNo == scan.certificateNum || who.name == scan.guestName;
+    };
+    // The form may have served somebody else in the end.
+    const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
+    if (std::none_of(guests.begin(), guests.end(), isScanned))
+        return Kept::forget(begunScans(), key);
     scan.status = "1";
     scan.accnt = stay.toString();
     keep(key, scan);

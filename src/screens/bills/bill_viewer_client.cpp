@@ -60,8 +60,7 @@ void BillViewerClient::closed()
 {
     if (guestWindow)
         guestWindow->close();
-    if (!closePdfBtn->isHidden())
-        closePdfBtn->click();
+    closePdfBtn->click();
 }
 
 void BillViewerClient::arrived()

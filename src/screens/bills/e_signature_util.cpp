@@ -6,6 +6,7 @@
 #include "hotel/guest/guest_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_parts.h"
+#include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "ui/panels/the_alert.h"
 
@@ -19,6 +20,12 @@ const QString unsignedBill = QStringLiteral("wacom_temp.pdf"), signedBill = QStr
 constexpr qint64 largestPicture = 10'000'000;
 
 QString sharePath() { return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {}); }
+
+void clearFolder(const QString &path)
+{
+    for (const auto &name : {unsignedBill, signedBill})
+        QFile::remove(path + '/' + name);
+}
 
 // The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
 QByteArray pictureOf(const DeviceReply &reply)
@@ -49,12 +56,9 @@ ESignatureUtil &ESignatureUtil::getInstance()
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::whileLoggedIn())
 {
-    const auto clear = [path = sharePath()] {
-        for (const auto &name : {unsignedBill, signedBill})
-            QFile::remove(path + '/' + name);
-    };
-    clear(); // what a program that crashed left there
-    connect(this, &QObject::destroyed, clear);
+    clearFolder(sharePath()); // what a program that crashed left there
+    connect(this, &QObject::destroyed, [path = sharePath()] { clearFolder(path); });
+    EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
 void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &place)
@@ -74,7 +78,7 @@ void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &pl
 
 void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
 {
-    isOnPad = false;
+    isOnPad = isStoring = false;
     bill = wanted;
     if (bill.language.isEmpty())
         bill.language = "C";
@@ -119,13 +123,16 @@ void ESignatureUtil::captured(const DeviceReply &reply)
     const auto picture = pictureOf(reply);
     if (picture.isEmpty())
         return fail(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
+    isStoring = true;
     storeSignature(picture, anchor, {job.get(), [this](const QString &error, const QString &title) {
+                                         isStoring = false;
                                          if (!error.isEmpty())
                                              return fail(error, title);
                                          isSigning = false;
                                          keepSigned();
                                          Q_EMIT finish();
-                                         fetch(signedBill, "20");
+                                         if (isOnPad)
+                                             fetch(signedBill, "20");
                                      }});
 }
 
@@ -141,8 +148,13 @@ void ESignatureUtil::fail(const QString &text, const QString &title)
 
 void ESignatureUtil::closePdfView()
 {
-    QFile::remove(sharePath() + '/' + signedBill);
-    if (pad)
+    clearFolder(sharePath());
+    // A signature that is there already is still stored.
+    if (!isStoring) {
+        isSigning = false;
+        job.reset();
+    }
+    if (std::exchange(isOnPad, false) && pad)
         pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::workplace()));
 }
 

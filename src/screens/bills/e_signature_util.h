@@ -15,7 +15,7 @@ public:
 
     // One bill at a time: while a guest is signing, the user decides whether to begin anew.
     void wacomSignature(const Document &bill, const SignAnchor &anchor);
-    // Takes the bill off the pad.
+    // Takes the bill off the pad, signed or not.
     void closePdfView();
 
 Q_SIGNALS:
@@ -33,7 +33,7 @@ private:
     Document bill;
     SignAnchor anchor;
     QPointer<DeviceChannel> pad;
-    bool isSigning = false, isOnPad = false;
+    bool isSigning = false, isStoring = false, isOnPad = false;
     QString billType;             // "register" or "account"
     std::unique_ptr<QObject> job; // what is asked for one signature ends with the next one
 };

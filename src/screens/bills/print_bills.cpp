@@ -2,6 +2,7 @@
 
 #include "app/desk_devices.h"
 #include "app/window/module_area.h"
+#include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/bill/bill_pages.h"
 #include "hotel/calls/sql.h"
@@ -14,6 +15,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/grids/record_model.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/theme.h"
@@ -25,20 +27,26 @@ constexpr CodeList SuggestBill{.key = "billCode",
 
 QString keptAs(const BillScene &scene) { return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode; }
 
-// The bill that is offered first, and how it was printed last time.
-QVariantMap offer(const BillScene &scene, const QVariantList &bills)
+// As the hotel has set it up.
+QVariantMap usual(const QVariantList &bills)
 {
-    const auto last = EncryptedLocalStoreUtil::getItem(keptAs(scene)).split(u'|');
     auto chosen = bills.first();
     for (const auto &bill : bills)
         if (value(bill, "isDefault") == QVariant("T"))
             chosen = bill;
-    for (const auto &bill : bills)
-        if (last.size() == 3 && value(bill, "billCode") == QVariant(last[0]))
-            return {{"billCode", last[0]}, {"copies", last[1].toInt()}, {"language", last[2]}};
     return {{"billCode", value(chosen, "billCode")},
             {"copies", qMax(1, value(chosen, "copies").toInt())},
             {"language", "C"}};
+}
+
+// What was chosen last time is offered first.
+QVariantMap offer(const BillScene &scene, const QVariantList &bills)
+{
+    const auto last = EncryptedLocalStoreUtil::getItem(keptAs(scene)).split(u'|');
+    for (const auto &bill : bills)
+        if (last.size() == 3 && value(bill, "billCode") == QVariant(last[0]))
+            return {{"billCode", last[0]}, {"copies", last[1].toInt()}, {"language", last[2]}};
+    return usual(bills);
 }
 
 BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
@@ -67,17 +75,33 @@ void print(BillView bill)
         BillUtil::print(asDocument(bill), bill.printCount);
 }
 
+// Somebody types the next thing meanwhile.
+void printByItself(const BillView &bill)
+{
+    if (!PrinterUtil::isInAppPrint())
+        return BillUtil::print(asDocument(bill), bill.printCount);
+    findBillPages(bill, {},
+                  {UserManager::whileLoggedIn(), [bill](const QString &xml) {
+                       const auto pages = ReportPages::read(xml);
+                       if (pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount))
+                           return sayInPassing(Language::text("print_success"));
+                       NoticeBar::say("printer" + bill.name,
+                                      bill.name + ": " +
+                                          LanguageUtil::getMessage(Language::text("print_faild"),
+                                                                   Language::text("printer_missing")));
+                   }});
+}
+
 void choose(const BillScene &scene, const QVariantList &bills)
 {
+    const bool byItself = scene.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
-        TheAlert::show(Language::text("print_no_bill"));
-        return;
+        const auto why = Language::text("print_no_bill");
+        return byItself ? NoticeBar::say("print", why) : void(TheAlert::show(why));
     }
+    if (byItself)
+        return printByItself(chosenBill(scene, bills, usual(bills)));
     const auto first = offer(scene, bills);
-    if (scene.parameters.value("isAutoPrint") == QVariant("T")) {
-        print(chosenBill(scene, bills, first));
-        return;
-    }
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
     bill->showWhenFocusIn = bills.size() > 1;
     bill->setMinimumWidth(Theme::size(260));

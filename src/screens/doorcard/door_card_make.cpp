@@ -260,6 +260,7 @@ void DoorCardMake::showSources()
     connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
     connect(desk, &CardDesk::recounted, this, &DoorCardMake::recount);
     connect(desk, &CardDesk::lost, this, &DoorCardMake::replaceLost);
+    connect(desk, &CardDesk::moved, this, &DoorCardMake::readAgain);
     connect(desk, &CardDesk::cancelledFor, this, [this](const QString &rmno) {
         for (const auto &row : cards())
             if (row.rmno == rmno)
@@ -401,6 +402,25 @@ void DoorCardMake::replaceLost(const DoorcardMakeDto &card)
         chooseNewCard(rows, int(own - rows.begin()), desk->rules, DateUtils::serverTime());
     }
     showCards();
+}
+
+void DoorCardMake::readAgain()
+{
+    const auto show = [this] {
+        for (auto &each : pages)
+            each.cards.reset();
+        showPage(page);
+    };
+    if (stay.kind == CardStay::Several)
+        return show();
+    StayDesk::load(stay.id, false,
+                   {this,
+                    [this, show](const std::optional<FMasterDto> &now) {
+                        if (now)
+                            stay = CardStay::of(*now);
+                        show();
+                    }},
+                   tellFault(this));
 }
 
 void DoorCardMake::makeCards(bool counts)

@@ -38,12 +38,13 @@ private:
     void count(const DoorcardMakeDto &card, int made);
     void recount(Num stay, Num made);
     void replaceLost(const DoorcardMakeDto &card);
+    void readAgain();
     void makeCards(bool counts);
     void changeTimes();
     std::optional<DoorcardMakeDto> selected() const;
     QList<DoorcardMakeDto> cards() const;
 
-    const CardStay stay;
+    CardStay stay;
     CardDesk *const desk;
     bool atOnce;
     // Each is loaded once, and keeps what was changed in it.

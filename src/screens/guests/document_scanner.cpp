@@ -4,8 +4,6 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
-#include <QTimer>
-
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     : DeviceButton("identity", "scan_document")
     , number(number)
@@ -15,33 +13,69 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
         isAsked = true;
         send(IntSocketUtil::scanIdCard("E", this->number));
     });
+    photoLate.setSingleShot(true);
+    connect(&photoLate, &QTimer::timeout, this, &DocumentScanner::givePhotoUp);
 }
 
-void DocumentScanner::open(QObject *owner)
+void DocumentScanner::open(QObject *now)
 {
-    isAsked = false;
+    owner = now;
     photosDue.clear();
+    isAsked = false;
+    connectAnew();
+}
+
+void DocumentScanner::connectAnew()
+{
+    photoLate.stop();
+    if (!owner)
+        return photosDue.clear();
     // Photos that were asked for don't come any more once the connection is lost.
     hold(
         IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); },
         [this] {
+            photoLate.stop();
             photosDue.clear();
             Q_EMIT offered({});
         });
-    if (option("walkin", "auto_check_interface_status") != u"F")
-        send(IntSocketUtil::scanIdCard("E", number));
+    if (!photosDue.isEmpty())
+        return fetchPhoto();
+    if (option("walkin", "auto_check_interface_status") == u"F")
+        return;
+    isAsked = false;
+    send(IntSocketUtil::scanIdCard("E", number));
 }
 
 void DocumentScanner::askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting)
 {
-    if (!wantsPhotos || idNo.isEmpty() || !send(IntSocketUtil::scanIdCardPic(idNo)))
+    if (!wantsPhotos || idNo.isEmpty())
         return;
     photosDue.append({idNo, waiting});
-    QTimer::singleShot(4000, this, [this, idNo] {
+    if (photosDue.size() == 1)
+        fetchPhoto();
+    QTimer::singleShot(patience, this, [this, idNo] {
         for (auto &photo : photosDue)
             if (photo.idNo == idNo)
                 photo.waiting.reset();
     });
+}
+
+// The device doesn't say whose photo it sends, so one is on its way at a time.
+void DocumentScanner::fetchPhoto()
+{
+    if (photosDue.isEmpty())
+        return;
+    if (send(IntSocketUtil::scanIdCardPic(photosDue.first().idNo)))
+        photoLate.start(patience);
+    else
+        photosDue.clear();
+}
+
+// What still comes over this connection may be the photo that stayed away.
+void DocumentScanner::givePhotoUp()
+{
+    photosDue.removeFirst();
+    connectAnew();
 }
 
 QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
@@ -57,16 +91,18 @@ void DocumentScanner::answered(const DeviceReply &reply)
 {
     setState(reply.isSuccess() ? QString() : reply.rest());
     if (!reply.isSuccess()) {
-        // It may have been a photo, and the next one must not be taken for it.
-        photosDue.clear();
         Q_EMIT offered({});
+        if (photoLate.isActive()) // it may have been the photo
+            givePhotoUp();
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
-        // Photos come in the order in which they were asked for.
-        if (const auto due = photosDue.isEmpty() ? Photo() : photosDue.takeFirst(); documents.contains(due.idNo))
+        if (!photoLate.isActive())
+            return;
+        photoLate.stop();
+        if (const auto due = photosDue.takeFirst(); documents.contains(due.idNo))
             documents[due.idNo].pic = *photo;
-        return;
+        return fetchPhoto();
     }
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &guest : guests)

@@ -3,6 +3,8 @@
 #include "app/window/device_button.h"
 #include "device/scan.h"
 
+#include <QTimer>
+
 struct FMasterDto;
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
@@ -22,6 +24,8 @@ public:
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
     void forget(const QString &idNo) { documents.remove(idNo); }
 
+    static inline std::chrono::milliseconds patience{4000};
+
 Q_SIGNALS:
     // The documents that lie there; none after a failure.
     void offered(const QList<ScannedGuest> &guests);
@@ -29,6 +33,9 @@ Q_SIGNALS:
     void scanned(const ScannedGuest &guest);
 
 private:
+    void connectAnew();
+    void fetchPhoto();
+    void givePhotoUp();
     void answered(const DeviceReply &reply);
 
     const int number;
@@ -40,5 +47,7 @@ private:
         std::shared_ptr<void> waiting;
     };
     QList<Photo> photosDue;
+    QTimer photoLate; // runs while the first of them is on its way
+    QPointer<QObject> owner;
     bool isAsked = false;
 };

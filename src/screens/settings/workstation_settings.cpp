@@ -71,7 +71,9 @@ void editSetting(const QVariant &row, const Done &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
     const auto fits = [setting](const QVariant &value) {
-        return LocalSettings::mayHold(setting.key, value.toString()) ? QString() : Language::text(setting.range);
+        const bool isThere = setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isThere(value.toString());
+        return isThere && LocalSettings::mayHold(setting.key, value.toString()) ? QString()
+                                                                                : Language::text(setting.range);
     };
     auto *range = new QLabel;
     setLook(range, "muted");

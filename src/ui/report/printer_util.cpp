@@ -8,12 +8,18 @@
 #include <QDir>
 #include <QPainter>
 #include <QPrinter>
+#include <QPrinterInfo>
 
 namespace PrinterUtil {
 
 bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
 
 QString fileFolder() { return storageFolder() + "/printed"; }
+
+bool isThere(const QString &name)
+{
+    return name.isEmpty() || name == toFile || QPrinterInfo::availablePrinterNames().contains(name);
+}
 
 QPrinter &getPrinter()
 {
@@ -32,6 +38,8 @@ QPrinter &getPrinter()
 
 static bool printPage(const ReportPages &report, const PageItems &page, const QString &jobName)
 {
+    if (!isThere(EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER)))
+        return false;
     auto &printer = getPrinter();
     printer.setDocName(jobName);
     printer.setPageOrientation(report.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);

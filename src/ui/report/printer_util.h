@@ -10,6 +10,8 @@ bool isInAppPrint();
 // A setting that is no printer: it leaves files in a folder.
 inline const QString toFile = QStringLiteral("PDF");
 QString fileFolder();
+// Whether it is installed here; nothing stands for the system's. Another name would print on that one, too.
+bool isThere(const QString &name);
 // The one that this workstation's setting names, else the system's.
 QPrinter &getPrinter();
 // A job for each copy of a page, all copies of the first page before the second one. False when one can't be printed;
