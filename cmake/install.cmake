@@ -3,7 +3,8 @@ set(place lib/mivo)
 set(layers base remote local device hotel ui app screens)
 set_target_properties(mivo ${layers} PROPERTIES INSTALL_RPATH "$ORIGIN")
 install(TARGETS mivo ${layers} RUNTIME DESTINATION ${place} LIBRARY DESTINATION ${place})
-install(FILES assets/config.xml assets/version.json DESTINATION ${place})
+install(FILES assets/config.xml DESTINATION ${place} COMPONENT settings)
+install(FILES assets/version.json DESTINATION ${place})
 install(DIRECTORY assets/sounds DESTINATION ${place} FILES_MATCHING PATTERN "*.wav")
 install(CODE "file(MAKE_DIRECTORY \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/bin\")
     file(CREATE_LINK ../${place}/mivo \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/bin/mivo\" SYMBOLIC)")
@@ -22,7 +23,23 @@ set(CPACK_DEBIAN_PACKAGE_SECTION misc)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "qt6-qpa-plugins, qt6-translations-l10n, fonts-noto-core, fonts-noto-cjk")
-# An update leaves the settings of the installation as they are.
-file(WRITE ${CMAKE_BINARY_DIR}/conffiles "/usr/${place}/config.xml\n")
-set(CPACK_DEBIAN_PACKAGE_CONTROL_EXTRA ${CMAKE_BINARY_DIR}/conffiles)
+# What it plays sounds with, says numbers with and opens files with.
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS
+    "pipewire-bin | pulseaudio-utils | alsa-utils, speech-dispatcher | espeak-ng, xdg-utils")
+# An update leaves the settings of the installation as they are, and asks nobody: the package brings them under another
+# name.
+set(CPACK_INSTALL_CMAKE_PROJECTS "${CMAKE_BINARY_DIR};mivo;Unspecified;/")
+install(FILES assets/config.xml DESTINATION share/mivo)
+set(settings /usr/${place}/config.xml)
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/package/postinst @ONLY CONTENT [[#!/bin/sh
+set -e
+[ "$1" != configure ] || [ -e @settings@ ] || cp /usr/share/mivo/config.xml @settings@
+]])
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/package/postrm @ONLY CONTENT [[#!/bin/sh
+set -e
+[ "$1" != purge ] || rm -f @settings@
+]])
+file(CHMOD ${CMAKE_BINARY_DIR}/package/postinst ${CMAKE_BINARY_DIR}/package/postrm PERMISSIONS
+    OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE WORLD_READ WORLD_EXECUTE)
+set(CPACK_DEBIAN_PACKAGE_CONTROL_EXTRA ${CMAKE_BINARY_DIR}/package/postinst ${CMAKE_BINARY_DIR}/package/postrm)
 include(CPack)

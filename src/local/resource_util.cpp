@@ -31,6 +31,7 @@ std::optional<ResourceUtil::Listing> parse(const QByteArray &text)
     const auto attributes = xml.attributes();
     listing.version = attributes.value("version").toString();
     listing.description = attributes.value("description").toString();
+    listing.hotel = attributes.value("hotel").toString();
     listing.force = attributes.value("force") == QLatin1String("true");
     while (xml.readNextStartElement()) {
         if (xml.name() != QLatin1String("file")) {
@@ -61,6 +62,7 @@ QByteArray write(const ResourceUtil::Listing &listing)
     xml.writeAttribute("version", listing.version);
     xml.writeAttribute("description", listing.description);
     xml.writeAttribute("force", listing.force ? "true" : "false");
+    xml.writeAttribute("hotel", listing.hotel);
     for (const auto &file : listing.files) {
         xml.writeStartElement("file");
         xml.writeTextElement("name", file.name);
@@ -123,9 +125,12 @@ QString ResourceUtil::ownFile(const QString &name) const
     return folder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
 }
 
+// A workstation may serve several hotels, and each has its own picture.
+bool ResourceUtil::isOfHotel() const { return local && (local->hotel.isEmpty() || local->hotel == currentHotelCode()); }
+
 QString ResourceUtil::getFile(const QString &name) const
 {
-    for (const auto &path : {ownFile(name), ":/language/" + name})
+    for (const auto &path : {isOfHotel() ? ownFile(name) : QString(), ":/language/" + name})
         if (!name.isEmpty() && QFileInfo(path).isFile())
             return path;
     return {};
@@ -147,9 +152,10 @@ void ResourceUtil::check()
                                                    return;
                                                }
                                                remote = *listing;
+                                               remote.hotel = currentHotelCode();
                                                description = remote.description;
-                                               available = !local || local->version != remote.version;
-                                               force = !local || remote.force;
+                                               available = !isOfHotel() || local->version != remote.version;
+                                               force = !isOfHotel() || remote.force;
                                                qCInfo(log).noquote()
                                                    << "Checking Result. Remote Version:" << remote.version
                                                    << "Local Version:" << (local ? local->version : QString())
@@ -180,7 +186,7 @@ QString ResourceUtil::address(const Entry &entry) const
 void ResourceUtil::fetch(qsizetype index)
 {
     const auto isNeeded = [this](const Entry &entry) {
-        const auto *old = local ? local->find(entry.name) : nullptr;
+        const auto *old = isOfHotel() ? local->find(entry.name) : nullptr;
         return !old || old->version != entry.version || entry.version == "auto";
     };
     while (index < remote.files.size() && !isNeeded(remote.files[index]))
@@ -200,7 +206,9 @@ void ResourceUtil::fetch(qsizetype index)
                    const bool fine = answer && save(path + entry.name, answer.body);
                    qCInfo(log).noquote() << (fine ? "Updating Result" : "Updating Fault") << entry.name;
                    if (!fine) {
-                       const auto *old = local ? local->find(entry.name) : nullptr;
+                       const auto *old = isOfHotel() ? local->find(entry.name) : nullptr;
+                       if (!old)
+                           QFile::remove(path + entry.name);
                        remote.files[index] = old ? *old : Entry{entry.name, {}, entry.dirname, entry.url};
                    }
                    fetch(index + 1);
@@ -217,7 +225,7 @@ void ResourceUtil::finish()
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
     for (const auto &old : local ? local->files : QList<Entry>())
-        if (!remote.find(old.name) && !holdsHotelTexts(old.name))
+        if (!remote.find(old.name) && !(isOfHotel() && holdsHotelTexts(old.name)))
             QFile::remove(ownFile(old.name));
     local = remote;
     if (!save(folder() + listingName, write(remote)))

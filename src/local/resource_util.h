@@ -34,6 +34,7 @@ public:
         QString version, description;
         bool force = false;
         QList<Entry> files;
+        QString hotel{}; // here alone; none of a listing from before hotels were told apart
 
         const Entry *find(const QString &name) const;
     };
@@ -43,6 +44,7 @@ private:
     void fetch(qsizetype index);
     void finish();
     QString address(const Entry &entry) const;
+    bool isOfHotel() const;
 
     std::optional<Listing> local;
     Listing remote;

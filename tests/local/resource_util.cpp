@@ -87,6 +87,15 @@ private Q_SLOTS:
         QCOMPARE(content("own.txt"), "");
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("logo.png"), "one");
+
+        // Another hotel doesn't show this one's picture, even where both count alike.
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H2");
+        QCOMPARE(content("logo.png"), "");
+        QVERIFY(content("en_US.xml").contains("<Strings>"));
+        files["/mivo/logo.png"] = "two";
+        sync("3", entry("logo.png", "1", "logo.png", "pictures"));
+        QCOMPARE(content("logo.png"), "two");
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
     }
 
     void aListingThatCantBeReadIsAFault()
