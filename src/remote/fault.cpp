@@ -23,7 +23,8 @@ QString faultText(const Fault &fault)
         text = fault.faultString;
     if (StringUtils::isNotEmpty(fault.faultDetail) && fault.faultDetail != fault.faultString)
         text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
-    if (StringUtils::isNotEmpty(fault.faultCode))
+    // A refusal says why; its number means nothing.
+    if (StringUtils::isNotEmpty(fault.faultCode) && (text.isEmpty() || fault.kind != Fault::Business))
         text += QLatin1String(" - ") + fault.faultCode;
     // These two are the endpoints of the group and of the member server.
     if (text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)

@@ -136,19 +136,22 @@ private Q_SLOTS:
         QVERIFY(log.isEmpty());
     }
 
-    void whatNobodyKnowsIsReadAgain_data()
+    void whatFailedIsReadAgain_data()
     {
         QTest::addColumn<int>("kind");
         QTest::addColumn<bool>("isRead");
-        QTest::addRow("refused") << int(Fault::Business) << false;
-        QTest::addRow("cut off") << int(Fault::Transport) << true;
-        QTest::addRow("late") << int(Fault::TimedOut) << true;
-        QTest::addRow("broken") << int(Fault::Server) << true;
+        QTest::addColumn<bool>("isInDoubt");
+        QTest::addRow("session lost") << int(Fault::Refused) << false << false;
+        QTest::addRow("refused") << int(Fault::Business) << true << false;
+        QTest::addRow("cut off") << int(Fault::Transport) << true << true;
+        QTest::addRow("late") << int(Fault::TimedOut) << true << true;
+        QTest::addRow("broken") << int(Fault::Server) << true << true;
     }
-    void whatNobodyKnowsIsReadAgain()
+    void whatFailedIsReadAgain()
     {
         QFETCH(int, kind);
         QFETCH(bool, isRead);
+        QFETCH(bool, isInDoubt);
         QWidget window;
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -160,8 +163,8 @@ private Q_SLOTS:
         connect(&actions, &ActionList::done, this, [&] { ++read; });
         actions.run("Write off");
         QCOMPARE(read, int(isRead));
-        QCOMPARE(alert(window) != nullptr, isRead);
-        if (!isRead)
+        QCOMPARE(alert(window) != nullptr, isInDoubt);
+        if (!isInDoubt)
             return;
         QTRY_VERIFY(!alert(window)->visibleRegion().isEmpty());
         QTest::qWait(50);

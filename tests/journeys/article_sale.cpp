@@ -98,11 +98,11 @@ private Q_SLOTS:
         QTest::addRow("en_US") << "F"
                                << "check_card_pwd"
                                << "2468"
-                               << "The hotel says no - 1";
+                               << "The hotel says no";
         QTest::addRow("zh_CN") << "T"
                                << "card_holder_check"
                                << "1357"
-                               << "酒店拒绝了 - 1";
+                               << "酒店拒绝了";
     }
     void whatWentWrongIsPutRight()
     {

@@ -126,7 +126,7 @@ private Q_SLOTS:
         journey.key("Alt+E");
         QVERIFY(journey.goTo(journey.text("charge_code_colon")));
         journey.type("2020\t58\t\t\n");
-        QVERIFY(journey.shows("The hotel says no - 1"));
+        QVERIFY(journey.shows("The hotel says no"));
         journey.type("1000\t900\n\n");
         QVERIFY(journey.shows("900.00 (1)"));
         journey.key("Alt+T");

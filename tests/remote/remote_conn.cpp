@@ -1,6 +1,6 @@
+#include "remote/remote_conn.h"
 #include "base/text/language.h"
 #include "remote/fault.h"
-#include "remote/remote_conn.h"
 
 #include <QTest>
 
@@ -79,6 +79,8 @@ private Q_SLOTS:
         fault.faultDetail = detail;
         fault.faultCode = code;
         QTEST(faultText(fault), "text");
+        fault.kind = Fault::Business;
+        QVERIFY2(string.trimmed().isEmpty() || !faultText(fault).endsWith(" - C"), "a refusal says why");
     }
 };
 

@@ -1,6 +1,7 @@
 #include "base/text/language.h"
 #include "peers/open_hotel.h"
 #include "screens/rooms/room_status_view.h"
+#include "screens/rooms/room_tip.h"
 #include "ui/fields/inputs.h"
 
 #include <QLabel>
@@ -33,6 +34,27 @@ private Q_SLOTS:
         board.hide();
         board.show();
         QTRY_VERIFY(counts(60));
+    }
+
+    void everyRoomIsShownWhole()
+    {
+        QWidget board;
+        board.resize(1000, 600);
+        board.show();
+        RoomToolTip tip(&board);
+        RealTimeRoomSta room;
+        RoomToopTip known;
+        known.feature = "Lake view, balcony, quiet, near the lift, with a bath and two armchairs";
+        for (const auto *number : {"301", "302", "303"}) {
+            room.rmno = number;
+            tip.show(room, known, {0, 0, 80, 56}, board.rect());
+            const auto parts = tip.findChildren<QWidget *>(Qt::FindDirectChildrenOnly);
+            QVERIFY(parts.size() > 2);
+            for (const auto *part : parts) {
+                QVERIFY(part->height() >= part->minimumSizeHint().height());
+                QVERIFY2(tip.rect().contains(part->geometry()), number);
+            }
+        }
     }
 };
 

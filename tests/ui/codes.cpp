@@ -358,6 +358,19 @@ private Q_SLOTS:
     }
 
     // The screen's own list comes after the stay was loaded and after somebody typed.
+    // Such as the categories of rates, once the reservation is for a group.
+    void aListGoesByOtherFields()
+    {
+        auto offered = rates.mid(0, 2);
+        Screen screen(SuggestCodeDescript, [&] { return SuggestDatas(offered); });
+        screen.field->setText("AB");
+        QVERIFY(screen.field->isKnown());
+        offered = rates.mid(2);
+        screen.field->setText("RA2");
+        QVERIFY(screen.field->isKnown());
+        QCOMPARE(screen.field->translate(), QString("Agent"));
+    }
+
     void recordsComeLater()
     {
         Screen screen(SuggestRateCode);

@@ -71,5 +71,8 @@ void ActionList::doubt(int action)
 
 void ActionList::failed(int action, const Fault &fault, const Reply<> &again)
 {
-    tellFailed(fault, {this, [this, action] { doubt(action); }}, again);
+    const Reply<> look{this, [this, action] { doubt(action); }};
+    if (fault.kind == Fault::Business)
+        look(); // it isn't as it is shown, or the hotel had done it
+    tellFailed(fault, look, again);
 }

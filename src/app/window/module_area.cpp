@@ -126,7 +126,7 @@ void MiddleContent::enter(const QString &key, const QVariant &data)
         const auto *now = window()->focusWidget();
         auto *first = current == next && !(now && now->isVisible()) ? nextField(next, next) : nullptr;
         if (first && !Popup::covers(next))
-            first->setFocus(Qt::OtherFocusReason);
+            first->setFocus(Qt::PopupFocusReason); // no list or calendar covers what has just opened
     };
     QMetaObject::invokeMethod(next, takeKeys, Qt::QueuedConnection);
 }

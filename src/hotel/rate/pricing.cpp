@@ -7,6 +7,7 @@
 #include "hotel/company/company_service.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
+#include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
@@ -33,11 +34,13 @@ void take(QString &field, const QString &code)
 // Only what has a value is brought.
 QVariant given(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
 
-// A profile of the hotel group may have one that this hotel doesn't use.
-QString marketOf(const QVariant &company)
+// A profile of the hotel group may have one that this hotel doesn't use, or doesn't sell at these rates.
+QString marketOf(const QVariant &company, const QString &category)
 {
     const auto market = value(company, "market").toString();
-    return LocalDBUtil::getCodeBaseByKeyCode(StaticConst::MARKET, market) ? market : QString();
+    const auto fitting = MivoUtil::filterMarketCode(category);
+    const auto isIt = [&](const CodeBase &code) { return code.code == market; };
+    return std::any_of(fitting.begin(), fitting.end(), isIt) ? market : QString();
 }
 
 // How a stay is sold by its class: the flag of its category, and the options with the usual category and rate code.
@@ -483,7 +486,8 @@ void Pricing::chooseCompany(const QVariant &profile)
         // A code that asked for the company stays unless there is another one.
         if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || asksFor != ForRatecode)
             part().ratecode = code;
-        brought.bring("company", {{"cmscode", given(text("code3"))}, {"market", given(marketOf(profile))}});
+        brought.bring("company", {{"cmscode", given(text("code3"))},
+                                  {"market", given(marketOf(profile, part().ratecodeCategory))}});
         chosen();
     }
     Q_EMIT changed();
@@ -542,7 +546,7 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
     take(market, text("market"));
     brought.bring("ratecode", {{"packages", text("packages")}});
     if (guest && block >= 0) {
-        const auto agreed = marketOf(company);
+        const auto agreed = marketOf(company, part().ratecodeCategory);
         take(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
         take(stay().rsvSrcList[block].src, text("src"));
     }
@@ -551,8 +555,8 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
         brought.bring("ratecode",
                       {{"market", given(market)}, {"src", given(text("src"))}, {"cmscode", given(text("cms_code"))}});
         // What was agreed with the company goes first.
-        brought.bring("company",
-                      {{"market", given(marketOf(company))}, {"cmscode", given(value(company, "code3").toString())}});
+        brought.bring("company", {{"market", given(marketOf(company, part().ratecodeCategory))},
+                                  {"cmscode", given(value(company, "code3").toString())}});
     }
     Q_EMIT changed();
 }

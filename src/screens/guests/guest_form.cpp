@@ -39,7 +39,10 @@ GuestFields::GuestFields(QWidget *name)
                "vip_no_colon",
                new CardNumberInput,
                {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}}
-{}
+{
+    // A number that is wrong for one kind of document may be right for another.
+    idCode.rules.edited = [number = idNo.control] { acceptField(number); };
+}
 
 GuestForm::GuestForm(SuggestDataInput *name)
     : moreBtn(new QPushButton)

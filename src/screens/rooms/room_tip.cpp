@@ -54,6 +54,7 @@ void RoomToolTip::addLine(const QString &text, const char *look)
 void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, const QRect &tile, const QRect &area)
 {
     room = shown;
+    QFrame::show(); // lines that don't show yet have no height
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     addLine(room.rmno + u' ' + typeName(room.rmtype) + u' ' +
                 Language::text(RoomBoard::nameOf(RoomBoard::stateOf(room))),
@@ -87,12 +88,13 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
         Row{noMargin, checkIn, reserve, stretch}.attachTo(row);
         lines->addWidget(row);
     }
+    for (auto *line : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
+        line->show();
     lines->activate();
     const int high = lines->hasHeightForWidth() ? lines->heightForWidth(width()) : sizeHint().height();
     resize(width(), high);
     const int x = tile.right() + width() > area.right() ? tile.left() - width() : tile.right();
     const int y = std::max(area.top(), std::min(tile.top(), area.bottom() - high));
     move(x, y);
-    QFrame::show();
     raise();
 }

@@ -65,7 +65,9 @@ SuggestDataGrid *SuggestDataInput::panel()
 
 void SuggestDataInput::setText(const QString &text)
 {
-    if (!text.isEmpty() && !answered && !asked && !source.byText)
+    // What the workstation offers itself may go by what other fields hold by now.
+    const bool isOld = source.rows && candidates.find(text, nullptr).isEmpty();
+    if (!text.isEmpty() && ((!answered && !asked && !source.byText) || isOld))
         ask();
     endSettling(false); // what was typed is gone
     invalid.clear();

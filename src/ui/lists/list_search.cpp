@@ -46,7 +46,7 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
     , fields(new FieldTable(this, asForm(searches)))
 {
     auto *button = pushButton("search_label", this, [this] { Q_EMIT asked(); });
-    bool asks = false, isForm = searches.size() > mostInLine, hasPairs = false;
+    bool isForm = searches.size() > mostInLine, hasPairs = false;
     for (const auto &search : searches) {
         if (search.begin)
             fields->set(nameOf(search), search.begin());

@@ -25,6 +25,8 @@ public:
     QVariantList filtered(QVariantList rows) const;
     // Named by their conditions, or by captions where there are none.
     FieldTable *const fields;
+    // Whether there is a button to search with; else the fields choose among the rows by themselves.
+    bool asks = false;
 
 Q_SIGNALS:
     void asked();

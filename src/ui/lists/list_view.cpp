@@ -168,12 +168,20 @@ void ListView::opened()
 {
     if (std::exchange(isStale, false) || table.opensLoaded)
         reload();
+    // An empty list would say that there is nothing. Some screens search by themselves.
+    const auto say = [this] {
+        if (bar && bar->asks && !isFollower && !hasRows && !isNew)
+            this->say(Language::text("list_not_searched"));
+    };
+    QMetaObject::invokeMethod(this, say, Qt::QueuedConnection);
 }
 
 void ListView::find()
 {
     if (bar && !bar->fields->check())
         return;
+    if (table.searchedOnly && searchIn(table.search) == ListQuery())
+        return remark(table.search.first().field, Language::text("list_nothing_typed"));
     byUser = true;
     search();
 }

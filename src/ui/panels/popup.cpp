@@ -443,7 +443,7 @@ void DropDown::findPlace()
                 others.append(placeOf(other));
         if (isFree(geometry(), others))
             return;
-        // The nearest place to the right
+        // The nearest place to the right, if it is near
         QList<int> lefts{own.right() + gap}, tops{own.top()};
         for (const auto &other : others) {
             lefts.append(other.right() + gap);
@@ -452,7 +452,7 @@ void DropDown::findPlace()
         std::sort(lefts.begin(), lefts.end());
         for (const int x : lefts)
             for (const int y : tops)
-                if (x > own.right() && y <= own.bottom() && y + height() > own.top() &&
+                if (x > own.right() && x <= own.right() + width() && y <= own.bottom() && y + height() > own.top() &&
                     isFree({QPoint(x, y), size()}, others))
                     return move(x, y);
     }

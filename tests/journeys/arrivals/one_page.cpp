@@ -275,7 +275,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("500"));
         hotel.run("update master_base set rmno = '506' where rmno = '807' and sta = 'I'");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(language == "en_US" ? "506 is taken by another guest - 1" : "506 房已有客人入住 - 1"));
+        QVERIFY(journey.shows(language == "en_US" ? "506 is taken by another guest" : "506 房已有客人入住"));
         journey.picture("taken");
         journey.key("Return");
         QVERIFY(journey.shows("605")); // the rooms that are left
