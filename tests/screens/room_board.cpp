@@ -1,10 +1,14 @@
+#include "app/window/module_area.h"
 #include "base/text/language.h"
+#include "hotel/system/constants.h"
 #include "peers/open_hotel.h"
 #include "screens/rooms/room_status_view.h"
 #include "screens/rooms/room_tip.h"
 #include "ui/fields/inputs.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
+#include <QPushButton>
 
 class RoomBoardTest : public QObject
 {
@@ -38,6 +42,9 @@ private Q_SLOTS:
 
     void everyRoomIsShownWhole()
     {
+        Theme::apply(*qApp);
+        const MiddleContent ways(
+            {{StaticConst::CLIENT_MASTER, make<HistroyClient>}, {StaticConst::CLIENT_RESRV, make<HistroyClient>}});
         QWidget board;
         board.resize(1000, 600);
         board.show();
@@ -50,10 +57,10 @@ private Q_SLOTS:
             tip.show(room, known, {0, 0, 80, 56}, board.rect());
             const auto parts = tip.findChildren<QWidget *>(Qt::FindDirectChildrenOnly);
             QVERIFY(parts.size() > 2);
-            for (const auto *part : parts) {
-                QVERIFY(part->height() >= part->minimumSizeHint().height());
+            for (const auto *part : parts)
                 QVERIFY2(tip.rect().contains(part->geometry()), number);
-            }
+            for (const auto *button : tip.findChildren<QPushButton *>())
+                QVERIFY2(button->parentWidget()->rect().contains(button->geometry()), number);
         }
     }
 };

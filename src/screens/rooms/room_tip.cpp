@@ -91,7 +91,7 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
     for (auto *line : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
         line->show();
     lines->activate();
-    const int high = lines->hasHeightForWidth() ? lines->heightForWidth(width()) : sizeHint().height();
+    const int high = lines->hasHeightForWidth() ? lines->totalHeightForWidth(width()) : sizeHint().height();
     resize(width(), high);
     const int x = tile.right() + width() > area.right() ? tile.left() - width() : tile.right();
     const int y = std::max(area.top(), std::min(tile.top(), area.bottom() - high));

@@ -236,6 +236,7 @@ int TileLayout::heightForWidth(int width) const
 int TileLayout::arrange(const QRect &rect, bool place) const
 {
     const int side = (rect.width() - 2 * padding() - gap() * (column - 1)) / column;
+    const int high = std::min(side, Theme::size(104)); // a wide window needn't be a high one
     const int left = rect.x() + padding();
     int x = left, y = rect.y() + padding();
     for (auto *item : items) {
@@ -245,13 +246,13 @@ int TileLayout::arrange(const QRect &rect, bool place) const
         const int width = tile->wide ? 2 * side + gap() : side;
         if (x > left && x + width > rect.right() + 1) {
             x = left;
-            y += side + gap();
+            y += high + gap();
         }
         if (place)
-            tile->setGeometry(x, y, width, side);
+            tile->setGeometry(x, y, width, high);
         x += width + gap();
     }
-    return y + side + padding() - rect.y();
+    return y + high + padding() - rect.y();
 }
 
 QSize TileLayout::sizeHint() const

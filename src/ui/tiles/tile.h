@@ -66,14 +66,14 @@ private:
     QPushButton *standard = nullptr;
 };
 
-// Tiles in rows. An open one covers the others.
+// Tiles in rows, square where there is room. An open one covers the others.
 class TileLayout : public QLayout
 {
 public:
     explicit TileLayout(const QList<Tile *> &tiles = {});
     ~TileLayout() override;
 
-    int column = 4; // squares in a row
+    int column = 4; // in a row
 
     int count() const override { return int(items.size()); }
     QLayoutItem *itemAt(int index) const override { return items.value(index); }
