@@ -323,7 +323,7 @@ private Q_SLOTS:
     // A screen that is opened when the session is lost isn't empty after the password.
     void questionsWaitForTheNextSession()
     {
-        const auto atLoss = connect(Service::dispatcher(), &Service::serviceError, this, [this](const Fault &fault) {
+        const auto atLoss = connect(Service::dispatcher(), &Service::serviceError, this, [](const Fault &fault) {
             if (fault.isSessionLost())
                 Service::loseSession();
         });
