@@ -174,6 +174,21 @@ private Q_SLOTS:
         QCOMPARE(owed(400), "273.00,0.00");
         closeDay();
         QCOMPARE(charged(stay), "1030 171, 1030 34, 1030 68");
+
+        // Who has paid for a night pays for the hours after it.
+        auto sleeper = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("ST", 3));
+        closeDay();
+        sleeper = *ask(FMasterFacadeService::findByMasterId, HotelIds(), sleeper.masterBase.id);
+        sleeper.masterBase.rsvClass = StayClass::DAY_USE;
+        sleeper.masterBase.ratecode = "DAY";
+        sleeper.masterBase.realRate = 136;
+        ask(FMasterFacadeService::updateNormalToDayUse, HotelIds(), sleeper);
+        hotel->store.run(
+            "update account set biz_date = (select datetime('now', 'localtime', 'start of day', '-1 day')) "
+            "where accnt = ? and ta_code = '1000'",
+            {sleeper.masterBase.id.toDouble()});
+        ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{sleeper.masterBase.id}}.dto());
+        QVERIFY2(charged(sleeper).endsWith("1030 136"), qPrintable(charged(sleeper)));
     }
 
     void aNightIsPaidWithPointsOnce()

@@ -20,9 +20,7 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
         demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
                    isSold ? Nights{before->rsvArrDate.date(), before->rsvDepDate.date()} : Nights());
     }
-    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id, (rmtype, ratecode, real_rate) = (select "
-                   "rmtype, ratecode, real_rate from rsv_src where accnt = ?1 order by id limit 1) where id = ?1",
-                   {id});
+    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     return stayOf(call.store, id);
 }
 

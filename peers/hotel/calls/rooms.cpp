@@ -122,7 +122,8 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 // The board: what is known of a room beside its number comes from whoever is in it or arrives today.
 constexpr auto board =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
-    "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, m.is_secret, "
+    "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, iif(coalesce(m.is_secret, '') in ('', "
+    "'0', 'F'), 'F', 'T') as is_secret, "
     "coalesce(g.name || (select group_concat('、' || o.name, '') from master_base s join master_guest o on o.id = s.id "
     "where s.master_id = m.id and s.id <> m.id and s.sta = 'I'), g.name, '') as names, "
     "iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, iif(coalesce(m.member_no, '') = '', 'F', "

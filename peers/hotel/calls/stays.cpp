@@ -166,9 +166,14 @@ void priceNights(Call &call, double id, const QList<RsvRate> &agreed)
 void showPrices(Store &store)
 {
     for (const auto *what : {"master_base", "rsv_src"})
-        store.run(QStringLiteral("update %1 set nego_rate = n.nego_rate, real_rate = n.real_rate from next_night "
-                                 "n where n.rsv_src_id = %1.id")
-                      .arg(QLatin1String(what)));
+        store.run(
+            QStringLiteral("update %1 set nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where "
+                           "n.rsv_src_id = %1.id")
+                .arg(QLatin1String(what)));
+    // A reservation shows its first block.
+    store.run(
+        "update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
+        "accnt, min(id), rmtype, ratecode, real_rate from rsv_src group by accnt) b where b.accnt = master_base.id");
 }
 
 namespace {
@@ -257,10 +262,12 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
         for (const auto &row : std::exchange(answer.results, {})) {
             if (auto own = row.toMap(); own["accnt"] == own["rsvId"]) {
                 own["rsvSrcId"] = 0;
+                own["rmnum"] = own["rooms"];
                 answer.results << own;
                 if (value(row, "rsvSrcId").toInt() == 0)
                     continue;
                 own["rsvSrcId"] = value(row, "rsvSrcId");
+                own["rmnum"] = value(row, "rmnum");
                 own["charge"] = own["pay"] = 0;
                 answer.results << own;
             } else {

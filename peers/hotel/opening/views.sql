@@ -14,10 +14,11 @@ drop view if exists front_desk;
 create view front_desk as
 select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
     as rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
-    coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
+    coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum,
+    m.rmnum as rooms, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
-    company_name, m.is_secret, (select count(*) from master_base l where l.link_id > 0 and l.link_id = m.link_id) as link_count
+    company_name, iif(m.is_secret in ('', 'F'), '0', m.is_secret) as is_secret, (select count(*) from master_base l where l.link_id > 0 and l.link_id = m.link_id) as link_count
 from master_base m left join master_guest g on g.id = m.id
     left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id)
     left join (select accnt, min(id) as id, sum(rmnum) as rmnum, min(rsv_arr_date) as arr from rsv_src where rmnum > 0 group by accnt) r
@@ -49,7 +50,8 @@ with recursive night(day) as (select date(biz_date, '-7 days') from business_day
     select date(day, '+1 day') from night where day < (select date(biz_date, '+400 days') from business_day))
 select *, total - blocked - sold as free, total - blocked - sold + over as sellable
 from (select t.code as rmtype, n.day, (select count(*) from room_no r where r.rmtype = t.code) as total,
-        (select count(*) from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) as blocked,
+        (select count(*) from room_no r where r.rmtype = t.code and iif(r.code in (select rmno from room_out), r.code in (select rmno
+            from room_out where n.day between date(begin_date) and date(end_date)), r.room_sta in ('O', 'S'))) as blocked,
         (select coalesce(sum(rmnum), 0) from sold_room s where s.rmtype = t.code and date(s.arr) <= n.day and date(s.dep) > n.day)
         as sold, coalesce(l.overbook_num, t.over_quan, 0) as over
     from room_type t join night n left join rsv_limit l on l.rmtype = t.code and l.occ_date = n.day where t.is_halt = 'F');
@@ -80,8 +82,8 @@ drop view if exists sleeper;
 create view sleeper as
 select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
     date(m.dep) > date(b.biz_date) and m.arr < datetime(b.biz_date, '+36 hours');
--- What the hotel charges by itself and hasn't charged yet: the night, and the hours of who has the room by the hour. A quarter of
--- an hour more costs nothing.
+-- What the hotel charges by itself and hasn't charged yet: the night, and the hours of who has the room by the hour, from the noon
+-- after the last night on. A quarter of an hour more costs nothing.
 drop view if exists due_charge;
 create view due_charge as
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge from sleeper m join tonight t on t.id = m.id, business_day b,
@@ -90,7 +92,8 @@ select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge from s
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
     ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour))
 from (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
-    from (select m.id, m.arr, iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
+    from (select m.id, max(m.arr, coalesce((select datetime(max(biz_date), '+36 hours') from account a where a.accnt = m.id and
+            a.ta_code = '1000' and a.create_user = 'AUDIT'), '')) as arr, iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
             cast(coalesce(d.base_hour, 1) as integer) as base_hour, cast(coalesce(d.unit_hour, 1) as integer) as unit_hour,
             (select cast(total(quantity) as integer) from account a where a.accnt = m.id and a.ta_code = '1030' and a.create_user = 'AUDIT') as known
         from master_base m left join day_use d on d.code = m.ratecode and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype)

@@ -166,6 +166,13 @@ QDateTime openNextDay(Call &call)
     chargeDue(call); // who has come since the others were charged
     call.store.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
     showPrices(call.store);
+    // Rooms that were out of use until yesterday have to be cleaned, and others are out of use from today on.
+    call.store.runAll("update room_no set room_sta = 'D' from room_out o, business_day where o.rmno = code and "
+                      "end_date < biz_date;"
+                      "delete from room_out where end_date < (select biz_date from business_day);"
+                      "update room_no set room_sta = iif(kind = 'OOO', 'O', 'S') from room_out o, business_day where "
+                      "o.rmno = code and "
+                      "begin_date = biz_date and code not in (select rmno from master_base where sta = 'I')");
     call.store.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
     call.store.run("delete from audit_run");
     return call.hotel.businessDate();
