@@ -176,7 +176,7 @@ private Q_SLOTS:
         QCOMPARE(charged(stay), "1030 171, 1030 34, 1030 68");
 
         // Who has paid for a night pays for the hours after it.
-        auto sleeper = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("ST", 3));
+        auto sleeper = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("SK", 3));
         closeDay();
         sleeper = *ask(FMasterFacadeService::findByMasterId, HotelIds(), sleeper.masterBase.id);
         sleeper.masterBase.rsvClass = StayClass::DAY_USE;
