@@ -8,6 +8,7 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
     const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
     const auto id = keep(call, reservation);
+    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
     const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
     for (auto block : reservation.rsvSrcList) {
@@ -20,7 +21,6 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
         demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
                    isSold ? Nights{before->rsvArrDate.date(), before->rsvDepDate.date()} : Nights());
     }
-    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     return stayOf(call.store, id);
 }
 
