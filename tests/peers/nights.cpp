@@ -37,7 +37,8 @@ class NightsTest : public QObject
     }
     QString freeRoom(const QString &rmtype)
     {
-        return cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = ? and code not in "
+        return cell("select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = ? and code "
+                    "not in "
                     "(select rmno from master_base where sta = 'R')",
                     {rmtype})
             .toString();
@@ -147,9 +148,21 @@ private Q_SLOTS:
 
     void whoComesWhileTheDayIsClosedPays()
     {
-        FMasterDto stay;
-        closeDay([&] { stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("ST", 1)); });
-        QCOMPARE(charged(stay), "1000 " + stay.masterBase.realRate.toString().section('.', 0, 0));
+        // One before midnight; two after it, of whom one leaves in the morning and one stays for the next night.
+        QList<FMasterDto> stays;
+        closeDay([&] {
+            for (const auto &[hour, nights] : {std::pair(23, 1), {25, 1}, {25, 2}}) {
+                auto guest = somebody("ST", nights);
+                guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
+                stays << ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+                QCOMPARE(refusal, "");
+            }
+        });
+        QCOMPARE(charged(stays[0]).size(), 8);
+        QCOMPARE(charged(stays[1]).size(), 8);
+        QCOMPARE(charged(stays[2]), "");
+        closeDay();
+        QCOMPARE(charged(stays[2]).size(), 8);
         QVERIFY(!cell("select 1 from account where create_user = 'AUDIT' and ta_code = '1000' group by accnt, biz_date "
                       "having count(*) > 1")
                      .toBool());

@@ -77,11 +77,13 @@ drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
--- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already.
+-- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
+-- came after midnight only those who leave on the same day have come for the night before.
 drop view if exists sleeper;
 create view sleeper as
 select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
-    date(m.dep) > date(b.biz_date) and m.arr < datetime(b.biz_date, '+36 hours');
+    date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
+        (date(m.arr) = date(m.dep) and m.arr < datetime(b.biz_date, '+36 hours')));
 -- What the hotel charges by itself and hasn't charged yet: the night, and the hours of who has the room by the hour, from the noon
 -- after the last night on. A quarter of an hour more costs nothing.
 drop view if exists due_charge;
