@@ -33,7 +33,8 @@ private Q_SLOTS:
         partly.charge9 = "100";
         auto back = entry(5, 40);
         back.charge = "-40"; // a charge that was taken back
-        WriteOff writeOff({entry(1, 500), partly, entry(3, 500), entry(4, -700), back, entry(6, -1000)});
+        // As they are listed, the latest first.
+        WriteOff writeOff({entry(6, -1000), back, entry(4, -700), entry(3, 500), partly, entry(1, 500)});
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
         writeOff.coverOldest();

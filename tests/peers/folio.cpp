@@ -1,5 +1,6 @@
 #include "open_hotel.h"
 
+#include "base/rows.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/accredit.h"
@@ -7,6 +8,7 @@
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/commission/commission_rules.h"
+#include "hotel/commission/commission_service.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
@@ -465,6 +467,28 @@ private Q_SLOTS:
         trouble(*hotel, call, "cut");
         const auto arrived = sent(order);
         QVERIFY2(!arrived, arrived ? qPrintable(arrived->faultString) : "");
+    }
+
+    // Also where the hotel had worked it out by itself.
+    void whoRaisesACommissionHasEnteredIt()
+    {
+        hotel->store.run("update cms_list set is_auto = 'T', create_user = 'ZHOU', amount = 38 where sta = 'I'");
+        const auto listed = [&] {
+            CmsList like;
+            like.sta = CommissionSta::New;
+            return asRecords<CmsList>(
+                ask(CmsCoodeFacadeService::listCmsList, like, QDateTime(), QDateTime(), 0, 1).results);
+        };
+        for (const double amount : {30., 380.}) {
+            const auto before = listed();
+            QCOMPARE(enteredByAuditor(before, "LIN"), "");
+            auto changed = before.value(0);
+            changed.amount = amount;
+            QVERIFY(!sent([&](const Reply<> &done, const Reply<Fault> &failed) {
+                saveCommission(changed, before.value(0), newMoment(), done, failed);
+            }));
+        }
+        QVERIFY(!enteredByAuditor(listed(), "LIN").isEmpty());
     }
 
     // Nobody knows whether the first is there; the second is another one.

@@ -134,6 +134,10 @@ private Q_SLOTS:
         add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");
         add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
+        static constexpr CodeList byRoom{.key = "id", .descript = "name", .match = {"rmno"}, .found = true};
+        const QVariantList rooms{QVariantMap{{"id", 7}, {"rmno", "302"}, {"name", "Lin"}},
+                                 QVariantMap{{"id", 8}, {"rmno", "1302"}, {"name", "Amy"}}};
+        add("a guest by the whole room number", byRoom, rooms, "8", "302>", "7", "Lin", "!.");
         add("nothing to choose from", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
         add("a category is taken where it may be", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards", "!.");
         add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
@@ -255,7 +259,6 @@ private Q_SLOTS:
     {
         QList<SuggestAnswer> answers;
         Screen screen(SuggestGuestProfie, [&](const SuggestAnswer &answer) { answers.append(answer); });
-        screen.field->holdsKeys = true;
         for (const auto &found : {guests, guests.first(1)}) {
             screen.field->forgetSuggestDatas();
             screen.field->setFocus(Qt::TabFocusReason);
@@ -281,13 +284,16 @@ private Q_SLOTS:
         auto *field = screen.field;
         screen.press(">lin\n");
         (*answers.find("lin"))(guests.first(1));
-        QCOMPARE(field->text() + field->translate(), "1024林晓雯");
-        QVERIFY(screen.after->hasFocus());
+        QTRY_COMPARE(field->text() + field->translate(), "1024林晓雯");
+        QTRY_VERIFY(screen.after->hasFocus());
         // Of two the user has to choose, and Tab takes nobody.
         for (const auto &[keys, found] : {std::pair("lee\n", guests), std::pair("kim>", guests.last(1))}) {
             field->setFocus();
             screen.press(keys);
             (*answers.find(QString(keys).first(3)))(found);
+            QTest::qWait(1);                                       // for the keys that waited
+            QVERIFY(field->isDropDownOpen() && field->hasFocus()); // what follows would be for the one before
+            screen.press("!>");
             QCOMPARE(field->text(), "1024");
         }
         // The same text once more: what was asked for on the way to it comes too late.

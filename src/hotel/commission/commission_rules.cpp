@@ -248,7 +248,12 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
                     const Reply<Fault> &failed)
 {
     if (!record.isNew()) {
-        const auto save = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(record, saved, failed); };
+        auto changed = record;
+        if (record.amount > before.amount || record.belongId != before.belongId) {
+            changed.isAuto = "F";
+            changed.createUser = UserManager::getUserCode();
+        }
+        const auto save = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(changed, saved, failed); };
         return demandSame({before}, {UserManager::whileLoggedIn(), save}, failed);
     }
     Underway request;

@@ -59,7 +59,7 @@ void takeStay(CmsList &record, const FMasterDto &stay);
 bool completeCommission(CmsList &record);
 
 // A new one reaches the hotel once, however often it is sent; `begun` tells two alike apart. One that a colleague has
-// changed since the user saw it stays as it is.
+// changed since the user saw it stays as it is. Whoever pays more, or somebody else, counts as who entered it.
 void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Reply<> &saved,
                     const Reply<Fault> &failed);
 // Who entered a record doesn't audit it.

@@ -1,9 +1,11 @@
 #include "hotel/receivable/write_off.h"
 
+// The oldest first, however they were listed.
 static QList<ArAccount> thoseOwed(QList<ArAccount> entries, bool byCompany)
 {
     entries.removeIf(
         [=](const ArAccount &entry) { return entry.owed() == Money(0) || (entry.owed() > Money(0)) != byCompany; });
+    std::ranges::stable_sort(entries, {}, &ArAccount::bizDate);
     return entries;
 }
 

@@ -7,10 +7,10 @@
 class WriteOff
 {
 public:
-    // The open entries, in the order in which they are covered.
+    // The open entries.
     explicit WriteOff(const QList<ArAccount> &entries);
 
-    const QList<ArAccount> charges, payments;
+    const QList<ArAccount> charges, payments; // in the order in which they are covered
 
     // One that is given up leaves the last charges uncovered.
     void use(int payment, bool used);

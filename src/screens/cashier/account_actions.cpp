@@ -239,6 +239,9 @@ void settleByMarketplace(const View &view, const Done &done)
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
         {}, accnt, {login(), [=](const QVariantMap &bill) {
                         const Num balance = bill["balance"].toDouble();
+                        if (const Money over = -balance.orZero(); over > Money(0)) // it is the guest's own
+                            return void(TheAlert::show(
+                                LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
                         const auto left = [=] {
                             showStay();
                             tellHeld(view, {accnt});

@@ -29,6 +29,7 @@ namespace {
 // Another guest's account, found by room or name.
 constexpr CodeList SuggestAccount{.key = "id",
                                   .descript = "name",
+                                  .match = {"rmno", "name"},
                                   .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
                                   .names = true,
                                   .found = true,
@@ -164,6 +165,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                                                              found(SuggestDatas(answer ? answer->lm : QVariantList()));
                                                          }});
     });
+    for (auto *what : {code, article})
+        what->holdsKeys = true; // else the one before is charged
     const auto entryCode = [=] {
         return form.rows & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
                                       .value_or(CodeTransaction())

@@ -45,6 +45,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     , cardCaption(new ElidedLabel)
     , payer(receivableField())
 {
+    codeTransactionInput->holdsKeys = true; // the way before isn't how it is paid
     auto *cardNo = new QLineEdit;
     for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
@@ -152,15 +153,16 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 QList<PayWay> PaymentForm::ways(const QString &typed) const
 {
     using Filter = LocalDBUtil::PaymentFilter;
-    const auto filter = use == Sale         ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                        : use == Settlement ? Filter{.preAuth = false, .members = true, .receivables = true}
+    const auto filter = use == Sale ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
+                        : use == Settlement
+                            ? Filter{.preAuth = false, .members = true, .receivables = true, .scope = "F"}
                         : use == Receivable ? Filter{.preAuth = false, .scope = "A"}
                         : isAtCheckIn       ? Filter{.preAuth = use == Hold,
                                                      .members = true,
                                                      .normal = use != Hold,
                                                      .balance = use != Hold,
                                                      .scope = "F"}
-                                            : Filter{.preAuth = use == Hold, .normal = use != Hold};
+                                            : Filter{.preAuth = use == Hold, .normal = use != Hold, .scope = "F"};
     const bool all = typed.isEmpty() || typed == shownWay ||
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);

@@ -188,9 +188,11 @@ struct Payments : ListScreen<>
     {
         auto *records = new ListView({.source =
                                           [this](const ListQuery &query, const ListAnswer &answer) {
-                                              if (!isValid(list->grid->selectedItem()))
+                                              const auto payment = list->grid->selectedItem();
+                                              if (!isValid(payment))
                                                   return answer(QVariantList());
                                               auto example = query.record<CmsList>();
+                                              example.belongId = value(payment, "companyId").value<Num>();
                                               example.sta = Paid;
                                               listCmsList(example, {}, {}, 0, all, answer);
                                           },

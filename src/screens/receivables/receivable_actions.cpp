@@ -7,6 +7,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
+#include "hotel/cashier/pay_kind.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
@@ -40,9 +41,21 @@ bool isWorkable(const View &view) { return view.isActive() && view.openOnly; }
 bool isListed(const View &view) { return isWorkable(view) && view.isListed; }
 bool hasChosen(const View &view) { return !view.chosen.isEmpty(); }
 
-SuggestDataInput *chargeField(const CodeList &list)
+// A payment that was typed wrongly is corrected, too; a terminal and a phone give back what they took themselves.
+QList<CodeTransaction> codes(bool withPayments)
 {
-    return new SuggestDataInput(list, [] { return LocalDBUtil::getCodeTransactionCharge(true, "A"); });
+    auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
+    payments.removeIf([](const CodeTransaction &code) {
+        return kindOf(code) == PayKind::Terminal || kindOf(code) == PayKind::Phone;
+    });
+    return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
+}
+
+SuggestDataInput *codeField(const CodeList &list, bool withPayments = false)
+{
+    auto *field = new SuggestDataInput(list, [withPayments] { return codes(withPayments); });
+    field->holdsKeys = true;
+    return field;
 }
 
 // The account may have it all the same, or an earlier one.
@@ -51,11 +64,11 @@ Reply<> readAgain()
     return {login(), [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }};
 }
 
-// A charge, or an adjustment, which may be below zero and says why.
+// A charge, or an adjustment of one or of a payment, which may be below zero and says why.
 std::function<void(const View &, const Done &)> postForm(bool adjusts)
 {
     return [adjusts](const View &view, const Done &done) {
-        auto *code = chargeField(SuggestCodeDescript);
+        auto *code = codeField(SuggestCodeDescript, adjusts);
         auto *amount = new NumericTextinput;
         const auto isAdjustment = [adjusts] { return adjusts; };
         const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed,
@@ -73,7 +86,7 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
         };
         (new FormDialog(
              adjusts ? "folio_adjust" : "ar_step4_title", QVariantMap(),
-             {{"code", "charge_code_colon", code,
+             {{"code", adjusts ? "code" : "charge_code_colon", code,
                FieldRules{.check = required("fee_code_not_null"), .unknown = "fee_code_not_null"}},
               {"amount", "money_colon", amount,
                FieldRules{.check = required("enter_amount",
@@ -87,6 +100,17 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
              send))
             ->open(done);
     };
+}
+
+// Their invoice is the company's that it was written for.
+QString invoiced(const View &view)
+{
+    Money sum = 0;
+    for (const auto &entry : view.chosen)
+        if (!entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0))
+            sum += entry.charged() + entry.paid();
+    return sum == Money(0) ? QString()
+                           : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
 }
 
 void transfer(const View &view, const Done &done)
@@ -232,7 +256,7 @@ void allowCharges(const View &view, const Done &done)
         setText(hint, "ar_allow_hint");
         setLook(hint, "muted");
         (new FormDialog("ar_allow", QVariantMap{{"codes", codes}},
-                        {{"codes", "ar_allow", chargeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
+                        {{"codes", "ar_allow", codeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
                          {"", nullptr, hint, FieldRules{.wide = true}}},
                         [account](const QVariantMap &typed, const FormDialog::Done &saved) {
                             const auto codes = typed["codes"].toString();
@@ -283,6 +307,7 @@ const QList<Action<ReceivableView>> &receivableActions()
          .works = isListed,
          .right = "ar!transfer",
          .refusal = [](const View &view) { return view.whyNotTransferred(); },
+         .question = invoiced,
          .call = transfer},
         {.caption = "ar_behind_entry",
          .keys = 'D',

@@ -60,9 +60,8 @@ const CodeList &CompanyInput::list()
                 const auto known = MivoUtil::translateToLocalLanguage("company_base", id);
                 name(known == id ? QString() : known);
             },
-        .controls = [](SuggestDataGrid *panel) {
-            return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes();
-        }};
+        .controls =
+            [](SuggestDataGrid *panel) { return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes(); }};
     return list;
 }
 
@@ -71,7 +70,6 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> kind)
                              [this](const QString &typed, const SuggestAnswer &answer) { search(typed, answer); })
     , kind(std::move(kind))
 {
-    holdsKeys = true; // the rates follow from who pays
     preOpenWndFunction = [this] { showBoxes(); };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showDetail);
     connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetBoxes);

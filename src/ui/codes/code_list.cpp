@@ -26,11 +26,15 @@ void Candidates::add(const QVariantList &rows, int parent)
 QVariant Candidates::find(const QString &code) const
 {
     const auto wanted = code.trimmed().toUpper();
-    if (!wanted.isEmpty())
-        for (const auto &entry : entries)
-            if (entry.texts[0] == wanted)
-                return entry.row;
-    return {};
+    if (wanted.isEmpty())
+        return {};
+    for (const auto &entry : entries)
+        if (entry.texts[0] == wanted)
+            return entry.row;
+    // A whole name or room, where only one has it.
+    const auto isCalled = [&](const Entry &entry) { return entry.texts[1] == wanted || entry.texts[2] == wanted; };
+    return list.found && std::ranges::count_if(entries, isCalled) == 1 ? std::ranges::find_if(entries, isCalled)->row
+                                                                       : QVariant();
 }
 
 QVariantList Candidates::find(const QString &codes, QStringList *invalid) const

@@ -21,6 +21,7 @@ SuggestSource serverList(const QString &list, const QString &condition)
 SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
     : DropField(new TranslateInput(list.hidesCode),
                 {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false}, parent)
+    , holdsKeys(list.found)
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
     , source(std::move(source))

@@ -84,8 +84,9 @@ public:
     ~SuggestDataInput() override;
 
     int delay = 0; // milliseconds without a key before the server is asked
-    // What comes next depends on the record of this code: nobody goes on before it is known.
-    bool holdsKeys = false;
+    // What comes next depends on the record of this code: nobody goes on before it is known. So it is with whomever the
+    // server finds.
+    bool holdsKeys;
     std::function<void()> preOpenWndFunction;
 
     TranslateInput *const textInput;
