@@ -1,6 +1,7 @@
 #include "base/reply.h"
 
 #include <QDebug>
+#include <optional>
 
 namespace {
 
@@ -42,5 +43,8 @@ void AnyReply::call(const void *const *arguments) const
         return;
     // What is called may drop this reply.
     const auto held = function;
+    std::optional<Following> pressed;
+    if (occasion.isAfter(Occasion::now()))
+        pressed.emplace(occasion);
     guard([&] { held->call(arguments); });
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/occasion.h"
+
 #include <QCoreApplication>
 #include <QPointer>
 #include <QSharedData>
@@ -34,11 +36,13 @@ protected:
 private:
     QPointer<const QObject> held;
     QExplicitlySharedDataPointer<Function> function;
+    Occasion occasion = Occasion::now();
 };
 
 // A callback that belongs to somebody: written {this, [this](const Answer &answer) { ... }}.
 // When the owner is gone it is not called. What is asked for another's sake belongs to whoever waits for that:
 // {answer, [answer](const Rows &rows) { answer(inOrder(rows)); }}.
+// What it does follows from the key or click for which it was given, also when something older has held it up.
 template <class... A>
 class Reply : public AnyReply
 {

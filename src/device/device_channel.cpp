@@ -83,6 +83,7 @@ bool DeviceChannel::send(const DeviceCommand &command, std::function<void()> sen
     if (!IntSocketUtil::checkOrders(command.fields))
         return false;
     queue.enqueue({command, std::move(sent)});
+    asked = Occasion::now();
     goOn();
     return true;
 }
@@ -169,6 +170,7 @@ void DeviceChannel::read()
                 .arg(text.size()));
         if (reply.field(0) != channel)
             continue;
+        const Following later(repliesDue > 0 ? asked : Occasion());
         auto *receiver = this;
         if (repliesDue > 0)
             --repliesDue;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/event_bus.h"
+#include "base/occasion.h"
 #include "device/channels.h"
 #include "device/frames.h"
 
@@ -90,6 +91,7 @@ private:
     QTcpSocket *socket = nullptr;
     IntSocketUtil::Address reached;
     FrameReader reader;
+    Occasion asked;  // the last command
     QTimer turn;     // until the next command may leave, or the next attempt to connect
     QTimer patience; // while connecting
     QString name;    // of the gateway, in messages

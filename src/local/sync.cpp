@@ -1,5 +1,6 @@
 #include "local/sync.h"
 
+#include "base/occasion.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
 #include "local/codes/code_cache_service.h"
@@ -129,9 +130,10 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
 // Runs the work beside the main thread, and `then` with its error back there.
 void inBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    QThreadPool::globalInstance()->start([work, then] {
+    QThreadPool::globalInstance()->start([work, then, occasion = Occasion::now()] {
         const QString error = work();
-        QMetaObject::invokeMethod(CodeRows::object(), [error, then] {
+        QMetaObject::invokeMethod(CodeRows::object(), [error, then, occasion] {
+            const Following later(occasion);
             if (error.isEmpty())
                 CodeRows::renew();
             then(error);

@@ -1,6 +1,7 @@
 #include "remote/service.h"
 
 #include "base/date_utils.h"
+#include "base/occasion.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
 #include "remote/background.h"
@@ -36,6 +37,7 @@ struct Waiting
     Http::Transfer transfer;
     bool failureIsHandled;
     OnBehalf::Action action; // that it belongs to
+    Occasion occasion = Occasion::now();
     bool isRepeated = false;
     bool isOfLostSession = false; // which is there again
 
@@ -207,6 +209,7 @@ void answered(const QString &id, const Http::Answer &http)
                 post(again);
         });
     waiting.remove(id);
+    const Following later(asked->occasion);
     const auto type = asked->call.answerType;
     ErrorMessage expected;
     if (type.isValid())

@@ -1,5 +1,6 @@
 #include "app/records/list_screen.h"
 
+#include "base/occasion.h"
 #include "hotel/staff/session.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
@@ -235,6 +236,7 @@ private Q_SLOTS:
         QCOMPARE(paid, 3);
 
         TypedAhead::breath = std::chrono::hours(1);
+        Occasion::begin();
         grid->setFocus();
         grid->selectRow(0);
         for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})

@@ -174,10 +174,26 @@ bool sign()
     return false;
 }
 
+// Whether the keys before are all pressed and the program takes the next one; this one does nothing.
+bool isReady(QWindow *window)
+{
+    return arrives(window, QEvent::KeyPress,
+                   [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
+}
+
+// Who looks before they type has read what has just opened.
+void read(QWindow *window)
+{
+    for (int i = 0; i < 12 && isInFront(QApplication::focusWidget()) && !isReady(window); ++i)
+        QTest::qWait(50);
+}
+
 // "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "field", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // what was just shown finds its place
+    static bool hasLooked = false;
+    hasLooked |= what != "type" && what != "key" && what != "ready";
     auto *window = QGuiApplication::focusWindow();
     // On a desktop the screen for guests never has the keyboard.
     if (!window || window->type() == Qt::Tool)
@@ -243,10 +259,10 @@ QJsonValue carryOut(const QString &what, const QString &argument)
     }
     if (!window || window->type() == Qt::Tool)
         return false;
-    // Whether the keys before are all pressed; this one does nothing.
     if (what == "ready")
-        return arrives(window, QEvent::KeyPress,
-                       [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
+        return isReady(window);
+    if (std::exchange(hasLooked, false))
+        read(window);
     if (what == "type") {
         for (const auto letter : argument) // dates are typed by their keys
             QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,

@@ -1,6 +1,7 @@
 #include "screens/onepage/guest_tiles.h"
 
 #include "app/window/notice_bar.h"
+#include "base/occasion.h"
 #include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/store/key_value_store.h"
@@ -39,6 +40,7 @@ class GuestTilesTest : public QObject
         for (auto *line : tiles->findChildren<QLineEdit *>())
             if (line->accessibleName() == Language::text(caption) &&
                 line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
+                Occasion::begin();
                 line->setFocus();
                 line->selectAll();
                 QTest::keyClicks(line, text);

@@ -32,12 +32,15 @@ private Q_SLOTS:
         search->setText("999");
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
         QApplication::sendEvent(search, &enter);
-        amount->setFocus(Qt::MouseFocusReason); // who clicks elsewhere means that
+        const auto click = [&](const QWidget *field) {
+            QTest::mouseClick(screen.windowHandle(), Qt::LeftButton, {}, field->geometry().center());
+        };
+        click(amount); // who clicks elsewhere means that
         QTest::keyClick(screen.windowHandle(), Qt::Key_4);
         QCOMPARE(amount->text(), "4");
         amount->clear();
 
-        search->setFocus();
+        click(search);
         QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
         QTRY_VERIFY_WITH_TIMEOUT(!TypedAhead::waits(), 60000);
         for (const auto *note : screen.findChildren<QLabel *>())

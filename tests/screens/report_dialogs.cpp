@@ -6,6 +6,7 @@
 #include "hotel/system/common_service.h"
 #include "remote/service.h"
 #include "screens/reports/param_dialog.h"
+#include "ui/forms/typed_ahead.h"
 
 #include <QApplication>
 #include <QPushButton>
@@ -262,6 +263,19 @@ private Q_SLOTS:
                  "REMOTE_URL='http://127.0.0.1/#HOTEL_ID#' START_DATE='2024-03-12 00:00:00' hotelId='9'");
         QCOMPARE(answerOf("editbizdatedialog"), "unknown");
         QCOMPARE(answerOf("EditBizDateDialog."), "unknown");
+    }
+
+    // The keyboard is at OK, as Enter is enough for most.
+    void aNumberIsTypedAtOnce()
+    {
+        TypedAhead::start();
+        const auto spec = ReportDialogRegistry::lookup("com.hotel.EditParamDialog",
+                                                       {{.paramName = "_num", .className = "java.lang.Integer"}});
+        QVariantMap answer;
+        askParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
+        for (const auto key : {Qt::Key_4, Qt::Key_2, Qt::Key_Return})
+            QTest::keyClick(QApplication::focusWidget(), key);
+        QTRY_COMPARE(answer.value("_num").toInt(), 42);
     }
 
     void everyCaptionHasAText()

@@ -1,3 +1,4 @@
+#include "base/occasion.h"
 #include "base/text/language.h"
 #include "local/codes/code_rows.h"
 #include "ui/codes/suggest_data_input.h"
@@ -235,6 +236,7 @@ private Q_SLOTS:
 
         // Esc gives them up.
         screen.field->forgetSuggestDatas();
+        Occasion::begin();
         screen.field->setFocus(Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Escape});
 

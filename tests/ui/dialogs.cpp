@@ -241,16 +241,6 @@ private Q_SLOTS:
         QVERIFY(taken == 1 && code->hasFocus());
     }
 
-    void aRiskyQuestionWaitsUntilItIsSeen()
-    {
-        QList<TheAlert::Button> answers;
-        TheAlert::show("Dirty. Check in anyway?", {}, TheAlert::YES | TheAlert::CANCEL, nullptr,
-                       {this, [&](TheAlert::Button pressed) { answers << pressed; }}, {.isRisky = true});
-        press(Qt::Key_Return);
-        QVERIFY(answers.isEmpty());
-        QTRY_COMPARE((press(Qt::Key_Return), answers), QList<TheAlert::Button>{TheAlert::YES});
-    }
-
     void pressOutsideClosesFreePanelsOnly()
     {
         auto *panel = new PickName(button);
@@ -336,6 +326,14 @@ private Q_SLOTS:
         QCOMPARE(form->selectedStepName(), "two");
         QVERIFY2(two->field->text() == "w", "it was meant for the third");
 
+        // As the guest before this one left it.
+        auto *remark = new QLineEdit;
+        three->layout()->addWidget(remark);
+        form->setEnabled("three", true);
+        form->setSelected("three");
+        remark->setFocus();
+        form->setSelected("two");
+        form->setEnabled("three", false);
         three->field->setText("?");
         QVERIFY(!form->validateAll());
         QCOMPARE(form->selectedStepName(), "three");
@@ -344,7 +342,7 @@ private Q_SLOTS:
         QCOMPARE(form->selectedStepName(), "two");
         QCOMPARE(one->field->text(), "Li");
         QCOMPARE(one->openings, 1);
-        QCOMPARE(two->openings, 2);
+        QCOMPARE(two->openings, 3);
 
         const auto titles = [form] {
             QStringList shown;

@@ -157,6 +157,7 @@ private Q_SLOTS:
             bar->setTexts({"one", "two", "three"});
             bar->setSelectedIndex(selected);
             QCoreApplication::processEvents(); // shows new buttons
+            Occasion::begin();
             before->setFocus();
             QTest::keyClick(before, Qt::Key_Tab);
             QVERIFY(bar->button(selected)->hasFocus());

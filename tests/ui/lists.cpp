@@ -147,10 +147,11 @@ private Q_SLOTS:
         list.grid->setFocus();
         list.search();
         QTest::keyClick(list.windowHandle(), Qt::Key_Down);
-        other.setFocus(Qt::MouseFocusReason);
+        const auto click = [&](QPoint place) { QTest::mouseClick(list.windowHandle(), Qt::LeftButton, {}, place); };
+        click(other.geometry().center());
         QTest::keyClick(list.windowHandle(), 'a');
         QCOMPARE(other.text(), "a");
-        list.grid->setFocus();
+        click(list.grid->geometry().center());
         QTest::keyClick(list.windowHandle(), Qt::Key_Down);
         QTest::keyClick(list.windowHandle(), Qt::Key_Return);
         list.search();

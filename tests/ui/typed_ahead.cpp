@@ -1,5 +1,6 @@
 #include "ui/forms/typed_ahead.h"
 
+#include "base/occasion.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
@@ -194,6 +195,7 @@ private Q_SLOTS:
         QTest::qWait(50);
         QVERIFY(!isAnswered);
         TheAlert::closeAll();
+        rest();
     }
 
     // "Post charge" was off, and the amount behind it paid money back.
@@ -266,6 +268,66 @@ private Q_SLOTS:
         type();
         underWay.reset();
         QTRY_COMPARE(amount.text(), "5");
+    }
+
+    // Nights are typed while the room is looked up; a field that keeps the focus hears nothing of it.
+    void anAnswerTakesTheFocusFromNobodyWhoTypesOn()
+    {
+        QWidget window;
+        QLineEdit nights, rate;
+        QVERIFY(opens(window, nights));
+        window.layout()->addWidget(&rate);
+        rate.show();
+        int left = 0;
+        connect(&nights, &QLineEdit::editingFinished, &window, [&] { ++left; });
+        Occasion typed;
+        connect(&nights, &QLineEdit::textEdited, &window, [&] { typed = Occasion::now(); });
+        const auto type = [&](char key) {
+            QTest::keyClick(window.windowHandle(), key);
+            QTest::qWait(20); // an answer comes later
+            return typed;
+        };
+        const auto answer = [&](const Occasion &asked) {
+            const Following later(asked);
+            rate.setFocus();
+        };
+        const auto asked = type('1');
+        const auto again = type('2');
+        answer(asked);
+        rate.setFocus(); // a tick of the clock
+        QVERIFY(nights.hasFocus() && left == 0);
+        answer(again);
+        QVERIFY(rate.hasFocus() && left == 1);
+        type('3');
+        QCOMPARE(nights.text() + u'/' + rate.text(), "12/3");
+        rate.hide();
+        QVERIFY(nights.hasFocus());
+    }
+
+    void aPanelThatComesByItselfWaitsUntilTheHandsRest()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(opens(window, name));
+        int answered = 0;
+        const auto ask = [&] { TheAlert::ask("Discard?", {&window, [&] { ++answered; }}); };
+        const auto press = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+        press(Qt::Key_A);
+        QTest::qWait(20);
+        ask();
+        for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Return}) {
+            QTest::qWait(int(TypedAhead::rest.count()) / 2);
+            press(key);
+        }
+        QVERIFY(answered == 0 && Popup::covers(&name));
+        QTest::qWait(int(TypedAhead::rest.count()) + 50);
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 1);
+        // Whoever asks for it knows what comes.
+        shortcut(&window, Qt::ALT | Qt::Key_Q, ask);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 2);
     }
 
     // "Jos", an accent, " Lopez"

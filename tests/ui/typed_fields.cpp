@@ -1,4 +1,5 @@
 #include "base/date_utils.h"
+#include "base/occasion.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/edit_mask_input.h"
@@ -322,12 +323,21 @@ private Q_SLOTS:
         Column{&before, &price, &nights, &rate, stretch}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights}) {
-            auto *text = field == &price ? &price : field->findChild<QLineEdit *>();
+        for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights, &price, &nights}) {
+            auto *text = qobject_cast<QLineEdit *>(field);
+            text = text ? text : field->findChild<QLineEdit *>();
             price.setValue(100);
             nights.setValue(100);
-            before.setFocus();
-            QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() - 4, text->height() / 2});
+            const auto click = [text] {
+                QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() - 4, text->height() / 2});
+            };
+            // The program may have gone there already.
+            if (text->hasFocus() || !before.hasFocus())
+                before.setFocus();
+            else
+                text->setFocus(Qt::TabFocusReason);
+            text->selectAll();
+            click();
             press("2");
             QCoreApplication::processEvents();
             press("5");
@@ -413,6 +423,7 @@ private Q_SLOTS:
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         const auto type = [&](int column, const char *keys) {
+            Occasion::begin();
             grid.edit(grid.model()->index(0, column));
             press(keys);
             QCoreApplication::processEvents();

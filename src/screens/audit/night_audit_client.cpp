@@ -154,7 +154,7 @@ void SubNightAuditStep::askSurely(const QDateTime &day, const Reply<> &goOn)
                         if (pressed == TheAlert::YES)
                             goOn();
                     }},
-                   {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
+                   {.defaultButtonFlag = TheAlert::YES});
 }
 
 NightAuditView::NightAuditView()

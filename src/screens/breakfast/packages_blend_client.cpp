@@ -253,9 +253,9 @@ void PackagesBlendClient::decide()
         return use();
     case MealCheck::AskWhoLeft:
         TheAlert::show(said("vuz_guest_checkout_isblending", guest->rmno), Language::text("system_hint_colon"),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr,
-                       {whileOpen(), [=](TheAlert::Button pressed) { pressed == TheAlert::OK ? use() : nobodyEats(); }},
-                       {.isRisky = true});
+                       TheAlert::OK | TheAlert::CANCEL, nullptr, {whileOpen(), [=](TheAlert::Button pressed) {
+                                                                      pressed == TheAlert::OK ? use() : nobodyEats();
+                                                                  }});
         return;
     case MealCheck::Choose:
         return choosePortions(
@@ -303,7 +303,7 @@ void PackagesBlendClient::offerToPay()
     TheAlert::show(said(hasNone ? "meal_none_question" : "meal_used_question", guest->rmno, Language::text(how)), {},
                    TheAlert::YES | TheAlert::NO, nullptr,
                    {whileOpen(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : refuse(); }},
-                   {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
+                   {.defaultButtonFlag = TheAlert::YES});
 }
 
 void PackagesBlendClient::post()

@@ -75,7 +75,7 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
                                      goOn();
                              }},
                             // They leave all the same.
-                            {.defaultButtonFlag = TheAlert::YES, .cancelLabel = Language::text("noLabel")});
+                            {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
          }},
         anyway);
 }
@@ -313,7 +313,7 @@ void takeLatestBack(const View &view, const Done &done)
                  if (pressed == TheAlert::YES)
                      takeBack(account, number, newMoment(), done);
              }},
-            {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
+            {.defaultButtonFlag = TheAlert::YES});
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
 }

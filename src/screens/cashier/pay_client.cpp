@@ -314,7 +314,7 @@ void PayClient::leaving(const Reply<> &go)
                         if (pressed == TheAlert::YES)
                             afterCards(go);
                     }},
-                   {.defaultButtonFlag = TheAlert::NO, .isRisky = true});
+                   {.defaultButtonFlag = TheAlert::NO});
 }
 
 void PayClient::setEntering(bool now)

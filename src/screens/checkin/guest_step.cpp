@@ -277,11 +277,11 @@ void MasterStepContainer2::applyForCard()
                                                   : nullptr;
     if (missing)
         return void(refuseField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
-    TheAlert::ask(LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
-                  {this, [this, person] {
-                       CardFacadeService::vqApplySliverCard(
-                           person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
-                   }});
+    TheAlert::offer(LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
+                    {this, [this, person] {
+                         CardFacadeService::vqApplySliverCard(
+                             person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
+                     }});
 }
 
 void MasterStepContainer2::openProfile()

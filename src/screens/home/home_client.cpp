@@ -141,9 +141,7 @@ void HomeClient::synchronised()
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
     notice->hide();
     day->show();
-    // Somebody may be searching for a guest already.
-    const auto *typing = qobject_cast<QLineEdit *>(window()->focusWidget());
-    if (isVisible() && (!typing || typing->text().isEmpty()))
+    if (isVisible())
         mainDataGrid->setFocus();
     refresh();
     if (isOn("interface", "qrCode_check_link"))

@@ -18,6 +18,7 @@
 #include "local/sync.h"
 #include "remote/background.h"
 #include "screens/login/qr_pane.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 
@@ -38,7 +39,7 @@ const auto LAST_USER = QStringLiteral("lastUserCode");
 LoginForm::LoginForm()
     : hotelName(new QLabel)
     , message(new QLabel)
-    , userCode(new QLineEdit)
+    , userCode(new RetypedInput)
     , password(new QLineEdit)
     , cashier(new QComboBox)
     , loginButton(new QPushButton)

@@ -75,17 +75,6 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
         staysOnTop = true;
     });
     Column{user, message, password, Row{stretch, okButton, exit}}.attachTo(content());
-    for (auto *field : findChildren<QWidget *>())
-        field->installEventFilter(this);
-}
-
-// Whoever still types for the form below takes no try, and doesn't end the program, until they look up.
-bool TimeOutWnd::eventFilter(QObject *object, QEvent *event)
-{
-    const bool isTyped = event->type() == QEvent::KeyPress && typedSince.isValid() && typedSince.elapsed() < 400;
-    if (isTyped)
-        typedSince.start();
-    return isTyped || CalloutPanel::eventFilter(object, event);
 }
 
 void TimeOutWnd::lock()
@@ -118,7 +107,6 @@ void TimeOutWnd::opened()
 {
     new OtherWindows(window(), whileOpen());
     session.reset();
-    typedSince.start();
     user->setText(LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setLook(message, "");
     message->setText(Language::text("input_open_password"));

@@ -3,8 +3,6 @@
 #include "hotel/staff/session_lock.h"
 #include "ui/panels/callout_panel.h"
 
-#include <QElapsedTimer>
-
 class QLabel;
 class QLineEdit;
 
@@ -24,7 +22,6 @@ public:
     void closed() override;
 
 protected:
-    bool eventFilter(QObject *object, QEvent *event) override;
     void place() override;
     // Esc opens no lock.
     void closeRequested() override {}
@@ -34,7 +31,6 @@ private:
     void answered(SessionLock::Result result);
 
     SessionLock session;
-    QElapsedTimer typedSince;
     QPointer<QFrame> curtain;
     QLabel *user, *message;
     QLineEdit *password;

@@ -247,8 +247,7 @@ void MasterCheckInByPolice::match()
             matched << toRecord<PoliceGuestLog>(row);
         is_done->setChecked(false);
         list();
-        if (!filterRmno->hasFocus())
-            records->setFocus();
+        records->setFocus();
     };
     const Reply<Fault> unknown{whileOpen(), [this](const Fault &fault) {
                                    whyEmpty = fault.faultString;

@@ -379,7 +379,7 @@ void MasterQuickClient::save(const std::function<void()> &then)
                                          if (pressed == TheAlert::YES)
                                              send(then);
                                      }},
-                                    {.defaultButtonFlag = TheAlert::YES, .isRisky = true}));
+                                    {.defaultButtonFlag = TheAlert::YES}));
                             nextRoom = keysWait;
                             send(then);
                         })});

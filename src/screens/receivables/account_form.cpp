@@ -158,13 +158,13 @@ void AccountForm::copyCompany()
             return;
         if (!found)
             return void(TheAlert::show(Language::text("has_not_exstis"), {}));
-        TheAlert::ask(Language::text("is_over_info"), {this, [this, found = *found] {
-                                                           fields->set("name", found.companyBase.name);
-                                                           fields->set("limitType", "1");
-                                                           fields->set("linkman", found.companyBase.linkman1);
-                                                           fields->set("phone", found.companyBase.phone);
-                                                           fields->set("remark", found.companyType.comments);
-                                                       }});
+        TheAlert::offer(Language::text("is_over_info"), {this, [this, found = *found] {
+                                                             fields->set("name", found.companyBase.name);
+                                                             fields->set("limitType", "1");
+                                                             fields->set("linkman", found.companyBase.linkman1);
+                                                             fields->set("phone", found.companyBase.phone);
+                                                             fields->set("remark", found.companyType.comments);
+                                                         }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
         {}, company, {this, take}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});

@@ -61,11 +61,10 @@ void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> 
                                     [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : declined(); }};
     if (option("reserve", "allow_dirty_checkin") == u"F")
         TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
-                       nullptr, answered, {.isRisky = true});
+                       nullptr, answered);
     else
         TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
-                       TheAlert::YES | TheAlert::CANCEL, nullptr, answered,
-                       {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true});
+                       TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
 void confirmEarly(const QDateTime &due, const Reply<> &goOn)
@@ -275,7 +274,7 @@ void StaySave::offerDoorCard(const FMasterDto &answer)
                             if (pressed == TheAlert::YES)
                                 make();
                         }},
-                       {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
+                       {.defaultButtonFlag = TheAlert::YES});
     });
 }
 

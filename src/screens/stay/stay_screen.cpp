@@ -4,6 +4,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -170,13 +171,8 @@ void StayScreen::goTo(const QString &name)
                 break;
             }
             static_cast<StayStep *>(step)->getPageValues();
-            if (!step->validate()) {
-                auto *field = step->focusWidget();
-                steps->setSelected(step->stepName);
-                if (field)
-                    field->setFocus();
+            if (!steps->validate(step))
                 return;
-            }
         }
     steps->goTo(name);
 }
@@ -416,16 +412,16 @@ void StayScreen::leaving(const Reply<> &go)
             steps->setSelected(page.step->stepName);
             TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                            {whileOpen(),
-                            [this, go](TheAlert::Button pressed) {
+                            [go, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
                                     go();
                                 else
-                                    steps->focusStep(Qt::TabFocusReason);
+                                    step->rest(); // Enters that were meant for a list take no deposit
                             }},
-                           {.defaultButtonFlag = TheAlert::NO, .isRisky = true});
+                           {.defaultButtonFlag = TheAlert::NO});
             return;
         }
-    go();
+    Draft::leave(this, go);
 }
 
 void StayScreen::close()

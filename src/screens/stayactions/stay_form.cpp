@@ -2,6 +2,7 @@
 
 #include "app/records/not_saved.h"
 #include "hotel/stay/stay_desk.h"
+#include "ui/forms/draft.h"
 
 StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save)
     : stay(stay)
@@ -10,6 +11,8 @@ StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh,
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
+    new Draft(this, {.isTyped = [this] { return appOpened() && this->fields->isTyped(); },
+                     .giveUp = [this] { closeApp(); }});
 }
 
 void StayForm::opened()

@@ -1,6 +1,7 @@
 #include "screens/stayactions/stay_list.h"
 
 #include "app/records/not_saved.h"
+#include "ui/forms/draft.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -19,6 +20,7 @@ StayListTile::StayListTile(ShownStay &stay, const StayList &list)
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.other)
         setText(otherBtn, list.other);
+    new Draft(this, {.isTyped = [this] { return appOpened() && fields->isTyped(); }, .giveUp = [this] { closeApp(); }});
 }
 
 void StayListTile::opened()

@@ -10,6 +10,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/step_form.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -116,6 +117,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // Its reason went with the refused price, and the focus to the next field.
         if (text == u"price_not_allow_beyond") {
             const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
+            if (auto *form = StepContainer::of(todayprice))
+                form->showStepOf(todayprice);
             todayprice->setFocus();
             todayprice->showWhenFocusIn = opens;
         }

@@ -1,5 +1,6 @@
 #include "ui/codes/suggest_data_input.h"
 
+#include "base/occasion.h"
 #include "base/text/language.h"
 #include "hotel/system/common_service.h"
 #include "local/codes/code_lists.h"
@@ -148,7 +149,9 @@ void whenSettled(QWidget *part, const std::function<void()> &goOn)
         return goOn();
     const auto pause = TypedAhead::pause(part);
     waiting.insert(part, pause);
-    const auto answered = [=, field = *found, typed = (*found)->text(), keys = pause](bool isGood) mutable {
+    const auto answered = [=, field = *found, typed = (*found)->text(), keys = pause,
+                           occasion = Occasion::now()](bool isGood) mutable {
+        const Following pressed(occasion);
         keys.reset();
         waiting.remove(part);
         if (isGood)

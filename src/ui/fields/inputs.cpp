@@ -18,16 +18,29 @@ QVariant RetypedInput::inputMethodQuery(Qt::InputMethodQuery query) const
 void RetypedInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
-    justCame = event->reason() == Qt::MouseFocusReason;
-    if (justCame || event->reason() == Qt::OtherFocusReason)
+    isClicked = false;
+    if (event->reason() == Qt::MouseFocusReason || event->reason() == Qt::OtherFocusReason)
         selectAll();
 }
 
-// A press on the text has placed the cursor; one on its button hasn't.
+void RetypedInput::keyPressEvent(QKeyEvent *event)
+{
+    isClicked = false;
+    QLineEdit::keyPressEvent(event);
+}
+
+void RetypedInput::mousePressEvent(QMouseEvent *event)
+{
+    const bool isWhole = selectedText() == text();
+    QLineEdit::mousePressEvent(event);
+    keepsSelection = !std::exchange(isClicked, true) && isWhole;
+}
+
+// The press has placed the cursor.
 void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(justCame, false) && !hasSelectedText())
+    if (std::exchange(keepsSelection, false) && !hasSelectedText())
         selectAll();
 }
 

@@ -8,7 +8,8 @@
 class QToolButton;
 
 // A line for codes and numbers. However the focus comes, the next key replaces the whole text, also one that was
-// pressed ahead.
+// pressed ahead. The first click leaves the whole text selected, whoever has done that; the second one places the
+// cursor.
 class RetypedInput : public QLineEdit
 {
     Q_OBJECT
@@ -22,10 +23,12 @@ public:
 
 protected:
     void focusInEvent(QFocusEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
-    bool justCame = false; // by a press of the mouse
+    bool isClicked = false, keepsSelection = false;
 };
 
 // A field with a button inside it, such as a search.

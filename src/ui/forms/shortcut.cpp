@@ -99,7 +99,8 @@ QString offAction(QKeyCombination key)
 {
     const auto written = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
-    auto name = isFunction ? QString() : written;
+    // Fields have keys of their own, such as those that copy.
+    auto name = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : written;
     const auto *window = QApplication::activeWindow();
     const auto all = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
     for (const auto *shortcut : all) {

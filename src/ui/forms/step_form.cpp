@@ -218,20 +218,20 @@ void StepContainer::moveOn()
         showStep(next);
 }
 
+bool StepContainer::validate(Step *step)
+{
+    pageOf(step);
+    if (step->validate())
+        return true;
+    setEnabled(step->stepName, true);
+    showStep(step);
+    step->validate(); // only now its field takes the focus
+    return false;
+}
+
 bool StepContainer::validateAll()
 {
-    for (auto *step : std::as_const(steps)) {
-        pageOf(step);
-        if (step->validate())
-            continue;
-        auto *field = step->focusWidget();
-        setEnabled(step->stepName, true);
-        showStep(step);
-        if (field)
-            field->setFocus();
-        return false;
-    }
-    return true;
+    return std::all_of(steps.begin(), steps.end(), [this](Step *step) { return validate(step); });
 }
 
 bool StepContainer::eventFilter(QObject *object, QEvent *event)

@@ -90,7 +90,9 @@ public:
     void setEnabled(const QString &stepName, bool enabled);
     using OCContainer::setEnabled;
 
-    // Before saving: goes to the first step that isn't valid.
+    // Goes there if it isn't valid.
+    bool validate(Step *step);
+    // Before saving
     bool validateAll();
 
 Q_SIGNALS:

@@ -204,5 +204,5 @@ void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)
     const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : no(); };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::whileLoggedIn(), carried(answered)},
-                   {.isRisky = true});
+                   {.defaultButtonFlag = TheAlert::NO});
 }

@@ -1,5 +1,6 @@
 #include "ui/forms/typed_ahead.h"
 
+#include "base/occasion.h"
 #include "base/text/language.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/passing_note.h"
@@ -43,6 +44,10 @@ public:
         scanned.setInterval(int(2 * betweenScanned));
         connect(&scanned, &QTimer::timeout, this, [this] { endScan(); });
         qApp->installEventFilter(this);
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+            if (Occasion::now().isLast())
+                place = now;
+        });
     }
 
     std::shared_ptr<void> pause(QWidget *form, const QKeyEvent *first)
@@ -59,8 +64,10 @@ public:
 
     void inTurn(std::function<void()> act)
     {
-        if (!mustWait())
+        if (!mustWait()) {
+            begin();
             return act();
+        }
         noteFocus();
         waiting.push_back({.at = clock.elapsed(), .act = std::move(act)});
     }
@@ -80,12 +87,13 @@ public:
 
     qint64 waited() const { return isPressing ? clock.elapsed() - pressedAt : 0; }
 
-    void refuse(const QString &why)
+    void refuse(const QString &why, std::chrono::milliseconds until = TypedAhead::breath)
     {
         forget();
         if (!isPressing)
             typedAt = clock.elapsed();
         isRefusing = true;
+        refusedFor = until.count();
         if (!why.isEmpty())
             sayInPassing(why, Passing::Fault);
     }
@@ -103,17 +111,27 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        if (event->type() == QEvent::FocusOut)
+            return staysIn(static_cast<QWidget *>(object));
         if (event->type() == QEvent::MouseButtonPress) {
             begun = nullptr;
             isRefusing = false;
+            if (object->isWindowType() || !Occasion::isAtHand())
+                begin();
+            Popup::setRead();
         }
+        if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::MouseButtonDblClick ||
+            event->type() == QEvent::KeyRelease || event->type() == QEvent::Wheel)
+            Occasion::goOn();
+        if (event->type() == QEvent::Shortcut)
+            typedAt = clock.elapsed();
         if (event->type() == QEvent::Show && stoodSince.contains(object))
             stoodSince[object] = clock.elapsed();
         if (event->type() == QEvent::InputMethod)
             return holdsComposed(*static_cast<QInputMethodEvent *>(event));
         if (event->type() == QEvent::ShortcutOverride) {
             const auto &key = *static_cast<QKeyEvent *>(event);
-            if (isPressing ? !isTooEarly(key) : !isRefused() && !mustWait()) {
+            if (isPressing ? !isTooEarly(key) : !isRefused() && !isUnread(clock.elapsed() - typedAt) && !mustWait()) {
                 noteOrder(key);
                 return false;
             }
@@ -127,12 +145,17 @@ protected:
             return true;
         if (!isPressing && object->isWindowType() && (isScanned(key) || goesWithRefused(key)))
             return true;
+        if (!isPressing && object->isWindowType() && isUnread(rested)) {
+            if (!isNone(key) && !isModifier(key.key()))
+                refuse(Language::text("keys_unread"), TypedAhead::rest);
+            return true;
+        }
         // A new key comes to the window; the one that asked the server is still on its way up from its field.
         if (!isPressing && object->isWindowType() && mustWait()) {
             const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
             if (key.key() == Qt::Key_Escape && std::any_of(pauses.begin(), pauses.end(), ofField))
                 forget();
-            else if (!key.isAutoRepeat() && !isAgain(key))
+            else if (!key.isAutoRepeat() && !isAgain(key) && !isNone(key))
                 add(key);
             return true;
         }
@@ -140,12 +163,13 @@ protected:
             refuse(Language::text("keys_too_early"));
             return true;
         }
-        // It writes no letter into a name either.
-        if (isOrder(key)) {
+        if (!Occasion::isAtHand() && !isNone(key) && !isModifier(key.key()))
+            begin();
+        if (isFunction(key) || isWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
             const auto action = offAction(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
                 TypedAhead::refuseAction(action);
-            if (!action.isNull() || !isFunction(key))
+            if (!action.isNull() || isWithAlt(key)) // which writes no letter into a name either
                 return true;
         }
         return object == QApplication::focusWidget() && isFromElsewhere(object, key);
@@ -176,19 +200,21 @@ private:
     };
 
     static bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
-    static bool isOrder(const QKeyEvent &key)
+    static bool isWithAlt(const QKeyEvent &key)
     {
-        const bool isLetter = !key.text().isEmpty() && key.text()[0].isPrint();
-        return isFunction(key) || (key.modifiers() == Qt::AltModifier && isLetter);
+        return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint();
     }
 
-    bool isRefused() const { return isRefusing && clock.elapsed() - typedAt < TypedAhead::breath.count(); }
+    static bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
+
+    bool isRefused() const { return isRefusing && clock.elapsed() - typedAt < refusedFor; }
 
     // What is typed in one breath with a refused key was meant for what that would have opened.
     bool goesWithRefused(const QKeyEvent &key)
     {
         const bool goes = isRefused() && key.key() != Qt::Key_Escape;
-        if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
+        rested = clock.elapsed() - typedAt;
+        if (!isNone(key))
             typedAt = clock.elapsed();
         isRefusing = goes;
         return goes;
@@ -211,10 +237,18 @@ private:
     // Accents, Chinese and Korean come whole, past the keys.
     bool holdsComposed(const QInputMethodEvent &composed)
     {
-        if (isPressing ? !isTooEarly() : !isRefused() && !mustWait())
-            return false;
         const auto text = composed.commitString();
-        if (isRefused())
+        if (text.isEmpty() && composed.preeditString().isEmpty())
+            return false;
+        const bool isTooSoon = !isPressing && !isRefused() && isUnread(clock.elapsed() - typedAt);
+        if (isPressing ? !isTooEarly() : !isRefused() && !isTooSoon && !mustWait()) {
+            begin();
+            typedAt = clock.elapsed();
+            return false;
+        }
+        if (isTooSoon)
+            refuse(Language::text("keys_unread"), TypedAhead::rest);
+        else if (isRefused())
             typedAt = clock.elapsed(); // still the same breath
         else if (!text.isEmpty() && !isPressing)
             waitWith(text);
@@ -238,8 +272,10 @@ private:
 
     void noteOrder(const QKeyEvent &key)
     {
-        if (!isModifier(key.key()))
-            order = key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
+        if (isModifier(key.key()) || isNone(key))
+            return;
+        begin();
+        order = key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
     }
 
     // Whoever presses a short key again while the program is at work on it doesn't mean the next screen.
@@ -274,8 +310,55 @@ private:
     // They were pressed before a question stood there.
     void forgetCovered()
     {
-        if (focus && Popup::covers(focus))
+        const bool isCovered = focus && Popup::covers(focus);
+        if (!waiting.empty() && (isCovered || (!focus && Popup::unreadFor())))
+            refuse(Language::text("keys_unread"), TypedAhead::rest);
+        else if (isCovered)
             forget();
+    }
+
+    // Nobody has read yet what came with an answer or by itself. A question may also come to who was waiting.
+    bool isUnread(qint64 rested) const
+    {
+        const auto since = Popup::unreadFor();
+        if (!since)
+            return false;
+        const bool isQuestion = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
+        if (rested < TypedAhead::rest.count() || (isQuestion && *since < TypedAhead::rest))
+            return true;
+        Popup::setRead();
+        return false;
+    }
+
+    void begin()
+    {
+        Occasion::begin();
+        place = QApplication::focusWidget();
+    }
+
+    // An answer moves the focus only from where nobody has typed or clicked since it was asked for, and what nobody
+    // asked for never moves it. A field that keeps it hears nothing of that.
+    bool staysIn(QWidget *field)
+    {
+        auto *next = QApplication::focusWidget();
+        if (field != place || !next || next == field || next->window() != field->window() || !field->isVisible() ||
+            !field->isEnabled() || !Popup::reaches(field))
+            return false;
+        const bool mayGo = Occasion::now().isLast();
+        if (mayGo && !Popup::covers(next))
+            return false;
+        if (mayGo)
+            Popup::focusLater(next);
+        field->setFocus(Qt::NoFocusReason);
+        // Chinese is written where Qt has just told that the focus is.
+        QMetaObject::invokeMethod(
+            field,
+            [field] {
+                if (field->hasFocus())
+                    Q_EMIT field->window()->windowHandle()->focusObjectChanged(field);
+            },
+            Qt::QueuedConnection);
+        return true;
     }
 
     void release()
@@ -297,6 +380,7 @@ private:
         waiting.pop_front();
         pressedAt = key.at;
         if (key.act) {
+            begin();
             key.act();
             return release();
         }
@@ -397,7 +481,8 @@ private:
 
     bool isFromElsewhere(QObject *field, const QKeyEvent &key)
     {
-        if (!goesOn(key)) {
+        // A dialog may hand on to its first field what is typed on its button.
+        if (!goesOn(key) || qobject_cast<QAbstractButton *>(field)) {
             begun = nullptr;
             return false;
         }
@@ -420,6 +505,9 @@ private:
     bool isPressing = false, isHeld = false;
     bool isRefusing = false;
     qint64 pressedAt = 0, last = 0, typedAt = 0;
+    qint64 rested = 0;       // before the key that is at work
+    qint64 refusedFor = 0;   // after the last of them
+    QPointer<QWidget> place; // of the focus, as the user knows it
     Scan scan;
     QTimer scanned;                            // ends a code without Enter
     QHash<const QObject *, qint64> stoodSince; // forms that take money
@@ -435,6 +523,7 @@ Keys &keys()
 } // namespace
 
 std::chrono::milliseconds TypedAhead::breath{1000};
+std::chrono::milliseconds TypedAhead::rest{450};
 
 void TypedAhead::start() { keys(); }
 

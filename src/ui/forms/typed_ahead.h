@@ -10,7 +10,10 @@ class QLineEdit;
 class QWidget;
 
 // Keys that come faster than the program. While it can't take them they wait; then they go on in their order to
-// whatever has the focus. A question that appears meanwhile isn't answered by them.
+// whatever has the focus.
+//
+// They reach only what they were meant for: an answer moves the focus only if nothing was typed or clicked since it was
+// asked for, and a panel that didn't open within a key or click takes none until the hands have rested.
 namespace TypedAhead {
 
 // From here on it is known where a text began.
@@ -38,6 +41,8 @@ void refuse(const QString &why);
 void refuseAction(const QString &name);
 // The rest of the hands that ends a breath.
 extern std::chrono::milliseconds breath;
+// The shorter one in which whoever types looks up.
+extern std::chrono::milliseconds rest;
 
 // The form accepts only keys that were pressed after it stood there. Who asks for the next sum in the same form calls
 // it again.

@@ -23,7 +23,6 @@ bool tellDoubt(const Fault &fault, const Reply<> &look)
                             look();
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
-                    .isRisky = true,
                     .cancelLabel = Language::text("close_label"),
                     .yesLabel = Language::text("underway_look")});
     return true;
@@ -37,12 +36,11 @@ bool Doubt::isThere() { return doubts > 0; }
 void askAgain(const Reply<> &again)
 {
     static const QObject anybody;
-    TheAlert::show(
-        Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-        {&anybody,
-         [again](TheAlert::Button pressed) {
-             if (pressed == TheAlert::YES)
-                 again();
-         }},
-        {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true, .yesLabel = Language::text("underway_send")});
+    TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+                   {&anybody,
+                    [again](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            again();
+                    }},
+                   {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
 }

@@ -1,5 +1,6 @@
 #include "ui/panels/popup.h"
 
+#include "base/occasion.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -129,11 +130,10 @@ protected:
 private:
     PopupStack()
     {
-        // A screen below may still set the focus when an answer arrives: it gets it when the panel closes.
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
             if (auto *panel = now ? above(now) : nullptr) {
-                if (std::exchange(panel->focusBefore, now) != now)
-                    selections[panel] = Selection::all(now);
+                if (Occasion::now().isLast())
+                    Popup::focusLater(now);
                 auto *inside = panel->focusWidget();
                 (inside ? inside : panel)->setFocus(Qt::PopupFocusReason); // which leaves the selection below
             }
@@ -182,6 +182,40 @@ Popup::~Popup()
 
 bool Popup::covers(const QWidget *widget) { return PopupStack::get().above(widget); }
 
+bool Popup::reaches(const QWidget *widget)
+{
+    const auto *panel = panelAround(widget);
+    return !covers(widget) && (!panel || panel->shown);
+}
+
+void Popup::focusLater(QWidget *below)
+{
+    auto &stack = PopupStack::get();
+    if (auto *panel = stack.above(below); panel && std::exchange(panel->focusBefore, below) != below)
+        stack.selections[panel] = Selection::all(below);
+}
+
+Popup *Popup::panelAround(const QWidget *widget)
+{
+    while (widget && !qobject_cast<const Popup *>(widget))
+        widget = widget->parentWidget();
+    return static_cast<Popup *>(const_cast<QWidget *>(widget));
+}
+
+std::optional<std::chrono::milliseconds> Popup::unreadFor()
+{
+    const auto *panel = panelAround(QApplication::focusWidget());
+    if (!panel || !panel->shown || !panel->unread.isValid())
+        return std::nullopt;
+    return std::chrono::milliseconds(panel->unread.elapsed());
+}
+
+void Popup::setRead()
+{
+    if (auto *panel = panelAround(QApplication::focusWidget()))
+        panel->unread.invalidate();
+}
+
 void Popup::raiseNote(QWidget *note, const QWidget *about)
 {
     note->raise();
@@ -221,6 +255,10 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     focusBefore = window ? window->focusWidget() : nullptr;
     PopupStack::get().selections[this] = Selection::of(focusBefore);
     shown = true;
+    if (mode != KeepsFocusOutside && !Occasion::isAtHand())
+        unread.start();
+    else
+        unread.invalidate();
     const auto *top = PopupStack::get().add(this);
     if (mode == Modal && window) {
         shade = new Shade(window);

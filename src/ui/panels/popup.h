@@ -18,6 +18,13 @@ public:
     bool isOpen() const { return shown; }
     // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
     static bool covers(const QWidget *widget);
+    // Nothing lies over it, and no panel closes with it.
+    static bool reaches(const QWidget *widget);
+    // A screen below a panel may set the focus when an answer arrives: it gets it when the panel closes.
+    static void focusLater(QWidget *below);
+    // How long the panel with the focus stands there, if it didn't open within a key or click and nobody has read it.
+    static std::optional<std::chrono::milliseconds> unreadFor();
+    static void setRead();
     // Puts a note about this widget above everything but such a panel.
     static void raiseNote(QWidget *note, const QWidget *about);
     // Runs the function each time a panel opened or closed.
@@ -54,6 +61,7 @@ protected:
 
 private:
     friend class PopupStack;
+    static Popup *panelAround(const QWidget *widget);
     bool contains(const QWidget *widget) const;
     void fit();
 
@@ -64,6 +72,7 @@ private:
     QPointer<QWidget> over;
     QPointer<QWidget> shade;
     QPointer<QWidget> focusBefore;
+    QElapsedTimer unread;
 };
 
 // The list or pad under a field. The focus stays in the field, which hands on the keys that the list shall have, or

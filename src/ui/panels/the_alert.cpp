@@ -22,13 +22,25 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
     return box;
 }
 
-TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
+static TheAlert *askWith(TheAlert::Button standard, const QString &question, Reply<> yes, QWidget *parent)
 {
     static const QObject anybody;
-    return show(question, Language::infoAlert(), YES | NO, parent, {&anybody, [yes = std::move(yes)](Button pressed) {
-                                                                        if (pressed == YES)
-                                                                            yes();
-                                                                    }});
+    const auto answer = [yes = std::move(yes)](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            yes();
+    };
+    return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent, {&anybody, answer},
+                          {.defaultButtonFlag = standard});
+}
+
+TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
+{
+    return askWith(YES, question, std::move(yes), parent);
+}
+
+TheAlert *TheAlert::offer(const QString &question, Reply<> yes)
+{
+    return askWith(NO, question, std::move(yes), nullptr);
 }
 
 // For what doesn't fit a message: it scrolls, and breaks a line also inside a long word.
@@ -77,8 +89,6 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
         connect(button, &QPushButton::clicked, this, [this, flag = flag] { answer(flag); });
         buttons->addWidget(button);
-        if (options.isRisky)
-            button->installEventFilter(this);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
             standard = flag;
@@ -94,14 +104,6 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         countdown.start(1000);
     }
 }
-
-void TheAlert::paintEvent(QPaintEvent *event)
-{
-    CalloutPanel::paintEvent(event);
-    isSeen = true;
-}
-
-bool TheAlert::eventFilter(QObject *, QEvent *event) { return !isSeen && event->type() == QEvent::KeyPress; }
 
 void TheAlert::tick()
 {

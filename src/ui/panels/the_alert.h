@@ -23,7 +23,6 @@ public:
         Button defaultButtonFlag = OK;
         int secondForCancel = 0; // the default button presses itself after so many seconds
         bool isForce = false;    // and can't be pressed before
-        bool isRisky = false;    // keys that were pressed before it showed answer nothing
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
@@ -34,6 +33,8 @@ public:
                           QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = usual);
     // Yes or No; only a yes runs the function.
     static TheAlert *ask(const QString &question, Reply<> yes, QWidget *parent = nullptr);
+    // The same about something that the user didn't come for: Enter leaves it as it is.
+    static TheAlert *offer(const QString &question, Reply<> yes);
 
     // Takes the box away without an answer.
     void dismiss();
@@ -42,8 +43,6 @@ protected:
     void closeRequested() override;
     void focusStart() override;
     void place() override { Popup::place(); }
-    void paintEvent(QPaintEvent *event) override;
-    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
@@ -55,7 +54,6 @@ private:
     Closed closeHandler;
     QTimer countdown;
     int remaining = 0;
-    bool isSeen = false;
     Button standard = OK;
     QString caption;
 };

@@ -197,8 +197,8 @@ private Q_SLOTS:
         journey.stopHotel();
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("fault_cannot_connect") + " - Channel.Call.Failed"));
-        journey.startHotel();
         journey.key("Return");
+        journey.startHotel();
         journey.key("Alt+S");
         QVERIFY(journey.locks());
         journey.type("mivo\n");
