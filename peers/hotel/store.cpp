@@ -62,7 +62,7 @@ int onlyRead(void *, int action, const char *table, const char *, const char *, 
 QVariant toColumn(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<Num>() || value.metaType() == QMetaType::fromType<Money>() ||
-        value.typeId() == QMetaType::Double) {
+        value.metaType() == QMetaType::fromType<Quantity>() || value.typeId() == QMetaType::Double) {
         const double number = value.toDouble();
         return std::isfinite(number) ? QVariant(number) : QVariant();
     }

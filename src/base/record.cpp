@@ -43,10 +43,10 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
     static const QHash<int, RecordField::Kind> plain{
         {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Real},
-        {qMetaTypeId<Money>(), RecordField::Amount}, {QMetaType::Double, RecordField::Double},
-        {QMetaType::Int, RecordField::Integer},      {QMetaType::Bool, RecordField::Flag},
-        {QMetaType::QDateTime, RecordField::Date},   {QMetaType::QByteArray, RecordField::Bytes},
-        {QMetaType::QVariantList, RecordField::Any}};
+        {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<Quantity>(), RecordField::Count},
+        {QMetaType::Double, RecordField::Double},    {QMetaType::Int, RecordField::Integer},
+        {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::Date},
+        {QMetaType::QByteArray, RecordField::Bytes}, {QMetaType::QVariantList, RecordField::Any}};
     if (const auto known = plain.constFind(type.id()); known != plain.constEnd())
         return *known;
     if (QByteArrayView(type.name()).startsWith("std::optional<"))
@@ -239,7 +239,8 @@ void copyFields(const RecordType &fromType, const void *from, const RecordType &
 void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
-        const bool number = field.kind == RecordField::Real || field.kind == RecordField::Amount;
+        const bool number =
+            field.kind == RecordField::Real || field.kind == RecordField::Amount || field.kind == RecordField::Count;
         field.setValue(row, number ? QVariant(0) : QVariant());
     }
 }
@@ -279,6 +280,7 @@ QString toJson(const RecordType &type, const void *row)
             break;
         case RecordField::Real:
         case RecordField::Amount:
+        case RecordField::Count:
         case RecordField::Double:
         case RecordField::Integer:
             text = Num(value.toDouble()).toString();

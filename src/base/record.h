@@ -45,6 +45,7 @@ struct RecordField
         Text,    // QString
         Real,    // Num
         Amount,  // Money
+        Count,   // Quantity
         Double,  // double
         Integer, // int
         Flag,    // bool

@@ -77,6 +77,11 @@ void registerValueConverters()
         QMetaType::registerConverter<Num, QString>(&Num::toString);
         QMetaType::registerConverter<Money, double>(&Money::toDouble);
         QMetaType::registerConverter<Money, QString>(&Money::toString);
+        QMetaType::registerConverter<Quantity, double>(&Quantity::toDouble);
+        QMetaType::registerConverter<Quantity, QString>(&Quantity::toString);
+        QMetaType::registerConverter<double, Quantity>([](double d) { return Quantity(d); });
+        QMetaType::registerConverter<int, Quantity>([](int i) { return Quantity(i); });
+        QMetaType::registerConverter<qint64, Quantity>([](qint64 i) { return Quantity(double(i)); });
         QMetaType::registerConverter<double, Num>([](double d) { return Num(d); });
         QMetaType::registerConverter<int, Num>([](int i) { return Num(i); });
         QMetaType::registerConverter<qint64, Num>([](qint64 i) { return Num(double(i)); });

@@ -62,9 +62,33 @@ private:
     qint64 count = unset;
 };
 
+// How many of a thing, rounded as money is, and never taken for an amount of it.
+class Quantity
+{
+public:
+    constexpr Quantity() = default;
+    Quantity(double number)
+        : hundredths(number)
+    {}
+
+    double toDouble() const { return hundredths.toDouble(); }
+    QString toString() const { return Num(toDouble()).toString(); }
+
+    friend constexpr bool operator==(Quantity a, Quantity b) = default;
+    friend constexpr std::strong_ordering operator<=>(Quantity a, Quantity b) = default;
+    Quantity &operator+=(Quantity other)
+    {
+        hundredths += other.hundredths;
+        return *this;
+    }
+
+private:
+    Money hundredths;
+};
+
 // A decimal text scaled by 10^places and rounded, halves away from zero. Nothing when the text is no number or too
 // large.
 std::optional<qint64> scaledDecimal(QStringView text, int places);
 
-// Makes Num and Money convertible inside QVariant; called once by the reflection of records.
+// Makes Num, Money and Quantity convertible inside QVariant; called once by the reflection of records.
 void registerValueConverters();

@@ -240,6 +240,8 @@ void Writer::value(const Shape &shape, const void *value)
         return number(static_cast<const Num *>(value)->toDouble());
     case RecordField::Amount:
         return number(static_cast<const Money *>(value)->toDouble());
+    case RecordField::Count:
+        return number(static_cast<const Quantity *>(value)->toDouble());
     case RecordField::Double:
         return number(*static_cast<const double *>(value));
     case RecordField::Integer:
@@ -492,6 +494,9 @@ bool Reader::number(double number, const Shape &shape, void *target)
         return true;
     case RecordField::Amount:
         *static_cast<Money *>(target) = number;
+        return true;
+    case RecordField::Count:
+        *static_cast<Quantity *>(target) = number;
         return true;
     case RecordField::Double:
         *static_cast<double *>(target) = number;
@@ -786,6 +791,8 @@ void Reader::field(const Step &step, void *row)
         return take(Num());
     case RecordField::Amount:
         return take(Money());
+    case RecordField::Count:
+        return take(Quantity());
     case RecordField::Double:
         return take(0.0);
     case RecordField::Integer:

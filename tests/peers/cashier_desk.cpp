@@ -62,7 +62,7 @@ private Q_SLOTS:
         QVERIFY(!sale.fault().isEmpty());
         sale.articles = {article("W01", 2, 5), article("W02", 1, 8, true), article("W03", 3, 15)};
         QCOMPARE(sale.fault(), QString());
-        QCOMPARE(sale.quantity(), Money(6));
+        QCOMPARE(sale.quantity(), Quantity(6));
         QCOMPARE(sale.total(), Money(55));
         sale.payments = {cash(20)};
         QCOMPARE(sale.due(), Money(35));

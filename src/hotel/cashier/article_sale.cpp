@@ -41,9 +41,9 @@ bool ArticleSale::isUnderway()
     return sent && !sent->isDone;
 }
 
-Money ArticleSale::quantity() const
+Quantity ArticleSale::quantity() const
 {
-    Money sum = 0;
+    Quantity sum = 0;
     for (const auto &article : articles)
         sum += article.num;
     return sum;
@@ -95,7 +95,7 @@ QString ArticleSale::fault() const
     if (!businessAccount().isSet())
         return Language::text("now_pay_bill_acc_fault");
     for (const auto &article : articles)
-        if (article.num == Money(0))
+        if (article.num == Quantity(0))
             return LanguageUtil::getMessage(Language::text("sale_no_quantity"),
                                             LanguageUtil::localName(article.descript, article.descriptEn));
     if (articles.isEmpty())
@@ -210,7 +210,7 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
         article.descript = text("item");
         article.descriptEn = text("itemEn");
         article.num = value(row, "count").toDouble();
-        if (article.num != Money(0))
+        if (article.num != Quantity(0))
             article.price = value(row, "price").toDouble() / article.num.toDouble();
         for (const auto &one : known)
             if (article.code.isEmpty() && one.descript == article.descript)
@@ -223,7 +223,7 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
 void payByMember(Account &payment, PayKind kind, const CardBase &card)
 {
     if (kind == PayKind::Points) {
-        payment.quantity = payment.pay;
+        payment.quantity = payment.pay.toDouble();
         payment.taRemark = card.cardNo;
         return;
     }

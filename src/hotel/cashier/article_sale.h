@@ -11,7 +11,7 @@ struct SoldArticle : Record
 {
     Q_GADGET
     FIELDS(QString, "", code, descript, descriptEn)
-    FIELD(Money, num, 1)
+    FIELD(Quantity, num, 1)
     FIELD(Money, price, 0)
     FIELD(bool, isFree)
 
@@ -36,7 +36,7 @@ struct ArticleSale
     // Whether it isn't known yet what became of the one that was sent last.
     static bool isUnderway();
 
-    Money quantity() const;
+    Quantity quantity() const;
     Money total() const;
     Money due() const;
     QList<CardPayment> charged() const; // by a terminal

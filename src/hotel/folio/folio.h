@@ -15,7 +15,8 @@ struct Account : OperationInfo
     FIELD(QString, moduCode, "")
     FIELDS(QDateTime, , bizDate, genDate)
     FIELDS(QString, "", taCode, arrangeCode, articleCode)
-    FIELDS(Money, 0, quantity, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit,
+    FIELD(Quantity, quantity, 0)
+    FIELDS(Money, 0, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit,
            packageRate, pay, balance)
     FIELD(int, cashier)
     FIELDS(QString, "", actFlag, acceptBank, market, reason)
@@ -62,7 +63,8 @@ struct FixedCharge : OperationInfo
     FIELD(Num, accnt, 0)
     FIELDS(QString, "", taCode, arrangeCode, reason)
     FIELD(QString, isTemplate, "F")
-    FIELDS(Money, 0, amount, quantity)
+    FIELD(Money, amount, 0)
+    FIELD(Quantity, quantity, 0)
     FIELDS(QDateTime, , beginDatetime, endDatetime)
     FIELD(QString, isEcard, "F")
     FIELD(QString, cardNo, "")
@@ -100,7 +102,7 @@ struct AccountDto : Record
 struct AccountArticle : OperationInfo
 {
     Q_GADGET
-    FIELD(Money, quantity, 0)
+    FIELD(Quantity, quantity, 0)
     FIELD(Num, price, 0)
     FIELD(Money, charge, 0)
     FIELDS(Num, 0, accnt, chargeDsc, chargeSrv)

@@ -39,7 +39,7 @@ struct Entry
 {
     CodeTransaction code;
     CodeArticle article;
-    Money quantity;
+    Quantity quantity;
     Money amount;
     QString target, reason, remark;
     QDateTime begun; // sent again, it is still the same entry
@@ -83,7 +83,7 @@ void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply
         line.articleCode = entry.article.code;
         line.quantity = entry.quantity;
         line.taRemark = (localValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString() + " × " +
-                         Num(entry.quantity.toDouble()).toString() + ' ' + entry.remark)
+                         entry.quantity.toString() + ' ' + entry.remark)
                             .trimmed();
     }
     Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);

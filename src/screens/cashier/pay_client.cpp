@@ -53,7 +53,7 @@ GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row
 }
 
 QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
-QVariant countOf(const QVariant &row) { return value(row, "num").value<Money>().toDouble(); }
+QVariant countOf(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountForm pieces{.floatFigure = 0};
 QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericTextinput(pieces, parent); }
 
@@ -462,8 +462,7 @@ void PayClient::showSale()
     outlet->setEnabled(!isPaid);
     sumEditDg->setText(sale.articles.isEmpty()
                            ? QString()
-                           : LanguageUtil::getMessage(Language::text("sum_info"),
-                                                      ' ' + Num(sale.quantity().toDouble()).toString(),
+                           : LanguageUtil::getMessage(Language::text("sum_info"), ' ' + sale.quantity().toString(),
                                                       ' ' + sale.total().toString()));
     QString text;
     if (isPaid)

@@ -400,7 +400,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     if (givesBack && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
     if (kind() == PayKind::Points)
-        line.quantity = line.pay;
+        line.quantity = line.pay.toDouble();
     const Reply<QList<CardPayment>> taken{this, [answers](const QList<CardPayment> &payments) {
                                               QList<Num> lines;
                                               for (const auto &payment : payments)

@@ -19,8 +19,9 @@ namespace AttachedFiles {
 void list(const QString &kind, Num id, const Reply<QVariantList> &files)
 {
     FCommonFacadeService::listBySql(
-        sqlText(u"select id, real_name as realName, create_user as createUser, create_datetime as createDatetime from "
-                "upload_file where service_name = ? and service_id = ? order by id",
+        sqlText(fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
+                          "createDatetime from upload_file where hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = "
+                          "#HOTEL_ID# and service_name = ? and service_id = ? order by id"),
                 {kind, id.toDouble()}),
         files);
 }

@@ -12,8 +12,9 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
 {
     const auto ask = [tourNo](const ListQuery &, const ListAnswer &show) {
         FCommonFacadeService::listBySql(
-            sqlText(u"select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from master_base "
-                    "m join master_guest g on g.id = m.id where m.tour_no = ? order by m.arr, m.id",
+            sqlText(fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
+                              "master_base m join master_guest g on g.id = m.id where m.hotel_group_id = "
+                              "#HOTEL_GROUP_ID# and m.hotel_id = #HOTEL_ID# and m.tour_no = ? order by m.arr, m.id"),
                     {tourNo}),
             show);
     };

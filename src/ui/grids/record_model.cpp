@@ -33,7 +33,8 @@ bool isNumber(const QVariant &value)
     case QMetaType::Double:
         return true;
     default:
-        return value.typeId() == qMetaTypeId<Num>() || value.typeId() == qMetaTypeId<Money>();
+        return value.typeId() == qMetaTypeId<Num>() || value.typeId() == qMetaTypeId<Money>() ||
+               value.typeId() == qMetaTypeId<Quantity>();
     }
 }
 
