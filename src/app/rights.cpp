@@ -68,7 +68,7 @@ void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &conce
          {"supervisor", "supervisor_code", supervisor, {.check = required("basic:username_required", isKnown)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isGiven)}},
          {"", nullptr, isGive}},
-        [=](const QVariantMap &typed, const FormDialog::Done &done) {
+        [=](const QVariantMap &typed, const Done &done) {
             UserAuthTempFacadeService::saveUserAuthTemp(right.code, concerning.accounts, concerning.guestNames,
                                                         typed["supervisor"].toString(), typed["password"].toString(),
                                                         isGive->isChecked() ? "T" : "F", done);

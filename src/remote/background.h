@@ -42,9 +42,13 @@ public:
     struct Action
     {
         Reply<Fault> failed{};
-        std::shared_ptr<void> token{}; // lives as long as any of it is on its way
+        std::shared_ptr<void> token{};                                    // lives as long as any of it is on its way
+        std::shared_ptr<bool> hasChanged = std::make_shared<bool>(false); // or may have
     };
-    explicit OnBehalf(Reply<Fault> failed, std::shared_ptr<void> token = {});
+    explicit OnBehalf(const Action &action);
+    explicit OnBehalf(const Reply<Fault> &failed, const std::shared_ptr<void> &token = {})
+        : OnBehalf(Action{failed, token})
+    {}
     ~OnBehalf();
     Q_DISABLE_COPY(OnBehalf)
     static const Action &current();
@@ -68,7 +72,7 @@ public:
     {
     public:
         explicit Again(const SentBy &by)
-            : action(by.action.failed, by.action.token)
+            : action(by.action)
         {
             if (by.quiet)
                 background.emplace(*by.quiet);

@@ -3,6 +3,15 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 
+Fault Fault::business(const QString &why)
+{
+    Fault fault;
+    fault.kind = Fault::Business;
+    fault.faultString = why;
+    fault.extendedData = {{"bizType", "1"}};
+    return fault;
+}
+
 QString standardText(const QString &faultCode)
 {
     static const QHash<QString, QString> keys{

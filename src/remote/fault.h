@@ -1,10 +1,15 @@
 #pragma once
 
+#include "base/reply.h"
+
 #include <QVariantMap>
 
 // Why a remote call or the HTTP login did not succeed.
 struct Fault
 {
+    // What the program refuses by the hotel's rules.
+    static Fault business(const QString &why);
+
     enum Kind {
         Refused,   // nothing was done: there is no valid session
         TimedOut,  // sent, but no answer came in time
@@ -21,6 +26,11 @@ struct Fault
     QString messageId;
     QString destination;
     QString operation;
+    bool isQuestion = false; // and nothing was changed
+    // Looks for what was sent, and sends it once more where it can't arrive any longer.
+    Reply<> again;
+    // The user knows of it, and what is shown is read again.
+    bool isTold = false;
 
     // The server no longer knows the session, whichever call was told so.
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }

@@ -45,12 +45,11 @@ struct Waiting
     // Changes nothing at the hotel, so it may be sent again. A method's first word tells, unless its line does.
     bool onlyAsks() const
     {
-        if (call.options & Writes)
-            return false;
+        if (call.options & (Writes | Asks))
+            return call.options & Asks;
         static const QRegularExpression asks(
             QStringLiteral("^(find|list|get|select|count|is|has|query|show|sum|preview|translate|calculate|rateQuery|"
-                           "channelRateQuery)(?![a-z])|^(rateQueryp|checkDirtyRooms|validateIdCardNo|"
-                           "splitName|statReserve1|transRmtype|discounted)$"));
+                           "channelRateQuery)(?![a-z])"));
         return asks.match(message.operation).hasMatch();
     }
 };
@@ -134,6 +133,8 @@ void fail(const std::shared_ptr<Waiting> &asked, Fault fault)
     fault.messageId = asked->message.messageId;
     fault.destination = asked->message.destination;
     fault.operation = asked->message.operation;
+    // What an action asks after a change may be all that has failed of it.
+    fault.isQuestion = asked->onlyAsks() && !(asked->action.hasChanged && *asked->action.hasChanged);
     if (asked->call.options & Bare)
         return;
     const bool isOfAction = !asked->failureIsHandled && asked->action.failed && !asked->onlyAsks();
@@ -314,8 +315,8 @@ Unheard::Unheard()
 
 const Background *Background::current() { return background; }
 
-OnBehalf::OnBehalf(Reply<Fault> failed, std::shared_ptr<void> token)
-    : outer(std::exchange(onBehalf, {std::move(failed), std::move(token)}))
+OnBehalf::OnBehalf(const Action &action)
+    : outer(std::exchange(onBehalf, action))
 {}
 
 OnBehalf::~OnBehalf() { onBehalf = outer; }
@@ -368,6 +369,8 @@ void Service::send(RemoteCall call)
     message.headers = headers(call.options, asked->endpoint);
     message.body = call.arguments;
     asked->call = std::move(call);
+    if (onBehalf.hasChanged && !asked->onlyAsks())
+        *onBehalf.hasChanged = true;
     if (session_invalid && !(asked->call.options & (Forced | Bare))) {
         if (!waitsForSession(asked))
             refuse(asked->call);

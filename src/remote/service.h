@@ -8,7 +8,8 @@ enum CallOption {
     NoMask = 1, // runs in the background: no input mask
     Forced = 2, // is sent even while the session is invalid
     Bare = 4,   // sent and forgotten: no headers, no gate, no mask, no notice
-    Writes = 8  // changes something, whatever it's called: never sent again by itself
+    Writes = 8, // changes something, whatever it's called: never sent again by itself
+    Asks = 16   // changes nothing, whatever it's called
 };
 Q_DECLARE_FLAGS(CallOptions, CallOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(CallOptions)

@@ -176,11 +176,11 @@ private Q_SLOTS:
         int sent = 0;
         FormDialog *dialog = nullptr;
         const auto fill = [&](const QVariant &, const Done &done) {
-            dialog =
-                new FormDialog("remark", QVariantMap(), {}, [&](const QVariantMap &, const FormDialog::Done &done) {
-                    ++sent;
-                    done.failed()(fault);
-                });
+            dialog = new FormDialog("remark", QVariantMap(), {{"remark", "remark", new QLineEdit}},
+                                    [&](const QVariantMap &, const Done &done) {
+                                        ++sent;
+                                        done.failed()(fault);
+                                    });
             dialog->open(done);
         };
         Actions<QVariant> forms(&window, {{.caption = "Use", .call = fill, .success = "Used"}},
@@ -195,6 +195,14 @@ private Q_SLOTS:
         QTest::keyClick(dialog, Qt::Key_Escape);
         QCOMPARE(read, 3);
         QVERIFY(!alert(window));
+
+        // One that only asks has nothing to be read again.
+        fault.isQuestion = true;
+        forms.run("Use");
+        dialog->defaultButton()->click();
+        QVERIFY(!alert(window));
+        QTest::keyClick(dialog, Qt::Key_Escape);
+        QCOMPARE(read, 3);
     }
 
     // Its button has the keyboard again, and would begin the next one.

@@ -195,7 +195,7 @@ private Q_SLOTS:
 
         // The method's name tells, unless its line does.
         const std::tuple<const char *, CallOptions, int> operations[] = {
-            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", {}, 2},
+            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", Asks, 2},
             {"checkOut", {}, 1},    {"listen", {}, 1},     {"getLastScan", Writes, 1}};
         for (const auto &[name, options, requests] : operations) {
             cuts = 1;

@@ -500,7 +500,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *from = new DateField, *to = new DateField;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"from", "from", from}, {"to", "to", to}},
-                                      [](const QVariantMap &, const FormDialog::Done &done) { done(); });
+                                      [](const QVariantMap &, const Done &done) { done(); });
         dialog->open();
         const auto placeOf = [&](QWidget *widget) { return QRect(widget->mapTo(&window, QPoint()), widget->size()); };
         for (auto *field : {from, to}) {
@@ -698,7 +698,7 @@ private Q_SLOTS:
         QPointer<FormDialog> dialog =
             new FormDialog("wakeup", QVariantMap{{"count", 2}},
                            {{"remark", "remark", new QLineEdit}, {"count", "count", count, {.check = required("no")}}},
-                           [&](const QVariantMap &row, const FormDialog::Done &done) {
+                           [&](const QVariantMap &row, const Done &done) {
                                QCOMPARE(row["remark"], QVariant(QString(""))); // which nobody touched
                                QVERIFY(!row["remark"].toString().isNull());
                                sent << row["count"].toInt();
@@ -733,7 +733,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         bool done = false;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
-                                      [](const QVariantMap &, const FormDialog::Done &done) { done(); });
+                                      [](const QVariantMap &, const Done &done) { done(); });
         const QSignalSpy givenUp(dialog, &FormDialog::givenUp);
         dialog->open({&window, [&] { done = true; }});
         const auto press = [](QAbstractButton *button) { QTest::mouseClick(button, Qt::LeftButton); };
@@ -756,8 +756,7 @@ private Q_SLOTS:
         QList<FormField> fields;
         for (const auto *name : {"code", "name", "phone", "remark"})
             fields.append({name, name, new QLineEdit});
-        auto *dialog =
-            new FormDialog("wakeup", QVariantMap(), fields, [](const QVariantMap &, const FormDialog::Done &) {});
+        auto *dialog = new FormDialog("wakeup", QVariantMap(), fields, [](const QVariantMap &, const Done &) {});
         dialog->open();
         for (const auto &field : fields)
             QTest::keyClicks(field.control, "x");

@@ -179,7 +179,7 @@ private Q_SLOTS:
         bool isAnswered = false;
         shortcut(&window, Qt::ALT | Qt::Key_N, [&] {
             form = new FormDialog("name", QVariantMap(), {{"name", "name", name}},
-                                  [](const QVariantMap &, const FormDialog::Done &) {});
+                                  [](const QVariantMap &, const Done &) {});
             form->open();
         });
         shortcut(&window, Qt::ALT | Qt::Key_Q, [&] { TheAlert::ask("Sure?", {&window, [&] { isAnswered = true; }}); });

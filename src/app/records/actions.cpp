@@ -1,9 +1,7 @@
 #include "app/records/actions.h"
 
-#include "app/records/not_saved.h"
 #include "base/text/language.h"
 #include "ui/forms/typed_ahead.h"
-#include "ui/panels/fault_message.h"
 
 void ActionList::refresh()
 {
@@ -53,9 +51,7 @@ void ActionList::check(const Checks &checks, const std::function<void()> &passed
 
 void ActionList::finished(int action, const char *success)
 {
-    const OnBehalf over({}); // what reads again isn't part of it
-    if (Doubt::isThere())
-        return doubt(action);
+    const OnBehalf over(nullptr); // what reads again isn't part of it
     if (success)
         TheAlert::show(Language::text(success));
     Q_EMIT done(allFaces[action].caption);
@@ -69,10 +65,7 @@ void ActionList::doubt(int action)
     Q_EMIT doubted();
 }
 
-void ActionList::failed(int action, const Fault &fault, const Reply<> &again)
+void ActionList::failed(int action, const Fault &fault)
 {
-    const Reply<> look{this, [this, action] { doubt(action); }};
-    if (fault.kind == Fault::Business)
-        look(); // it isn't as it is shown, or the hotel had done it
-    tellFailed(fault, look, again);
+    tellFault(fault, {this, [this, action] { doubt(action); }});
 }

@@ -1,80 +1,13 @@
 #pragma once
 
 #include "app/rights.h"
-#include "remote/background.h"
+#include "ui/panels/done.h"
 
 #include <QKeySequence>
 
 class Grid;
 class ListView;
 class Tile;
-
-template <class F>
-struct AfterwardsDone;
-
-// Tells an action how it ended; passes for both callbacks of any remote method:
-//     AccountFacadeService::writeOff(id, done);
-// A change that is sent by the action, or follows from an answer to it, needs no callback for its failure.
-class Done
-{
-public:
-    using Failed = std::function<void(const Fault &, const Reply<> &again)>;
-    Done(QObject *owner, std::function<void()> tell, Failed tellFailed = {})
-        : held(owner)
-        , tell(std::move(tell))
-        , tellFailed(std::move(tellFailed))
-    {}
-    template <class... A>
-    operator Reply<A...>() const
-    {
-        return {held, [tell = tell](const A &...) { tell(); }};
-    }
-    const QObject *owner() const { return held; }
-    void operator()() const { Reply<> (*this)(); }
-    // Does something else with the answer first:
-    //     FMasterFacadeService::cancelCheckIn({}, id, false, done.after([this](const FMasterDto &now) { show(now); }));
-    template <class F>
-    auto after(F first) const
-    {
-        return AfterwardsDone<F>{*this, std::move(first)};
-    }
-    // Where nobody knows whether the hotel did it, what is shown is read again, and the user is told to look. What is
-    // sent once can be sent again, which looks by itself.
-    Reply<Fault> failed(const Reply<> &again = {}) const
-    {
-        if (!tellFailed)
-            return {};
-        return {held, [tellFailed = tellFailed, again](const Fault &fault) { tellFailed(fault, again); }};
-    }
-    operator Reply<Fault>() const { return failed(); }
-
-private:
-    template <class F>
-    friend struct AfterwardsDone;
-    QPointer<QObject> held;
-    std::function<void()> tell;
-    Failed tellFailed;
-};
-
-// What after() makes.
-template <class F>
-struct AfterwardsDone
-{
-    Done done;
-    F first;
-    template <class... A>
-    operator Reply<A...>() const
-    {
-        return {done, [done = done, first = first](const A &...answer) {
-                    if constexpr (std::is_invocable_v<const F &, const A &...>)
-                        first(answer...);
-                    else
-                        first();
-                    done();
-                }};
-    }
-    Reply<Fault> failed() const { return done.failed(); }
-};
 
 // The key of a text or a right, or a function that makes one from the context.
 template <class Context>
@@ -195,9 +128,9 @@ Q_SIGNALS:
     void refreshed();
     // The checks are passed, and the action's tile may open.
     void formAsked(int action);
-    // The call succeeded, or was refused, or nobody knows: what is shown may be out of date.
+    // The call succeeded, or may have, or was refused: what is shown may be out of date.
     void done(const QString &caption);
-    // Refused, or nobody knows, for what isn't read again after each call that succeeded.
+    // It didn't succeed for sure, for what isn't read again after each call that did.
     void doubted();
 
 protected:
@@ -215,12 +148,12 @@ protected:
     virtual void start(int action) = 0;
     void check(const Checks &checks, const std::function<void()> &passed);
     void finished(int action, const char *success);
-    void failed(int action, const Fault &fault, const Reply<> &again);
+    void failed(int action, const Fault &fault);
     void doubt(int action);
 
     QList<Face> allFaces;
     QList<ActionState> states;
-    bool isInDoubt = false; // while done() tells of what nobody knows
+    bool isInDoubt = false; // while done() tells of what may not have succeeded
 };
 
 template <class Context>
@@ -264,7 +197,7 @@ protected:
                   else if (action.call) {
                       const Done done(
                           this, [this, &action, number] { finished(number, action.success); },
-                          [this, number](const Fault &fault, const Reply<> &again) { failed(number, fault, again); });
+                          [this, number](const Fault &fault) { failed(number, fault); });
                       const OnBehalf sent(done.failed());
                       action.call(now, done);
                   }

@@ -198,8 +198,7 @@ private:
         const auto then = std::exchange(goOn, {});
         const OnBehalf sent(Reply<Fault>{this, [this, done](const Fault &fault) {
                                              // What was there before is saved once more without harm.
-                                             if (isNew(record) && !Underway::isRefused(fault) &&
-                                                 !Underway::isOpen(fault))
+                                             if (isNew(record) && !fault.again && Underway::isInDoubt(fault))
                                                  fields->mayBeStored();
                                              done.failed()(fault);
                                          }});

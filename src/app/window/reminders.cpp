@@ -6,6 +6,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/business_day.h"
+#include "hotel/calls/underway.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/staff/login_service.h"
@@ -13,6 +14,7 @@
 #include "hotel/system/shared_state.h"
 #include "hotel/workstation/local_settings.h"
 #include "local/options.h"
+#include "local/store/kept.h"
 #include "remote/background.h"
 #include "ui/panels/popup.h"
 
@@ -61,9 +63,19 @@ QString Reminders::offerText(const AsyncMessageUtil::Setting &setting, const QSt
 // Of a machine that serves all workstations, such as a printer.
 void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
-    NoticeBar::say(
-        "setting" + setting.key, offerText(setting, workStation),
-        {{"yesLabel", {this, [setting] { LocalSettings::store(setting.key, setting.value); }}}, {"noLabel"}});
+    // Until it is answered, whoever works here then.
+    const auto kept = keptHere("offered settings");
+    Kept::keep(kept, setting.key,
+               QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", workStation}});
+    const auto forget = [kept, key = setting.key] { Kept::forget(kept, key); };
+    NoticeBar::say("setting" + setting.key, offerText(setting, workStation),
+                   {{"yesLabel",
+                     {this,
+                      [=] {
+                          LocalSettings::store(setting.key, setting.value);
+                          forget();
+                      }}},
+                    {"noLabel", {this, forget}}});
 }
 
 void Reminders::start()
@@ -175,6 +187,10 @@ void Reminders::beginDay()
 
 void Reminders::startOfDay()
 {
+    for (const auto &kept : Kept::all(keptHere("offered settings"))) {
+        const auto text = [&](const char *field) { return value(kept, field).toString(); };
+        offerSetting({{}, text("key"), {}, text("value")}, text("workStation"));
+    }
     if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
         NoticeBar::say("bizdate", Language::text("bizdate_warning"));
     const auto &login = UserManager::instance();

@@ -64,7 +64,7 @@ namespace AuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
 // Of "2024-05-01 00:00:00", for the day "D" or its month "M".
 inline constexpr Remote<JieDaiDto(QString date, QString period, QString hotel)> updateGetJieDaiDto{
-    destination, "updateGetJieDaiDto"};
+    destination, "updateGetJieDaiDto", Asks};
 inline constexpr Remote<QVariant(Num, Num, QDateTime)> findBizDateByDate{destination, "findBizDateByDate"};
 // State "R" asked for, "T" passed, "F" refused.
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,

@@ -11,10 +11,7 @@ void askMarketplace(const Remote<Request(Request)> &method, const Request &reque
     const auto answered = [=](const Request &answer) {
         if (answer.success)
             return accepted();
-        Fault refused;
-        refused.kind = Fault::Business;
-        refused.faultString = answer.getErrorMsg();
-        failed(refused);
+        failed(Fault::business(answer.getErrorMsg()));
     };
     method(request, {UserManager::whileLoggedIn(), answered}, failed);
 }

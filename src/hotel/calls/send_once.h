@@ -34,8 +34,13 @@ public:
                        Reply<Fault> failed)>
         take = takeRow;
 
-    void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
+    void operator()(const Reply<Answer> &done, const Reply<Fault> &told) const
     {
+        const auto failed = Underway::orAgain(told, [=, *this] {
+            // What the guest didn't pay on the phone needs the phone's next code.
+            if (!request.onPhone || Underway::of(request.subject))
+                (*this)(done, told);
+        });
         const auto held = request.hold();
         const Reply<Answer> saved{owner(), [=, *this](const Answer &answer) {
                                       Q_UNUSED(held)

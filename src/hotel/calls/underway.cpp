@@ -7,6 +7,7 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "local/store/kept.h"
+#include "remote/background.h"
 #include "remote/service.h"
 
 #include <QCoreApplication>
@@ -90,6 +91,16 @@ void Underway::close() const
     done.keep();
 }
 
+Reply<Fault> Underway::orAgain(const Reply<Fault> &failed, const std::function<void()> &again)
+{
+    auto *login = UserManager::whileLoggedIn();
+    return {login, [=, again = carried(again)](Fault fault) {
+                if (isOpen(fault))
+                    fault.again = {login, again};
+                failed(fault);
+            }};
+}
+
 bool Underway::isRefused(const Fault &fault)
 {
     return fault.kind == Fault::Refused || fault.kind == Fault::Business ||
@@ -148,12 +159,9 @@ bool Underway::mayArrive() const { return latestOf(*this) > QDateTime::currentDa
 Fault Underway::fault() const
 {
     const auto time = [](const QDateTime &at) { return at.toString(QStringLiteral("HH:mm:ss")); };
+    if (isDone)
+        return Fault::business(LanguageUtil::getMessage(Language::text("underway_done"), text));
     Fault fault;
-    if (isDone) {
-        fault.kind = Fault::Business;
-        fault.faultString = LanguageUtil::getMessage(Language::text("underway_done"), text);
-        return fault;
-    }
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
                                                  time(sentAt), time(latestOf(*this)));
@@ -165,10 +173,8 @@ Fault Underway::fault() const
 
 Fault Underway::arrived() const
 {
-    Fault fault;
-    fault.kind = Fault::Business;
-    fault.faultString = LanguageUtil::getMessage(Language::text("earlier_arrived"), text);
-    fault.extendedData = {{"arrived", true}};
+    auto fault = Fault::business(LanguageUtil::getMessage(Language::text("earlier_arrived"), text));
+    fault.extendedData["arrived"] = true;
     return fault;
 }
 
@@ -179,6 +185,7 @@ Fault Underway::unheard(const Fault &fault) const
     unknown.faultString =
         text + ": " + (fault.kind == Fault::Refused ? Language::text("action_in_doubt") : fault.faultString);
     unknown.extendedData = {{"underway", subject}};
+    unknown.isQuestion = false;
     return unknown;
 }
 

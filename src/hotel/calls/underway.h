@@ -58,8 +58,12 @@ struct Underway : Record
     static bool isUnpaid(const Fault &fault) { return isOnPhone(fault) && of(fault).isEmpty(); }
     // One fault for several things; what is said of all of them is said once.
     static Fault together(const QList<Fault> &faults);
+    // To whoever hears of a fault it brings a way to begin anew, which looks first.
+    static Reply<Fault> orAgain(const Reply<Fault> &failed, const std::function<void()> &again);
     // What the hotel has refused, or never got.
     static bool isRefused(const Fault &fault);
+    // Nobody knows whether the hotel did it.
+    static bool isInDoubt(const Fault &fault) { return isOpen(fault) || !(fault.isQuestion || isRefused(fault)); }
     // It was looked for, and isn't there.
     static Fault missing(Fault fault);
     // What had to be asked before wasn't answered.

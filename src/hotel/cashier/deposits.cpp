@@ -214,18 +214,19 @@ void Deposits::held(const QList<Num> &accounts, const Reply<QList<Accredit>> &li
         failed);
 }
 
-void Deposits::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &failed)
+void Deposits::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &told)
 {
     if (accounts.isEmpty())
         return free();
+    const auto failed = Underway::orAgain(told, [=] { afterEarlier(accounts, free, told); });
     const auto sent = Underway::of(subjectOf(accounts.first()));
     if (!sent || sent->isDone)
-        return afterEarlier(accounts.mid(1), free, failed);
+        return afterEarlier(accounts.mid(1), free, told);
     const auto judge = [=](const std::optional<Num> &line) {
         if (!line && (sent->onPhone || sent->mayArrive()))
             return failed(sent->fault());
         sent->forget();
-        line ? failed(sent->arrived()) : afterEarlier(accounts.mid(1), free, failed);
+        line ? failed(sent->arrived()) : afterEarlier(accounts.mid(1), free, told);
     };
     findSent(*sent, {UserManager::whileLoggedIn(), judge}, failed);
 }

@@ -44,10 +44,7 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
         const auto answered = [=](const QString &answer) {
             if (answer == u"SUCCESS")
                 return done();
-            Fault refused;
-            refused.kind = Fault::Business;
-            refused.faultString = answer;
-            failed(refused);
+            failed(Fault::business(answer));
         };
         FAccountSubFacadeService::addRoomCharge(request, {UserManager::whileLoggedIn(), answered}, failed);
     };

@@ -39,13 +39,9 @@ static void demandSame(const QList<CmsList> &records, const Reply<> &same, const
         for (const auto &record : asRecords<CmsList>(page.results))
             now.insert(record.id.toId(), record);
         for (const auto &record : records)
-            if (const auto known = now.constFind(record.id.toId()); known == now.cend() || *known != record) {
-                Fault changed;
-                changed.kind = Fault::Business;
-                changed.faultString = LanguageUtil::getMessage(Language::text("commission_changed"), record.name);
-                changed.extendedData = {{"arrived", true}}; // the list is old
-                return failed(changed);
-            }
+            if (const auto known = now.constFind(record.id.toId()); known == now.cend() || *known != record)
+                return failed(
+                    Fault::business(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
         same();
     };
     CmsCoodeFacadeService::readCmsList(example, {}, {}, 0, 10000000, {UserManager::whileLoggedIn(), compare}, failed);

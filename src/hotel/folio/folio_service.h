@@ -126,7 +126,7 @@ namespace FAccountSubFacadeService {
 // "SUCCESS" when the room was charged.
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
 // What addRoomCharge would post, a room a row: "rmno", "name", and the amounts "wholeDay" and "halfDay".
-inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge"};
+inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge", Asks};
 inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"},
     updateTeamPay{destination, "updateTeamPay"}, updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
 inline constexpr Remote<QVariant(Num, Num, Num, QDateTime)> hasAddRoomCharge{destination, "hasAddRoomCharge"};

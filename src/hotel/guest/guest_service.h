@@ -11,7 +11,7 @@ struct MasterBase;
 namespace GuestInfoFacadeService {
 inline constexpr auto destination = "guestInfoFacadeService";
 // What a national number says of its holder; nothing for a number that can't be.
-inline constexpr Remote<QVariantMap(QString idNo)> validateIdCardNo{destination, "validateIdCardNo", NoMask};
+inline constexpr Remote<QVariantMap(QString idNo)> validateIdCardNo{destination, "validateIdCardNo", NoMask | Asks};
 // The profile stands in `gstDto`.
 inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destination, "findGuestProfileByIdNo",
                                                                           NoMask};

@@ -32,7 +32,7 @@ struct TextInputEvent
 
 namespace CodePinYinFacadeService {
 inline constexpr auto destination = "codePinYinFacadeService";
-inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", NoMask};
+inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", NoMask | Asks};
 // What guests can borrow
 inline constexpr Remote<QVariant(CodeRentalPlu)> saveCodeRentalPlu{destination, "saveCodeRentalPlu"},
     updateCodeRentalPlu{destination, "updateCodeRentalPlu"}, deleteCodeRentalPlu{destination, "deleteCodeRentalPlu"};

@@ -5,19 +5,22 @@
 
 // The breakfast station of this workstation. Guests queue while it asks: nothing here holds the keyboard.
 namespace PosInterfaceQuellanFacadeService {
-inline constexpr Remote<std::optional<PosBfStation>()> bfStationget{destination, "bfStationget", NoMask};
+inline constexpr Remote<std::optional<PosBfStation>()> bfStationget{destination, "bfStationget", NoMask | Asks};
 inline constexpr Remote<std::optional<PosBfStation>(PosBfStation)> bfStationSave{destination, "bfStationSave"};
 inline constexpr Remote<void()> breakFastRebuild{destination, "breakFastRebuild", NoMask};
-inline constexpr Remote<QList<PackageBfDetail>(QString rmno)> breakFastInfo{destination, "breakFastInfo", NoMask};
+inline constexpr Remote<QList<PackageBfDetail>(QString rmno)> breakFastInfo{destination, "breakFastInfo",
+                                                                            NoMask | Asks};
 inline constexpr Remote<QList<PackageBfDetail>(QString accnt, QString rmno)> breakFastInfoByRmnoAccnt{
-    destination, "breakFastInfoByRmnoAccnt", NoMask};
-inline constexpr Remote<QList<PackageBfDetail>()> breakFastInfoAll{destination, "breakFastInfoAll", NoMask};
-inline constexpr Remote<std::optional<BreakFastNumDto>()> breakFastHeardGet{destination, "breakFastHeardGet", NoMask};
-inline constexpr Remote<QList<BreakFastGuestInfoDto>(QString rmno)> bfGuestDetail{destination, "bfGuestDetail", NoMask};
+    destination, "breakFastInfoByRmnoAccnt", NoMask | Asks};
+inline constexpr Remote<QList<PackageBfDetail>()> breakFastInfoAll{destination, "breakFastInfoAll", NoMask | Asks};
+inline constexpr Remote<std::optional<BreakFastNumDto>()> breakFastHeardGet{destination, "breakFastHeardGet",
+                                                                            NoMask | Asks};
+inline constexpr Remote<QList<BreakFastGuestInfoDto>(QString rmno)> bfGuestDetail{destination, "bfGuestDetail",
+                                                                                  NoMask | Asks};
 inline constexpr Remote<void(PosBfCost)> breakFastUsed{destination, "breakFastUsed", NoMask};
 // Of the day; those of a room, of a stay, or all. A use that was taken back has the status "X".
 inline constexpr Remote<QList<PosBfCost>(QString accnt, QString rmno, QString sta)> breakFastCostList{
-    destination, "breakFastCostList", NoMask};
+    destination, "breakFastCostList", NoMask | Asks};
 inline constexpr Remote<void(PosBfCost)> breakFastCancel{destination, "breakFastCancel"};
 inline constexpr Remote<void(HotelIds, QDateTime bizDate, QDateTime now, QString rmno, QString taCode,
                              QString packageCat)>

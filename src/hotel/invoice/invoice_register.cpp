@@ -141,10 +141,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
         const auto there = isNew && sent && !sent->isDone ? arrived(*sent, now) : std::nullopt;
         if (now.allows(there ? over(*there, entry) : entry))
             return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
-        Fault fault;
-        fault.kind = Fault::Business;
-        fault.faultString = Language::text("dax_invoice_amount_notallowed");
-        failed(fault);
+        failed(Fault::business(Language::text("dax_invoice_amount_notallowed")));
     };
     load(stay, {UserManager::whileLoggedIn(), check}, failed);
 }

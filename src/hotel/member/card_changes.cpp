@@ -116,13 +116,14 @@ void CardChange::settlePhone(const QString &card, const Earlier &answer)
     if (!earlier || earlier->isDone)
         return answer.none();
     auto *login = UserManager::whileLoggedIn();
+    const auto isOpen = Underway::orAgain(answer.isOpen, [=] { settlePhone(card, answer); });
     const auto look = [=](const QVariantList &paid) {
         if (earlier->newOf(paid).isEmpty())
-            return answer.isOpen(earlier->fault());
+            return isOpen(earlier->fault());
         earlier->forget();
         answer.arrived();
     };
-    listTraces(*earlier, {login, look}, {login, [=](const Fault &fault) { answer.isOpen(earlier->unheard(fault)); }});
+    listTraces(*earlier, {login, look}, {login, [=](const Fault &fault) { isOpen(earlier->unheard(fault)); }});
 }
 
 void openCardAccount(const CardBase &card, const QString &type, const QString &name, const QString &remark,

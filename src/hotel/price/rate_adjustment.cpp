@@ -74,11 +74,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
             const auto now = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
             if (now == known.end() || now->isAudit == u'F')
                 return save();
-            Fault decided;
-            decided.kind = Fault::Business;
-            decided.faultString = LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name);
-            decided.extendedData = {{"arrived", true}}; // the list is old
-            failed(decided);
+            failed(Fault::business(LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
         list({login, check}, {login, [failed](const Fault &fault) { failed(Underway::unsent(fault)); }});
     };

@@ -14,7 +14,7 @@ inline constexpr Remote<std::optional<ReportCenter>(Num entry)> getReportCenterB
     destination, "getReportCenterByMyReportId"},
     getReportCenterByReportAuditId{destination, "getReportCenterByReportAuditId"},
     getReportCenterByExpressReportId{destination, "getReportCenterByExpressReportId"};
-inline constexpr Remote<std::optional<ReportCenter>(ReportCenter like)> loadData{destination, "loadData"};
+inline constexpr Remote<std::optional<ReportCenter>(ReportCenter like)> loadData{destination, "loadData", Asks};
 // A ReportCenter, ReportMy or ReportAudit; to delete one its id is enough. "*" deletes it at all hotels of the group.
 inline constexpr Remote<void(QVariant record)> saveData{destination, "saveData"}, updateData{destination, "updateData"},
     deleteData{destination, "deleteData"};

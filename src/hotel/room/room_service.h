@@ -42,10 +42,10 @@ inline constexpr Remote<QVariantList(QVariant, QVariant, RoomQueryDto)> listByRo
                                                                                         "listByRoomQueryDto"};
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
 // Names the room when it is dirty, and is null otherwise.
-inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms"};
+inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", Asks};
 inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
     checkCiTmpLock{destination, "checkCiTmpLock"};
-inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype"};
+inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype", Asks};
 inline constexpr Remote<QVariant(QString, HotelIds)> findCurrentLiveF{destination, "findCurrentLiveF"};
 inline constexpr Remote<QVariant(QString room)> findLinShiTaiByRmno{destination, "findLinShiTaiByRmno"};
 inline constexpr Remote<QVariant(HotelIds, QString, QVariantList)> updateNewRoom{destination, "updateNewRoom"};

@@ -463,12 +463,9 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
             followColleagues(merged, loaded, *now);
             return go(merged);
         }
-        Fault fault;
-        fault.kind = Fault::Business;
-        fault.faultString = isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
-                                                               now->masterBase.rmno, now->masterGuest.name)
-                                    : Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
-        failed(fault);
+        failed(Fault::business(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+                                                                  now->masterBase.rmno, now->masterGuest.name)
+                                       : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
     };
     load(typed.masterBase.id, false, {UserManager::whileLoggedIn(), merge}, failed);
 }

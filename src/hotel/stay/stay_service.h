@@ -89,7 +89,8 @@ inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destina
 // Lists. Pages count from 1; an order reads " 1=1 order by FIELD desc".
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind, QString order)>
     listReserve1{destination, "listReserve1", NoMask};
-inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1", NoMask}; // stat1 to stat4
+inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
+                                                            NoMask | Asks}; // stat1 to stat4
 inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
 inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
@@ -103,7 +104,7 @@ inline constexpr Remote<QList<ResrvListDto>(HotelIds, QStringList ids)> listDeta
 
 inline constexpr Remote<QVariant(QString, QString, Num, Num)> findRentalById{destination, "findRentalById"};
 inline constexpr Remote<QVariantList(HotelIds)> findCodeRentalPluAll{destination, "findCodeRentalPluAll"};
-inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName"};
+inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", Asks};
 } // namespace FMasterFacadeService
 
 // What is known of a stay, and its marks. Ids travel as texts where they are named so.

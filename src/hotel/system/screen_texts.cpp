@@ -64,7 +64,7 @@ bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &before)
     told.key = key;
     told.descript = text["zh_CN"].toString();
     told.descriptEn = text["en_US"].toString();
-    const OnBehalf nobody({}); // the files are written, whatever comes of it
+    const OnBehalf nobody(nullptr); // the files are written, whatever comes of it
     PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(told, {});
     return true;
 }

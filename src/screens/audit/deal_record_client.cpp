@@ -117,8 +117,7 @@ bool areAll(const Rows &rows, const char *state)
 }
 
 // With the state that it gets, and why.
-void update(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
-            const FormDialog::Done &done)
+void update(const Rows &rows, const QString &state, const QString &kind, const QString &remark, const Done &done)
 {
     QStringList ids;
     for (const auto &row : rows)
@@ -148,7 +147,7 @@ void decide(const Rows &rows, const Done &done)
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
                     about(rows) + QList<FormField>{{"state", "status", new ChoiceBox(states.mid(1))},
                                                    {"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const FormDialog::Done &decided) {
+                    [rows](const QVariantMap &typed, const Done &decided) {
                         update(rows, typed["state"].toString(), "1", typed["remark"].toString(), decided);
                     }))
         ->open(done);
@@ -158,7 +157,7 @@ void handInAgain(const Rows &rows, const Done &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
                     about(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
-                    [rows](const QVariantMap &typed, const FormDialog::Done &asked) {
+                    [rows](const QVariantMap &typed, const Done &asked) {
                         update(rows, "R", "2", typed["remark"].toString(), asked);
                     }))
         ->open(done);

@@ -150,10 +150,11 @@ void NightAuditReBuildReportFlowProcessWnd::end(ReportRebuild::End end, const QD
         return;
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault)); // it has stopped there
-        return MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
-                                                               if (run->processes().isEmpty() && pressed)
-                                                                   close(false); // there is nothing to look at
-                                                           }});
+        MivoUtil::showFaultMessage(fault, nullptr, {this, [this](TheAlert::Button pressed) {
+                                                        if (run->processes().isEmpty() && pressed)
+                                                            close(false); // there is nothing to look at
+                                                    }});
+        return;
     case ReportRebuild::Made:
         TheAlert::show(Language::text("night_auditing_report_success") + DateUtils::format(at, DateUtils::timeformat),
                        Language::infoAlert(), TheAlert::OK, nullptr,

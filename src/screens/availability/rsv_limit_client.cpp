@@ -135,7 +135,7 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
            << FormField{{}, "percent", share};
     auto *dialog = new FormDialog(
         "availability_limits", limit, fields,
-        [type](RsvLimitQueryDto limit, const FormDialog::Done &saved) {
+        [type](RsvLimitQueryDto limit, const Done &saved) {
             limit.roomClass = value(type->selectedItem(), "rmclass").toString();
             RoomFacadeService::saveOrUpdateRsvLimits(
                 limit, {UserManager::whileLoggedIn(), [type = limit.roomType, saved] {
@@ -151,9 +151,7 @@ void RsvLimitClient::remove(const RsvLimitQueryDto &limit, const Done &done)
 {
     auto *dialog = new FormDialog(
         "qod_delete_beyondresrv", limit, days(roomTypes()),
-        [](const RsvLimitQueryDto &limit, const FormDialog::Done &deleted) {
-            RoomFacadeService::deleteRsvLimits(limit, deleted);
-        },
+        [](const RsvLimitQueryDto &limit, const Done &deleted) { RoomFacadeService::deleteRsvLimits(limit, deleted); },
         2);
     dialog->open(done);
 }

@@ -110,7 +110,7 @@ void choose(const BillScene &scene, const QVariantList &bills)
         {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
          {"copies", "print_num", new CusNumericStepper(1)},
          {"language", "language", new CodeBaseInput("language")}},
-        [scene, bills](const QVariantMap &choice, const FormDialog::Done &done) {
+        [scene, bills](const QVariantMap &choice, const Done &done) {
             const auto bill = chosenBill(scene, bills, choice);
             EncryptedLocalStoreUtil::setItem(
                 keptAs(scene), QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));

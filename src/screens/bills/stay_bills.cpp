@@ -53,12 +53,12 @@ void printFolio(Num stay, const QString &list, const QString &condition, const Q
 void choose(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
 {
     auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
-    auto *dialog = new FormDialog(
-        title, QVariantMap{{"code", value(rows.first(), "code")}}, {{"code", title, field, {.check = required(title)}}},
-        [chosen = std::move(chosen)](const QVariantMap &choice, const FormDialog::Done &done) {
-            done();
-            chosen(choice["code"].toString());
-        });
+    auto *dialog = new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
+                                  {{"code", title, field, {.check = required(title)}}},
+                                  [chosen = std::move(chosen)](const QVariantMap &choice, const Done &done) {
+                                      done();
+                                      chosen(choice["code"].toString());
+                                  });
     dialog->open();
 }
 

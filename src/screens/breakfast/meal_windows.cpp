@@ -18,7 +18,9 @@ namespace {
 void openFor(FormDialog *dialog, const Reply<> &givenUp, const Reply<> &look = {})
 {
     QObject::connect(dialog, &FormDialog::givenUp, UserManager::whileLoggedIn(), [givenUp] { givenUp(); });
-    dialog->open(look);
+    const Done done(
+        UserManager::whileLoggedIn(), [] {}, [look](const Fault &) { look(); });
+    dialog->open(done);
 }
 
 } // namespace
@@ -39,7 +41,7 @@ void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, 
                  {"descript", "descript", new QLineEdit},
                  {"isSound", "meal_sound",
                   new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
-                [=](PosBfStation typed, const FormDialog::Done &done) {
+                [=](PosBfStation typed, const Done &done) {
                     const auto code = charge->selectedItem<CodeTransaction>();
                     typed.taDescript = code.descript;
                     typed.taDescriptEn = code.descriptEn;
@@ -47,7 +49,7 @@ void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, 
                     PosInterfaceQuellanFacadeService::bfStationSave(typed,
                                                                     {login,
                                                                      [=](const std::optional<PosBfStation> &stored) {
-                                                                         done.unchanged();
+                                                                         done();
                                                                          saved(stored.value_or(typed));
                                                                      }},
                                                                     done.failed());
@@ -70,12 +72,12 @@ void choosePortions(const MealCheck &check, const Reply<QList<MealPortions>> &ch
         open << meal;
     }
     openFor(new FormDialog("meal_choose", portions, fields,
-                           [open, chosen](const QVariantMap &typed, const FormDialog::Done &done) {
+                           [open, chosen](const QVariantMap &typed, const Done &done) {
                                QList<MealPortions> eaten;
                                for (int i = 0; i < open.size(); ++i)
                                    if (const int count = typed[QString::number(i)].toInt(); count > 0)
                                        eaten << MealPortions{open[i], count};
-                               done.unchanged();
+                               done();
                                chosen(eaten);
                            }),
             givenUp);
@@ -88,10 +90,10 @@ void askForPoints(const QString &rmno, const QStringList &cards, bool offersRoom
     const auto isOwn = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
-    const auto take = [=](const QVariantMap &typed, const FormDialog::Done &done) {
+    const auto take = [=](const QVariantMap &typed, const Done &done) {
         const PointPayment payment{typed["card"].toString().trimmed(), points->value()};
         const auto agreed = [=] {
-            done.unchanged();
+            done();
             chosen(payment);
         };
         const auto ask = [=](const std::optional<MemberWithCardDto> &member) {

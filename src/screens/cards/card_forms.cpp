@@ -67,7 +67,7 @@ void topUp(const CardView &view, const Done &done)
 {
     auto *amount = new NumericTextinput;
     auto *code = cardPaymentField();
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &paid) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
         const auto sum = Money(amount->value()).toString();
         auto change = changeOf(view, "card_top_up_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}, {"ta_code", typed["code"]}});
@@ -75,7 +75,7 @@ void topUp(const CardView &view, const Done &done)
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
                                               {}, typed["remark"].toString(), done, failed);
         };
-        book(change, paid);
+        change(paid, paid);
     };
     (new FormDialog("recharge", QVariantMap{{"code", cashCode()}},
                     {view.field(),
@@ -104,7 +104,7 @@ void charge(const CardView &view, const Done &done)
                : roomFees.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
                                                                          : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &charged) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = Money(amount->value()).toString();
         auto change = changeOf(view, "card_charge_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
@@ -114,7 +114,7 @@ void charge(const CardView &view, const Done &done)
                                                     {}, {}, begun, "", typed["remark"].toString(),
                                                     {login(), [done](const CardAccount &) { done(); }}, failed);
         };
-        book(change, charged);
+        change(charged, charged);
     };
     auto *dialog = new FormDialog(
         "card_charge_tile", QVariantMap(),
@@ -134,7 +134,7 @@ void takeUses(const CardView &view, const Done &done)
     const auto isLeft = [count, left = view.account.usesLeft()](const QVariant &) {
         return count->value() > 0 && count->value() <= left ? QString() : QStringLiteral("card_uses_wrong");
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &charged) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = QString::number(int(count->value()));
         auto change = changeOf(view, "card_uses_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"times_charge", count->value()}});
@@ -143,7 +143,7 @@ void takeUses(const CardView &view, const Done &done)
                                                       typed["remark"].toString(), {login(), [done](Num) { done(); }},
                                                       failed);
         };
-        book(change, charged);
+        change(charged, charged);
     };
     (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
                     {view.field(),
@@ -159,7 +159,7 @@ void adjust(const CardView &view, const Done &done)
 {
     const bool counts = view.account.countsUses();
     auto *by = new NumericTextinput(counts ? uses : AmountForm());
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &adjusted) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &adjusted) {
         const bool adds = by->value() > 0;
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
@@ -174,7 +174,7 @@ void adjust(const CardView &view, const Done &done)
                 CardFacadeService::adjustAccount(idOf(view), accountOf(view), sum, "", UserManager::getHotelId(), "",
                                                  "", reason, done, failed);
         };
-        book(change, adjusted);
+        change(adjusted, adjusted);
     };
     (new FormDialog("folio_adjust", QVariantMap(),
                     {view.field(),
@@ -207,7 +207,7 @@ void transfer(const CardView &view, const Done &done)
                : Money(amount->value()) > usable ? QStringLiteral("card_account_not_enough")
                                                  : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &moved) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &moved) {
         const auto sum = Money(amount->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase;
         const auto found = [=](const std::optional<CardAccountMaster> &account) {
@@ -220,7 +220,7 @@ void transfer(const CardView &view, const Done &done)
                                                    account->id.toString(), sum, "", typed["remark"].toString(), begun,
                                                    done, failed);
             };
-            book(change, moved);
+            change(moved, moved);
         };
         CardFacadeService::findCardAccountMasterBaseByCardId(to.innerCardNo, {target, found}, moved.failed());
     };
@@ -246,7 +246,7 @@ void reverse(const CardView &view, const Done &done)
     const auto of = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &reversed) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &reversed) {
         auto change = changeOf(view, "card_reversal_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")},
                                                        {"charge", -of("charge")},
@@ -257,7 +257,7 @@ void reverse(const CardView &view, const Done &done)
             CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", plainText(value(view.entry, "id")), "",
                                              typed["remark"].toString(), done, failed);
         };
-        book(change, reversed);
+        change(reversed, reversed);
     };
     const auto what = localValue(view.entry, "ta_descript|ta_descript_en").toString();
     (new FormDialog(
@@ -292,7 +292,7 @@ void changeLimit(const CardView &view, const Done &done)
 void enterPoints(const CardView &view, const Done &done, bool adjusts)
 {
     auto *points = new NumericTextinput;
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &entered) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &entered) {
         const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
         auto change = changeOf(view, "card_points_of", sum, begun, typed);
         change.trace = CardTrace::points(view.card.cardBase,
@@ -301,7 +301,7 @@ void enterPoints(const CardView &view, const Done &done, bool adjusts)
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
                                            DateUtils::bizDate, done, failed);
         };
-        book(change, entered);
+        change(entered, entered);
     };
     (new FormDialog(adjusts ? "card_points_adjust" : "card_points_enter", QVariantMap(),
                     {view.field(),
@@ -323,7 +323,7 @@ void transferPoints(const CardView &view, const Done &done)
                : Money(points->value()) > held ? QStringLiteral("trans_point_not_enough")
                                                : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &moved) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &moved) {
         const auto sum = Money(points->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
         auto change = changeOf(view, "card_points_of", sum, begun, typed);
@@ -332,7 +332,7 @@ void transferPoints(const CardView &view, const Done &done)
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
                                              DateUtils::bizDate, done, failed);
         };
-        book(change, moved);
+        change(moved, moved);
     };
     (new FormDialog("jifen_move", QVariantMap(),
                     {view.field(),
@@ -363,7 +363,7 @@ void exchangePoints(const CardView &view, const Done &done)
                : cost() > held       ? QStringLiteral("card_point_not_enough")
                                      : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &exchanged) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &exchanged) {
         CardExchange wanted;
         wanted.cardId = idOf(view);
         wanted.itemCode = typed["article"].toString();
@@ -378,7 +378,7 @@ void exchangePoints(const CardView &view, const Done &done)
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::pointExchange(wanted, "front", done, failed);
         };
-        book(change, exchanged);
+        change(exchanged, exchanged);
     };
     (new FormDialog(
          "jifeng_exchange", QVariantMap{{"count", 1}},
@@ -519,8 +519,8 @@ QList<Action<CardView>> cardPointActions()
 void printEntries(const CardPaper &paper, const CardView &view)
 {
     const auto isRange = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
-    const auto print = [=](const QVariantMap &typed, const FormDialog::Done &printed) {
-        printed.unchanged();
+    const auto print = [=](const QVariantMap &typed, const Done &printed) {
+        printed();
         if (typed["what"] == "selBill") {
             const auto has = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
             if (!has(paper.in) && !has(paper.out))

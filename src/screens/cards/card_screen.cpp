@@ -1,6 +1,5 @@
 #include "screens/cards/card_screen.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/member/card_service.h"
@@ -48,11 +47,6 @@ Action<CardView> onCard(CardOperation operation, const char *right, Action<CardV
         return ofGroup.isEmpty() ? refusal(view) : ofGroup;
     };
     return action;
-}
-
-void book(const CardChange &change, const FormDialog::Done &booked)
-{
-    sendFromDialog(booked, [=](const Reply<Fault> &failed) { change(booked, failed); });
 }
 
 CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &table)

@@ -25,8 +25,6 @@ struct CardView
 
 // An action that the hotel's user needs a right for, and the card's group may keep for itself.
 Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action);
-// Sends what a form books, and tells why it didn't get there.
-void book(const CardChange &change, const FormDialog::Done &booked);
 
 // One member's card, what it holds, and what can be done with it. Another card drops the former one at once.
 class CardScreen : public HistroyClient

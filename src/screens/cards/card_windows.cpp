@@ -1,7 +1,6 @@
 #include "screens/cards/card_forms.h"
 
 #include "app/records/list_actions.h"
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -74,7 +73,7 @@ void checkHolder(const CardView &view, Money amount, const Reply<> &passed)
 void freeze(const CardView &view, const Done &done)
 {
     auto *amount = new NumericTextinput;
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &frozen) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &frozen) {
         const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
         CardChange change{
             .card = view.card.cardBase.innerCardNo,
@@ -87,7 +86,7 @@ void freeze(const CardView &view, const Done &done)
             CardFacadeService::saveAccountFreeze("", "", number, account, sum, typed["billNo"].toString(),
                                                  typed["until"].toDateTime(), typed["remark"].toString(), done, failed);
         };
-        checkHolder(view, amount->value(), {amount, [=] { book(change, frozen); }});
+        checkHolder(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
     };
     (new FormDialog(
          "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
@@ -117,19 +116,17 @@ void openAccount(const CardView &view, const Done &done)
     };
     // Once it is there only its payment is sent again.
     const auto made = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &opened) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &opened) {
         const auto pay = [=, chosen = type->selectedItem()](const CardAccountMaster &account) {
             *made = account;
             setLocked(type, "made");
             setLocked(name, "made");
-            book(paymentOf(view, account, chosen, typed, begun), opened);
+            paymentOf(view, account, chosen, typed, begun)(opened, opened);
         };
         if (*made)
             return pay(**made);
-        sendFromDialog(opened, [=](const Reply<Fault> &failed) {
-            openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
-                            typed["remark"].toString(), begun, {type, pay}, failed);
-        });
+        openCardAccount(view.card.cardBase, typed["type"].toString(), typed["name"].toString(),
+                        typed["remark"].toString(), begun, {type, pay}, opened);
     };
     auto *dialog =
         new FormDialog("card_new_accnt", QVariantMap(),
@@ -145,7 +142,7 @@ void openAccount(const CardView &view, const Done &done)
         dialog->fields->set("name", localValue(chosen, "descript|descriptEn"));
         amount->setText(chosen.isValid() ? firstPayment(chosen).toString() : QString());
     });
-    dialog->open({UserManager::whileLoggedIn(), [done] { done(); }});
+    dialog->open(done);
 }
 
 void showFrozen(const CardView &view, const Done &done)

@@ -81,7 +81,7 @@ void sellCoupon(const Coupon &coupon, const Done &done)
 {
     const Buyer buyer;
     auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &sold) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
@@ -96,7 +96,7 @@ void sellCoupon(const Coupon &coupon, const Done &done)
         change.send = [sale](const Reply<> &done, const Reply<Fault> &failed) {
             CouponFacadeService::saveCouponSales(sale, true, true, done, failed);
         };
-        book(change, sold);
+        change(sold, sold);
     };
     const auto name = localValue(QVariant::fromValue(coupon), "descript|descriptEn").toString();
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
@@ -115,7 +115,7 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
     const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
         return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
     });
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &sold) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &sold) {
         auto change = buyer.change(pack.code, begun);
         change.typed = typed;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.base()) : QVariant();
@@ -125,7 +125,7 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
                                                                {}, price, card.isValid(), "F", "CP_SALE",
                                                                QStringLiteral("礼包销售"), "", "", done, failed);
         };
-        book(change, sold);
+        change(sold, sold);
     };
     const auto name = localValue(QVariant::fromValue(pack), "descript|descriptEn").toString();
     (new FormDialog(
@@ -365,7 +365,7 @@ struct Uses : ListScreen<QVariantList>
             numbers << text(coupon, "no");
         const auto &first = coupons.first();
         const auto isForRoom = [isIt = text(first, "suit_cashier_point") == u"RM"] { return isIt; };
-        const auto send = [=](const QVariantMap &typed, const FormDialog::Done &used) {
+        const auto send = [=](const QVariantMap &typed, const Done &used) {
             CouponFacadeService::saveCouponUse(
                 {}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
                 StringUtils::notNull(typed["rmtype"].toString()), StringUtils::notNull(typed["ratecode"].toString()),
@@ -397,7 +397,7 @@ struct Uses : ListScreen<QVariantList>
         QVariantList ids;
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
-        const auto send = [ids](const QVariantMap &typed, const FormDialog::Done &isBack) {
+        const auto send = [ids](const QVariantMap &typed, const Done &isBack) {
             CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::notNull(typed["remark"].toString()), "",
                                                      isBack);
         };

@@ -1,5 +1,4 @@
 #include "app/records/list_actions.h"
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -78,7 +77,7 @@ void refund(const CardView &view, const QVariant &payment, const Done &done)
                    : Money(amount->value()) > most ? QStringLiteral("card_refund_too_much")
                                                    : QString();
         };
-        const auto send = [=, begun = newMoment()](const QVariantMap &, const FormDialog::Done &refunded) {
+        const auto send = [=, begun = newMoment()](const QVariantMap &, const Done &refunded) {
             const auto sum = Money(amount->value()).toString();
             CardChange change{
                 .card = view.card.cardBase.innerCardNo,
@@ -88,7 +87,7 @@ void refund(const CardView &view, const QVariant &payment, const Done &done)
             change.send = [=, id = plainText(value(payment, "id"))](const Reply<> &done, const Reply<Fault> &failed) {
                 CardFacadeService::saveReturnScanPay({}, id, sum, done, failed);
             };
-            book(change, refunded);
+            change(refunded, refunded);
         };
         (new FormDialog("card_refund", QVariantMap(),
                         {view.field(),
@@ -140,7 +139,7 @@ void pay(const CardView &view, const Done &done)
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
     };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const FormDialog::Done &paid) {
+    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
         const auto channel = typed["way"].toString(), sum = Money(amount->value()).toString();
         const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOf(channel));
         const auto &card = view.card.cardBase;
@@ -168,7 +167,7 @@ void pay(const CardView &view, const Done &done)
         };
         phone->clear(); // it is good for once
         phone->setFocus();
-        book(change, paid);
+        change(paid, paid);
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", channels[0].name}},
@@ -206,8 +205,7 @@ void topUpByPhone(const CardView &view, const Done &done)
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
-    const auto isOpen = [=](const Fault &fault) { tellNotSaved(fault, {login, [=] { topUpByPhone(view, done); }}); };
-    CardChange::settlePhone(view.card.cardBase.innerCardNo, {payNow, {login, arrived}, {login, isOpen}});
+    CardChange::settlePhone(view.card.cardBase.innerCardNo, {payNow, {login, arrived}, tellFault(login)});
 }
 
 void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed)

@@ -285,17 +285,6 @@ void leaveOpen(const View &view, const Done &done)
                                                      done.after(showStay));
 }
 
-void takeBack(Num account, Num settlement, const QDateTime &begun, const Done &done)
-{
-    FolioChanges::takeBack(account, settlement, begun,
-                           {login(),
-                            [done] {
-                                showStay();
-                                done();
-                            }},
-                           done.failed({login(), [=] { takeBack(account, settlement, begun, done); }}));
-}
-
 // The latest settlement: of a check-out, or of some lines. The one that the question names is taken back.
 void takeLatestBack(const View &view, const Done &done)
 {
@@ -311,22 +300,11 @@ void takeLatestBack(const View &view, const Done &done)
             {login(),
              [=](TheAlert::Button pressed) {
                  if (pressed == TheAlert::YES)
-                     takeBack(account, number, newMoment(), done);
+                     FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done);
              }},
             {.defaultButtonFlag = TheAlert::YES});
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
-}
-
-void postRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Done &done)
-{
-    FolioChanges::addRoomCharge(request, room, begun,
-                                {login(),
-                                 [done] {
-                                     showLines({});
-                                     done();
-                                 }},
-                                done.failed({login(), [=] { postRoomCharge(request, room, begun, done); }}));
 }
 
 // A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
@@ -336,7 +314,8 @@ void addRoomCharge(const View &view, const Done &done)
         const auto days = request.fixedCharge->amount;
         if (days != Money(0) && days != Money(1))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
-        postRoomCharge(request, view.stay.masterBase.rmno, newMoment(), done);
+        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newMoment(), done.after([] { showLines({}); }),
+                                    done);
     };
     const auto send = [=](const QString &kind, const QString &target, int days) {
         AccountDto request;
@@ -373,7 +352,7 @@ void addRoomCharge(const View &view, const Done &done)
 // The slip of a payment by card that was signed later.
 void addSlip(const View &view, const Done &done)
 {
-    const auto sign = [line = view.chosen[0]](const QVariantMap &entered, const FormDialog::Done &signedOne) {
+    const auto sign = [line = view.chosen[0]](const QVariantMap &entered, const Done &signedOne) {
         const auto slip = entered["slip"].toString().trimmed();
         if (slip.isEmpty())
             return;

@@ -1,6 +1,5 @@
 #include "screens/cashier/card_entry.h"
 
-#include "app/records/not_saved.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_summary.h"
@@ -24,8 +23,8 @@ static void enter(Way way, const Reply<CardEntered> &chosen, const Reply<> &give
                                                                 number("referNo", "card_reference", needed),
                                                                 number("slip", "card_slip")};
     auto *dialog = new FormDialog(way == Way::AskAgain ? "card_find" : "card_by_hand", QVariantMap(), fields,
-                                  [=](const QVariantMap &typed, const FormDialog::Done &done) {
-                                      done.unchanged();
+                                  [=](const QVariantMap &typed, const Done &done) {
+                                      done();
                                       chosen({way, toRecord<PosSt>(typed), typed["slip"].toString()});
                                   });
     QObject::connect(dialog, &FormDialog::givenUp, dialog, [givenUp] { givenUp(); });
@@ -64,8 +63,7 @@ static void operate(const CardPayment &payment, const CardEntered &entry, const 
     const auto refused = [=](const CardFault &why) {
         if (!Underway::isOpen(why.earlier))
             return failed(why);
-        tellNotSaved(why.earlier, {desk, [=] { operate(payment, entry, done, failed); }}, {},
-                     {desk, [=] { failed(why); }});
+        MivoUtil::showFaultMessage(why.earlier, nullptr, {desk, [=](TheAlert::Button) { failed(why); }});
     };
     desk->take(payment, done, {desk, refused}, entry);
 }
@@ -121,9 +119,9 @@ void CardEntry::beforeLeaving(const QList<Num> &accounts, const Reply<> &free, c
 {
     auto *desk = CardPayments::desk();
     const auto isOpen = [=](const Fault &fault) {
-        const Reply<> stay{desk, [=] { failed(faultText(fault)); }};
-        if (Underway::isOpen(fault))
-            tellNotSaved(fault, {desk, [=] { beforeLeaving(accounts, free, failed); }}, {}, stay);
+        const auto stay = [=] { failed(faultText(fault)); };
+        if (fault.again)
+            MivoUtil::showFaultMessage(fault, nullptr, {desk, [=](TheAlert::Button) { stay(); }});
         else
             stay();
     };

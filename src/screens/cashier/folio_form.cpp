@@ -1,6 +1,5 @@
 #include "screens/cashier/folio_form.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
@@ -227,8 +226,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                               // It may have been done all the same: the lines behind tell.
                               if (!Underway::isRefused(fault))
                                   EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
-                              if (Underway::isOpen(fault))
-                                  return void(tellNotSaved(fault, {this, [this] { defaultButton()->click(); }}));
+                              if (fault.again)
+                                  return void(MivoUtil::showFaultMessage(fault));
                               failure->setText(faultText(fault));
                               failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
                           }});

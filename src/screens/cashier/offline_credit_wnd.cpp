@@ -1,6 +1,5 @@
 #include "screens/cashier/offline_credit_wnd.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/offline_credit_service.h"
@@ -19,12 +18,12 @@ namespace {
 template <class Request>
 void ask(const char *title, const Request &request, const QList<FormField> &fields)
 {
-    (new FormDialog(title, request, fields, [](const Request &entered, const FormDialog::Done &done) {
+    (new FormDialog(title, request, fields, [](const Request &entered, const Done &done) {
         const Reply<> accepted{UserManager::whileLoggedIn(), [done] {
                                    done();
                                    TheAlert::show(Language::text("credit_done"));
                                }};
-        sendFromDialog(done, [=](const Reply<Fault> &failed) { Request::send(entered, accepted, failed); });
+        Request::send(entered, accepted, done);
     }))->open();
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/commands.h"
 #include "app/records/list_actions.h"
-#include "app/records/not_saved.h"
 #include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -588,7 +587,7 @@ void PayClient::post(bool isGivenUp)
                        if (isGivenUp)
                            return giveUp();
                    }
-                   tellNotSaved(fault, {this, [=, this] { post(isGivenUp); }});
+                   MivoUtil::showFaultMessage(fault);
                }});
 }
 

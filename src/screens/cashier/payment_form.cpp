@@ -1,6 +1,5 @@
 #include "screens/cashier/payment_form.h"
 
-#include "app/records/not_saved.h"
 #include "app/rights.h"
 #include "app/window/notice_bar.h"
 #include "base/date_utils.h"
@@ -418,6 +417,17 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     return true;
 }
 
+// With somebody's name it is said in the notice bar, where the next guest isn't kept waiting.
+static void tellOpen(const Fault &fault, const QString &who)
+{
+    if (who.isEmpty())
+        return void(MivoUtil::showFaultMessage(fault));
+    QList<NoticeBar::Answer> answers;
+    for (const auto &[name, way] : MivoUtil::waysOut(fault))
+        answers << NoticeBar::Answer{name, way};
+    NoticeBar::say("underway " + who, who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"});
+}
+
 // What is sent again is the same payment, also when the form has that of another guest by then.
 void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused,
                        const QString &who)
@@ -425,11 +435,7 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
     post({this, [=, this](const Fault &fault) {
               mayArrive = Underway::isOpen(fault);
               if (mayArrive) {
-                  const auto again = [=, this] {
-                      if (!Underway::isUnpaid(fault)) // else the guest shows the next code
-                          send(post, refused, who);
-                  };
-                  tellNotSaved(fault, {this, again}, who);
+                  tellOpen(fault, who);
                   return refused({});
               }
               if (fault.kind == Fault::Business)

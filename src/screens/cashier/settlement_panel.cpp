@@ -271,7 +271,8 @@ void SettlementPanel::settle()
                                   hasPaid = false; // the next press asks for it
                                   isInDoubt |= !Underway::isRefused(fault);
                                   setTaking(false);
-                                  say(faultText(fault));
+                                  // The lock window asks for the password.
+                                  say(fault.kind == Fault::Refused ? QString() : faultText(fault));
                                   ask();
                               }};
     const auto send = [=, this] {

@@ -65,12 +65,6 @@ QString enteredHere(const QVariantList &rows)
     return enteredByAuditor(asRecords<CmsList>(rows), UserManager::session().user->code);
 }
 
-void send(const QList<CmsList> &records, const CmsPay &payment, const FormDialog::Done &paid, const Done &done)
-{
-    const Reply<> again{UserManager::whileLoggedIn(), [=] { send(records, payment, paid, done); }};
-    payCommissions(records, payment, paid, tellFailure("cms_pay_error", done.failed(again)));
-}
-
 void pay(const QVariantList &rows, const Done &done)
 {
     const auto records = asRecords<CmsList>(rows);
@@ -86,7 +80,9 @@ void pay(const QVariantList &rows, const Done &done)
          {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = total}},
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
-        [records, done](const CmsPay &payment, const FormDialog::Done &paid) { send(records, payment, paid, done); });
+        [records](const CmsPay &payment, const Done &paid) {
+            payCommissions(records, payment, paid, tellFailure("cms_pay_error", paid));
+        });
     dialog->open(done);
 }
 

@@ -90,7 +90,7 @@ public:
               FieldRules{.edited = [this] { isByHand = true; }}},
              {"", "commission_how", how, FieldRules{.wide = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-            [this, saved](const CmsList &, const FormDialog::Done &done) { save(done, saved); }, 3);
+            [this](const CmsList &, const Done &done) { save(done); }, 3);
         setParent(dialog);
         show();
         readRules();
@@ -212,7 +212,7 @@ private:
             dialog->fields->set("amount", amount.toDouble());
     }
 
-    void save(const FormDialog::Done &done, const Done &saved)
+    void save(const Done &done)
     {
         auto now = typed();
         now.belongName = value(payee->selectedItem(), "name").toString();
@@ -224,13 +224,7 @@ private:
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        send(now, done, saved);
-    }
-
-    void send(const CmsList &now, const FormDialog::Done &done, const Done &saved)
-    {
-        const Reply<> again{this, [=, this] { send(now, done, saved); }};
-        saveCommission(now, before, begun, done, saved.failed(again));
+        saveCommission(now, before, begun, done, done);
     }
 
     const CmsList before;

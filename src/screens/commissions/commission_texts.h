@@ -1,22 +1,23 @@
 #pragma once
 
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "ui/panels/fault_message.h"
 
-// What the hotel refused, with the reason that it gives: in the place of "{0}", or below. Where nobody knows whether it
-// did it, `doubt` has the word.
-inline Reply<Fault> tellFailure(const char *what, const Reply<Fault> &doubt = {})
+// What the hotel refused, with the reason that it gives: in the place of "{0}", or below. Other faults, and what the
+// program refuses itself, are told as usual by `failed`.
+inline Reply<Fault> tellFailure(const char *what, const Reply<Fault> &failed = {})
 {
-    return {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                const bool isTold = Underway::isOpen(fault) || fault.extendedData.contains("arrived");
-                if (doubt && (isTold || !Underway::isRefused(fault)))
-                    return doubt(fault);
+    return {UserManager::whileLoggedIn(), [=](Fault fault) {
+                const bool isOwn = fault.extendedData.value("bizType").toString() == u"1";
+                if (failed && (isOwn || fault.kind != Fault::Business))
+                    return failed(fault);
                 if (fault.kind == Fault::Refused)
                     return;
                 const auto text = Language::text(what);
                 TheAlert::show(text.contains("{0}") ? LanguageUtil::getMessage(text, faultText(fault))
                                                     : text + '\n' + faultText(fault));
+                fault.isTold = true;
+                failed(fault);
             }};
 }

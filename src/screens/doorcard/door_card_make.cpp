@@ -73,7 +73,7 @@ using CardChosen = std::function<void(const DoorcardMakeDto &card)>;
 
 auto demandOrder(const char *error, const CardChosen &chosen)
 {
-    return [=](const DoorcardMakeDto &card, const FormDialog::Done &done) {
+    return [=](const DoorcardMakeDto &card, const Done &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
             TheAlert::show(Language::text(error));
             return;

@@ -44,7 +44,7 @@ static void add(const QString &kind, Num id, const Done &done)
     auto *dialog =
         new FormDialog("attachment", QVariantMap{{"path", QString()}},
                        {{"path", "file_name", new PathInput, {.check = required("attachment_not_exists")}}},
-                       [=](const QVariantMap &chosen, const FormDialog::Done &sent) {
+                       [=](const QVariantMap &chosen, const Done &sent) {
                            UploadFile file;
                            file.serviceName = kind;
                            file.serviceId = id;

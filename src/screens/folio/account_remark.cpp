@@ -41,6 +41,6 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
     if (line.transAccnt.orZero() > 0)
         dialog->addLink("folio_open_other",
                         [accnt = line.transAccnt] { EventLocator::dispatchEvent(EventTypes::OPEN_ME, accnt); });
-    dialog->open({UserManager::whileLoggedIn(),
-                  [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); }});
+    const auto read = [id = line.id] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id}); };
+    dialog->open(Done(UserManager::whileLoggedIn(), read, [read](const Fault &) { read(); }));
 }

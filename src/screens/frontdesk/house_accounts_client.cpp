@@ -1,7 +1,6 @@
 #include "screens/frontdesk/house_accounts_client.h"
 
 #include "app/open_stay.h"
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -111,10 +110,7 @@ HMasterClient::Form::Table HMasterClient::accounts()
 
 void HMasterClient::save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved)
 {
-    const auto again = [this] { form->run("save"); };
-    StayDesk::save(typed, before, saved, {whileOpen(), [=, this](const Fault &fault) {
-                                              tellNotSaved(fault, {whileOpen(), again});
-                                          }});
+    StayDesk::save(typed, before, saved, saved);
 }
 
 bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }

@@ -179,7 +179,7 @@ private:
                         FieldRules{.check = required("choise_true_par_code"), .unknown = "choise_true_par_code"}},
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
                         FieldRules{.check = required("house_chose_job"), .unknown = "house_chose_job"}}},
-                      [](const QVariantMap &typed, const FormDialog::Done &saved) {
+                      [](const QVariantMap &typed, const Done &saved) {
                           const HousekeepingPlace place{typed["dept"].toString(), typed["job"].toString()};
                           place.save(saved);
                       }))

@@ -1,7 +1,5 @@
 #include "screens/housekeeping/stock_receipt.h"
 
-#include "app/records/current_record.h"
-#include "app/records/not_saved.h"
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/article/article_receipt_service.h"
@@ -107,18 +105,27 @@ private:
     bool isTyped = false;
 };
 
-void find(const ArticleReceiptDto &receipt, const Reply<std::optional<ArticleReceiptDto>> &now)
-{
-    ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, receipt.articleReceiptMaster.id, now);
-}
-
 } // namespace
 
-void editStockReceipt(const ArticleReceiptDto &receipt, const Reply<> &saved)
+void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
 {
     auto *lines = new ReceiptLines(receipt.articleReceiptDetails);
+    // As they stand when the form goes out.
+    const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
+    const auto enter = [=](const QVariant &) {
+        *entered = lines->lines();
+        return entered->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
+    };
+    const auto save = [=, before = receipt.articleReceiptDetails,
+                       begun = newMoment()](ArticleReceiptDto now, const Stored<ArticleReceiptDto>::Saved &saved) {
+        now.changeLines(before, *entered);
+        ArticleReceiptDto::save(now, begun, saved, saved);
+    };
+    const auto find = [](const ArticleReceiptDto &one, const Reply<std::optional<ArticleReceiptDto>> &now) {
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, one.articleReceiptMaster.id, now);
+    };
     (new FormDialog(
-         receipt.articleReceiptMaster.isNew() ? "add_article_receipt" : "article_receipt_modify", receipt,
+         receipt.isNew() ? "add_article_receipt" : "article_receipt_modify", receipt,
          {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
           {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
           {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
@@ -127,18 +134,9 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Reply<> &saved)
           {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
           {"articleReceiptMaster.productDate", "article_produced", new DateField},
           {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-          {"", nullptr, lines, FieldRules{.wide = true}}},
-         [=, before = receipt.articleReceiptDetails, begun = newMoment()](const ArticleReceiptDto &typed,
-                                                                          const FormDialog::Done &done) {
-             const auto save = [=, entered = lines->lines()](ArticleReceiptDto now, const FormDialog::Done &done) {
-                 now.changeLines(before, entered);
-                 if (now.articleReceiptDetails.isEmpty())
-                     return void(TheAlert::show(Language::text("no_little_things_no_enter_acc")));
-                 sendFromDialog(done,
-                                [=](const Reply<Fault> &failed) { ArticleReceiptDto::save(now, begun, done, failed); });
-             };
-             savesOnCurrent<ArticleReceiptDto>(find, save)(typed, done);
-         },
+          {"", nullptr, lines, FieldRules{.check = enter, .wide = true}}},
+         Stored<ArticleReceiptDto>{
+             .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .isSentUnchanged = true},
          2))
         ->open(saved);
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "base/reply.h"
-
+class Done;
 struct ArticleReceiptDto;
 
 // Goods that came into stock: a form with a line for each article. The caller hears of it when it is saved.
-void editStockReceipt(const ArticleReceiptDto &receipt, const Reply<> &saved);
+void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved);

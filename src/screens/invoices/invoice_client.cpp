@@ -1,7 +1,6 @@
 #include "screens/invoices/invoice_client.h"
 
 #include "app/records/list_actions.h"
-#include "app/records/not_saved.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
@@ -148,7 +147,7 @@ void InvoiceClient::ask(const QString &number, const ListAnswer &show)
         tellFault(whileOpen()));
 }
 
-void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
+void InvoiceClient::edit(const QVariant &row, const Done &saved)
 {
     auto entry = row.toMap();
     if (!row.isValid())
@@ -207,9 +206,9 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
 void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved,
                          const Reply<QString> &refused)
 {
-    const auto failed = [=, this](const Fault &fault) {
-        if (Underway::isOpen(fault))
-            tellNotSaved(fault, {this, [=, this] { save(entry, begun, saved, refused); }});
+    const auto failed = [refused](const Fault &fault) {
+        if (fault.again)
+            MivoUtil::showFaultMessage(fault);
         else if (fault.kind != Fault::Refused) // the lock window says it already
             refused(faultText(fault));
     };

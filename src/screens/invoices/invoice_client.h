@@ -5,6 +5,7 @@
 #include "hotel/stay/stay.h"
 
 class ActionList;
+class Done;
 class ListAnswer;
 class ListView;
 class QLabel;
@@ -23,7 +24,7 @@ public:
 
 private:
     void ask(const QString &number, const ListAnswer &show);
-    void edit(const QVariant &row, const Reply<> &saved);
+    void edit(const QVariant &row, const Done &saved);
     void save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved, const Reply<QString> &refused);
 
     FMasterDto stay;

@@ -1,6 +1,5 @@
 #include "screens/invoices/invoice_request.h"
 
-#include "app/records/not_saved.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -70,7 +69,7 @@ SuggestDataInput *settlementsOf(const InvoiceFor &account)
 
 void requestInvoice(const InvoiceFor &account)
 {
-    const auto send = [account, begun = newMoment()](const QVariantMap &entry, const FormDialog::Done &done) {
+    const auto send = [account, begun = newMoment()](const QVariantMap &entry, const Done &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
         request.accntType = account.accntType;
@@ -86,8 +85,7 @@ void requestInvoice(const InvoiceFor &account)
                                  done();
                                  TheAlert::show(Language::text("invoice_sent"));
                              }};
-        sendFromDialog(
-            done, [=](const Reply<Fault> &failed) { InvoceDto::send(request, account.accnt, begun, issued, failed); });
+        InvoceDto::send(request, account.accnt, begun, issued, done);
     };
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),

@@ -129,11 +129,11 @@ void TaobaoInvoiceWnd::issue(const QVariant &row, const Done &done)
         detail->close(false);
         done();
     };
-    const auto failed = [=, this](const Fault &fault) {
+    const auto failed = [done](const Fault &fault) {
         if (fault.kind == Fault::Business)
             TheAlert::show(fault.faultString, Language::text("invoice_failed"));
         else
-            done.failed({this, [=, this] { issue(row, done); }})(fault);
+            done.failed()(fault);
     };
     TaobaoInvoice::issue(toRecord<TaobaoInvoice>(row), {this, issued}, {this, failed});
 }

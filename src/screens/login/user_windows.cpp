@@ -1,5 +1,6 @@
 #include "screens/login/user_windows.h"
 
+#include "hotel/calls/underway.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
@@ -25,18 +26,32 @@ QLineEdit *secret()
 void PwdUpdateView::open()
 {
     auto *fresh = secret(), *again = secret();
-    const auto save = [=](const QVariantMap &typed, const FormDialog::Done &done) {
+    auto *login = UserManager::whileLoggedIn();
+    const auto save = [=](const QVariantMap &typed, const Done &done) {
         if (typed["fresh"] != typed["again"]) {
             for (auto *field : {fresh, again}) // either may be the wrong one
                 refuseField(field, "two_password_input_not_same");
             return;
         }
-        UserAuthFacadeService::updateUserPassword(
-            UserManager::getUserId().toString(), typed["now"].toString(), typed["fresh"].toString(), done,
-            {UserManager::whileLoggedIn(), [](const Fault &fault) {
-                 const auto why = fault.kind == Fault::Business ? '\n' + fault.faultString : QString();
-                 TheAlert::show(Language::text("password_modify_fault") + why);
-             }});
+        const auto chosen = typed["fresh"].toString();
+        const auto refuse = [](const QString &why) {
+            TheAlert::show(Language::text("password_modify_fault") + u'\n' + why);
+        };
+        const auto failed = [=](const Fault &fault) {
+            if (fault.kind == Fault::Business)
+                return refuse(fault.faultString);
+            if (!Underway::isInDoubt(fault))
+                return done.failed()(fault);
+            // The hotel tells by which one it knows the user now.
+            AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), chosen, done,
+                                                              {login, [=](const Fault &why) {
+                                                                   why.kind == Fault::Business
+                                                                       ? refuse(faultText(fault))
+                                                                       : done.failed()(fault);
+                                                               }});
+        };
+        UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), typed["now"].toString(), chosen,
+                                                  done, {login, failed});
     };
     (new FormDialog("password_modify", QVariantMap(),
                     {{"now", "now_password", secret(), {.check = required("now_password_not_null")}},
@@ -49,7 +64,7 @@ void PwdUpdateView::open()
 void PwdCheckView::open(const QString &titleKey, const Reply<> &goOn)
 {
     auto *password = secret();
-    const auto check = [password](const QVariantMap &typed, const FormDialog::Done &done) {
+    const auto check = [password](const QVariantMap &typed, const Done &done) {
         AccountCashierLogFacadeService::checkUserPassword(
             {}, UserManager::getUserCode(), typed["password"].toString(), done,
             {password, [password](const Fault &fault) { refuseField(password, fault.faultString); }});

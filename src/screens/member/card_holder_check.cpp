@@ -27,7 +27,7 @@ void ask(const char *title, const char *caption, const MemberWithCardDto &member
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
                                    {{}, "money_colon", new QLabel(money.toString()), {.shows = hasAmount}},
                                    {"secret", caption, secret, {.check = required("edit_card_entry_password")}}},
-                                  [=](const QVariantMap &, const FormDialog::Done &done) {
+                                  [=](const QVariantMap &, const Done &done) {
                                       check(secret->text(), {secret, [=](bool isRight) {
                                                                  if (isRight)
                                                                      return done();

@@ -90,6 +90,6 @@ void ListRatecodeAdjustAudit::decide(const CodeRatecodeDetailAdjust &adjustment,
         adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},
         {whileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
              saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT saved(); }},
-                                done.failed({this, [=, this] { decide(adjustment, done); }}));
+                                done);
          }});
 }

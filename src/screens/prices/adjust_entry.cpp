@@ -1,6 +1,5 @@
 #include "screens/prices/adjust_entry.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
@@ -116,7 +115,5 @@ void EditRatecodeAdjustWnd::saveData()
                             Q_EMIT left();
                             Q_EMIT sent();
                         }},
-                       {this, [this](const Fault &fault) {
-                            tellNotSaved(fault, {this, [this] { saveData(); }});
-                        }});
+                       tellFault(this));
 }

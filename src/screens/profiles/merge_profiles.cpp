@@ -56,7 +56,7 @@ void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, cons
           "profile_that_goes",
           other,
           {.check = required("profile_choose_other"), .unknown = "profile_choose_other"}}},
-        [=](const QVariantMap &, const FormDialog::Done &merged) {
+        [=](const QVariantMap &, const Done &merged) {
             const auto goes = other->selectedItem();
             TheAlert::ask(
                 LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)),

@@ -1,6 +1,5 @@
 #include "screens/receivables/account_form.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
@@ -131,9 +130,7 @@ void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Sa
         added.sta = "I";
         saved(added);
     };
-    const Reply<> look{this, [this] { Q_EMIT done("save"); }}, again{this, [this] { run("save"); }};
-    ReceivableChanges::open(typed, begun, {this, opened},
-                            {this, [=](const Fault &fault) { tellFailed(fault, look, again); }});
+    ReceivableChanges::open(typed, begun, {this, opened}, saved);
 }
 
 // Its field stands there only now, and Tab has passed it.

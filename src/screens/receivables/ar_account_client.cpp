@@ -110,11 +110,12 @@ QWidget *ArAccountClient::makeEntries()
         const auto before = LineRemark::of(entry.taRemark);
         entry.taRemark = before.shown();
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
-                        [before](const ArAccount &typed, const FormDialog::Done &saved) {
+                        [before](const ArAccount &typed, const Done &saved) {
                             ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
                                                                before.edited(typed.taRemark), saved);
                         }))
-            ->open({this, [this] { list(); }});
+            ->open(Done(
+                this, [this] { list(); }, [this](const Fault &) { list(); }));
     });
     Column{noMargin, {dg, 1}, new ActionBar(actions, 5)}.attachTo(page);
     return page;

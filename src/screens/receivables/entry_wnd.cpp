@@ -142,7 +142,7 @@ void showLinks(const ArAccountDto &account, const Reply<> &changed)
     const auto add = [id = account.id](const QVariant &, const Done &done) {
         (new FormDialog("ar_link", QVariantMap(),
                         {{"account", "ar_account", receivableField(), FieldRules{.check = required("ar_no_account")}}},
-                        [id](const QVariantMap &typed, const FormDialog::Done &added) {
+                        [id](const QVariantMap &typed, const Done &added) {
                             ArAccountFacade::addParty(id, typed["account"].toString(), added);
                         }))
             ->open(done);

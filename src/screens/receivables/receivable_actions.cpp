@@ -1,6 +1,5 @@
 #include "screens/receivables/receivable_actions.h"
 
-#include "app/records/not_saved.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -58,12 +57,6 @@ SuggestDataInput *codeField(const CodeList &list, bool withPayments = false)
     return field;
 }
 
-// The account may have it all the same, or an earlier one.
-Reply<> readAgain()
-{
-    return {login(), [] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }};
-}
-
 // A charge, or an adjustment of one or of a payment, which may be below zero and says why.
 std::function<void(const View &, const Done &)> postForm(bool adjusts)
 {
@@ -72,7 +65,7 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
         auto *amount = new NumericTextinput;
         const auto isAdjustment = [adjusts] { return adjusts; };
         const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed,
-                                                                              const FormDialog::Done &posted) {
+                                                                              const Done &posted) {
             auto entry =
                 ReceivableChanges::entryOf(account, code->selectedItem<CodeTransaction>(), amount->value(), begun);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
@@ -81,8 +74,7 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
                                               {&ArAccount::reason, "reason"},
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
-            const auto post = [=](const Reply<Fault> &failed) { ReceivableChanges::post(entry, {}, posted, failed); };
-            sendFromDialog(posted, post, readAgain());
+            ReceivableChanges::post(entry, {}, posted, posted);
         };
         (new FormDialog(
              adjusts ? "folio_adjust" : "ar_step4_title", QVariantMap(),
@@ -121,7 +113,7 @@ void transfer(const View &view, const Done &done)
     (new FormDialog("trans_ar_account_info", QVariantMap(),
                     {{"account", "ar_account", receivableField(), FieldRules{.check = required("ar_no_account")}},
                      {"remark", "remark", new QLineEdit}},
-                    [ids](const QVariantMap &typed, const FormDialog::Done &moved) {
+                    [ids](const QVariantMap &typed, const Done &moved) {
                         ArAccountFacade::updateArDetailById(ids, typed["account"].toString(),
                                                             typed["remark"].toString(), moved);
                     }))
@@ -181,7 +173,7 @@ void chooseEntries(const View &view, const Done &)
           {"taNo", "taNo", new QLineEdit},
           {"user", "user", new QLineEdit},
           {"cashier", "cashier", new QLineEdit}},
-         [](const EntryFilter &typed, const FormDialog::Done &done) {
+         [](const EntryFilter &typed, const Done &done) {
              done();
              EventLocator::dispatchEvent(EventTypes::AR_ACCOUNT_SEL, typed);
          },
@@ -221,8 +213,7 @@ void hold(const View &view, const Done &done)
     auto *way = new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
     auto *amount = new NumericTextinput;
     const auto code = [way] { return toRecord<CodeTransaction>(value(way->selectedItem(), "preTa")); };
-    const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed,
-                                                                          const FormDialog::Done &held) {
+    const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed, const Done &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
         auto sum = Deposits::holdOf(payer, {.code = code(),
@@ -232,8 +223,7 @@ void hold(const View &view, const Done &done)
                                             .remark = typed["remark"].toString(),
                                             .begun = begun});
         sum.accntType = "A";
-        sendFromDialog(
-            held, [=](const Reply<Fault> &failed) { Deposits::hold(sum, held, failed); }, readAgain());
+        Deposits::hold(sum, held, held);
     };
     (new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
                     {{"way", "payment_colon", way,
@@ -258,7 +248,7 @@ void allowCharges(const View &view, const Done &done)
         (new FormDialog("ar_allow", QVariantMap{{"codes", codes}},
                         {{"codes", "ar_allow", codeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
                          {"", nullptr, hint, FieldRules{.wide = true}}},
-                        [account](const QVariantMap &typed, const FormDialog::Done &saved) {
+                        [account](const QVariantMap &typed, const Done &saved) {
                             const auto codes = typed["codes"].toString();
                             ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? "*" : codes, saved);
                         }))

@@ -147,7 +147,7 @@ private:
         };
         const auto failed = [this, written](const Fault &fault) {
             defaultButton()->setEnabled(true);
-            written.failed({this, [this, written] { send(written); }})(fault);
+            written.failed()(fault);
             if (fault.kind != Fault::Business)
                 return;
             close(false); // other entries are open by now
@@ -165,14 +165,6 @@ private:
 };
 
 } // namespace
-
-static void takeBack(const QString &account, Num number, const QDateTime &begun, const Done &done,
-                     const Reply<> &changed)
-{
-    ReceivableChanges::takeBack(
-        account, number, begun, done.after(changed),
-        done.failed({UserManager::whileLoggedIn(), [=] { takeBack(account, number, begun, done, changed); }}));
-}
 
 void writeOffEntries(const ReceivableView &account, const Done &done)
 {
@@ -221,7 +213,8 @@ void showWriteOffs(const QString &account, const Reply<> &changed)
                     },
                 .call =
                     [account, changed](const QVariant &row, const Done &done) {
-                        takeBack(account, value(row, "closeId").toDouble(), newMoment(), done, changed);
+                        ReceivableChanges::takeBack(account, value(row, "closeId").toDouble(), newMoment(),
+                                                    done.after(changed), done);
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairs->setMinimumWidth(Theme::size(610));

@@ -40,7 +40,7 @@ void audit(const QVariantList &rows, const Done &done)
         "rmk", QVariantMap{{"verdict", passed}, {"remark", ""}},
         {{"verdict", "shenhe_lable", new ChoiceBox({{passed, "audit_pass"}, {failed, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = toAudit(rows)](const QVariantMap &typed, const FormDialog::Done &audited) {
+        [ids = toAudit(rows)](const QVariantMap &typed, const Done &audited) {
             RepAuditFacadeService::updateRepAuditByIds({}, ids, typed["verdict"].toString(), typed["remark"].toString(),
                                                        audited);
         });

@@ -350,7 +350,7 @@ void ReportClient::edit(ReportCenter report, const Done &done)
 
 void ReportClient::copy(const QVariant &row, const Done &done)
 {
-    const auto store = [row](const QString &target, const FormDialog::Done &copied) {
+    const auto store = [row](const QString &target, const Done &copied) {
         withDefinition(row, [=](const ReportCenter &report) {
             if (target == QLatin1String(mine)) {
                 auto entry = ofThisHotel<ReportMy>();
@@ -376,8 +376,6 @@ void ReportClient::copy(const QVariant &row, const Done &done)
     auto *dialog = new FormDialog(
         "copy_report", QVariantMap{{"target", mine}},
         {{"target", "copy_to_colon", new ChoiceBox({{mine, "my_report"}, {audited, "rep_audit_catalog"}})}},
-        [store](const QVariantMap &chosen, const FormDialog::Done &copied) {
-            store(chosen["target"].toString(), copied);
-        });
+        [store](const QVariantMap &chosen, const Done &copied) { store(chosen["target"].toString(), copied); });
     dialog->open(done);
 }

@@ -1,6 +1,5 @@
 #include "screens/reservation/reservation_screen.h"
 
-#include "app/records/not_saved.h"
 #include "app/rights.h"
 #include "app/window/tray.h"
 #include "base/text/language.h"
@@ -140,10 +139,7 @@ void ReservationScreen::send(bool goingOn)
                         self->showSaved(answer, goingOn);
                     }},
                    {login, [=](const Fault &fault) {
-                        tellNotSaved(fault, {self, [=] {
-                                                 if (isShown())
-                                                     self->send(goingOn);
-                                             }});
+                        MivoUtil::showFaultMessage(fault);
                         if (!isShown())
                             return;
                         self->tell({});

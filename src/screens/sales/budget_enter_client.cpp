@@ -216,7 +216,7 @@ void BudgetEnterClient::add(const Done &done)
                         {"parentId", "budget_parent", new SuggestDataInput(parents, items)},
                         {"inputType", "budget_entered", new ChoiceBox(inputTypes)},
                         {"budgetDate", "year", yearBox()}},
-                       [](BudgetEnter typed, const FormDialog::Done &saved) {
+                       [](BudgetEnter typed, const Done &saved) {
                            typed.descriptEn = typed.descript;
                            typed.parentId = typed.parentId.orZero();
                            typed.createUser = UserManager::getUserCode();

@@ -219,7 +219,7 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
          {"", nullptr, weekdays, FieldRules{.wide = true}}},
-        [=, this](const QVariantMap &typed, const FormDialog::Done &saved) {
+        [=, this](const QVariantMap &typed, const Done &saved) {
             if (!weekdays->check())
                 return;
             TypedQuota wanted{typed["rmtypes"].toString(), {}, {}};

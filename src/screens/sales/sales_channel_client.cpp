@@ -158,7 +158,7 @@ void SalesChannelClient::set(const Done &done)
          {"rmtypes", "rates_room_types", of.rmtypes, of.needsRmtypes()},
          {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
          {"", "allotment_rooms", rooms, FieldRules{.wide = true}}},
-        [=](QVariantMap typed, const FormDialog::Done &saved) {
+        [=](QVariantMap typed, const Done &saved) {
             if (!rooms->check())
                 return;
             rooms->take(typed);

@@ -130,7 +130,7 @@ void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done 
          {"beginDate", "begin_date", begin, FieldRules{.check = required("begin_date_not_null"), .edited = start}},
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .from = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.wide = true}}},
-        [=](const QVariantMap &typed, const FormDialog::Done &saved) {
+        [=](const QVariantMap &typed, const Done &saved) {
             QVariantMap days;
             weekdays->take(days);
             const auto rows =

@@ -1,5 +1,4 @@
 #include "app/records/list_screen.h"
-#include "app/records/not_saved.h"
 #include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/calls/sql.h"

@@ -1,6 +1,5 @@
 #include "screens/settings/code_pages.h"
 
-#include "app/records/not_saved.h"
 #include "app/records/record_form.h"
 #include "hotel/calls/sql.h"
 #include "hotel/doorcard/door_card_service.h"
@@ -574,7 +573,7 @@ void addRooms(const Done &done)
                         {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
                         {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
                         {"", nullptr, count, FieldRules{.wide = true}}},
-                       [](const MultiAddRoomNoDto &many, const FormDialog::Done &made) {
+                       [](const MultiAddRoomNoDto &many, const Done &made) {
                            const Reply<> done = made;
                            const auto opened = [done] {
                                RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,

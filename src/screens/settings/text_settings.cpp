@@ -30,15 +30,12 @@ void editText(const QVariant &row, const Done &done)
                             FieldRules{.wide = true, .header = caption}};
     }
     const auto before = row.toMap();
-    auto *dialog = new FormDialog("settings_texts", before, fields,
-                                  [before](const QVariantMap &text, const FormDialog::Done &saved) {
-                                      if (ScreenTexts::save(text, before))
-                                          return saved();
-                                      Fault fault;
-                                      fault.kind = Fault::Business;
-                                      fault.faultString = Language::text("settings_text_not_written");
-                                      saved.failed()(fault);
-                                  });
+    auto *dialog =
+        new FormDialog("settings_texts", before, fields, [before](const QVariantMap &text, const Done &saved) {
+            if (ScreenTexts::save(text, before))
+                return saved();
+            saved.failed()(Fault::business(Language::text("settings_text_not_written")));
+        });
     dialog->open(done);
 }
 

@@ -57,7 +57,7 @@ QWidget *editorOf(const LocalSetting &setting)
     return line;
 }
 
-void saveSetting(const LocalSetting &typed, const FormDialog::Done &saved)
+void saveSetting(const LocalSetting &typed, const Done &saved)
 {
     LocalSettings::store(typed.key, typed.value);
     if (typed.receivers.isEmpty())

@@ -1,7 +1,6 @@
 #include "screens/stay/stay_save.h"
 
 #include "app/police_desk.h"
-#include "app/records/not_saved.h"
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
@@ -167,12 +166,14 @@ void StaySave::save()
          {this, [this, owed](const Fault &fault) {
               if (owed)
                   unheard(owed, fault);
-              if (fault.kind == Fault::Business && !Underway::isOpen(fault))
-                  return MivoUtil::showFaultMessage(fault, nullptr, {this, [this, fault](TheAlert::Button) {
-                                                                         Q_EMIT failed(fault);
-                                                                         deleteLater();
-                                                                     }});
-              tellUnheard(fault, {this, [this] { save(); }});
+              if (fault.kind == Fault::Business && !fault.again) {
+                  const auto read = [this, fault](TheAlert::Button) {
+                      Q_EMIT failed(fault);
+                      deleteLater();
+                  };
+                  return void(MivoUtil::showFaultMessage(fault, nullptr, {this, read}));
+              }
+              tellUnheard(fault);
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
                   deleteLater();
@@ -480,10 +481,9 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         for (const auto &room : std::as_const(made))
             look(rooms->sold[room.rmno], room.id.toString());
         if (!missing.isEmpty())
-            tellUnheard(Underway::together(rooms->faults),
-                        {login, [=] {
-                             checkIn(missing, {login, [=](const auto &others) { done(made + others); }});
-                         }});
+            Underway::orAgain({login, tellUnheard}, [=] {
+                checkIn(missing, {login, [=](const auto &others) { done(made + others); }});
+            })(Underway::together(rooms->faults));
     };
     StayDesk::quickCheckIn(
         stays,
@@ -537,16 +537,17 @@ void StaySave::resume()
 }
 
 // As soon as the hotel tells that they are in, the message goes by itself, and what it kept waiting goes on.
-void StaySave::tellUnheard(const Fault &fault, const Reply<> &again)
+void StaySave::tellUnheard(const Fault &fault)
 {
-    auto *message = tellNotSaved(fault, again, {}, {UserManager::whileLoggedIn(), [fault] { hearLater(fault); }});
-    if (!message)
+    auto *message = MivoUtil::showFaultMessage(
+        fault, nullptr, {UserManager::whileLoggedIn(), [fault](TheAlert::Button) { hearLater(fault); }});
+    if (!fault.again)
         return;
     const auto goOn = [=](const std::optional<FMasterDto> &there) {
         if (!isIn(there) || !message->isOpen())
             return;
         message->dismiss();
-        again();
+        fault.again();
     };
     const auto look = [=] {
         const Unheard quiet;

@@ -57,7 +57,7 @@ private:
     // Check-ins whose answers got lost: what follows them goes on as soon as the hotel tells that they arrived.
     static void hearOf(const Underway &sent);
     static void hearLater(const Fault &fault);
-    static void tellUnheard(const Fault &fault, const Reply<> &again);
+    static void tellUnheard(const Fault &fault);
 
     static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
                         const Reply<Fault> &failed);

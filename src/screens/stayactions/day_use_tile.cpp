@@ -1,6 +1,5 @@
 #include "screens/stayactions/day_use_tile.h"
 
-#include "app/records/not_saved.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_inputs.h"
@@ -57,10 +56,10 @@ void DayUseToNormalTile::send()
     const auto &change =
         changed->isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
     const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  tellFailed(fault, {&stay, [this] {
-                                                         stay.reload();
-                                                         closeApp();
-                                                     }});
+                                  tellFault(fault, {&stay, [this] {
+                                                        stay.reload();
+                                                        closeApp();
+                                                    }});
                               }};
     const auto done = [this](const QVariant &) {
         stay.reload();

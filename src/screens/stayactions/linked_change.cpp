@@ -23,10 +23,7 @@ constexpr auto rateRight = "recept!chgrate";
 void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &done, const Reply<Fault> &failed)
 {
     const auto refuse = [=](const QString &why) {
-        Fault fault;
-        fault.kind = Fault::Business;
-        fault.faultString = stay.masterBase.rmno + u' ' + stay.masterGuest.name + ": " + Language::text(why);
-        failed(fault);
+        failed(Fault::business(stay.masterBase.rmno + u' ' + stay.masterGuest.name + ": " + Language::text(why)));
     };
     if (const auto why = change.faultOf(stay); !why.isEmpty())
         return refuse(why);

@@ -172,8 +172,7 @@ Tile *groupEntry(ShownStay &shown)
 
 void payNights(ShownStay &shown, const CardChange &payment, const Done &done)
 {
-    payment(done.after([&shown] { shown.reload(); }),
-            done.failed({&shown, [&shown, payment, done] { payNights(shown, payment, done); }}));
+    payment(done.after([&shown] { shown.reload(); }), done);
 }
 
 // The points of the member's card pay the nights that the hotel chooses, and its holder agrees.

@@ -1,6 +1,5 @@
 #include "screens/stayactions/stay_form.h"
 
-#include "app/records/not_saved.h"
 #include "hotel/stay/stay_desk.h"
 #include "ui/forms/draft.h"
 
@@ -28,8 +27,8 @@ void StayForm::doOk()
     FieldTable::submit({fields}, {this, [this](const Typed &typed) {
                                       const Done done(
                                           this, [this] { closeApp(); },
-                                          [this](const Fault &fault, const Reply<> &again) {
-                                              tellFailed(fault, {&stay, [this] { stay.reload(); }}, again);
+                                          [this](const Fault &fault) {
+                                              tellFault(fault, {&stay, [this] { stay.reload(); }});
                                           });
                                       const OnBehalf sent(done.failed());
                                       save(typed.record, done);

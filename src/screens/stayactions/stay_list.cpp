@@ -1,6 +1,5 @@
 #include "screens/stayactions/stay_list.h"
 
-#include "app/records/not_saved.h"
 #include "ui/forms/draft.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -83,13 +82,13 @@ Done StayListTile::changed()
                 stay.askNotes();
             },
             // What may have been done stands in the list, beside what is typed.
-            [this](const Fault &fault, const Reply<> &again) {
+            [this](const Fault &fault) {
                 const auto look = [this] {
                     if (list.isInRecord)
                         return stay.reload({this, [this](const FMasterDto &) { load(true); }});
                     load(true);
                 };
-                tellFailed(fault, {this, look}, again);
+                tellFault(fault, {this, look});
             }};
 }
 

@@ -1,6 +1,5 @@
 #include "screens/stayactions/stay_records.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -62,21 +61,6 @@ QDateTime nextMorning()
     return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
 }
 
-// With a call that looks first for what was sent before.
-template <class T>
-void addOnce(void (*send)(const T &, const Reply<> &, const Reply<Fault> &), const T &row,
-             const typename Stored<T>::Saved &saved)
-{
-    auto *login = UserManager::whileLoggedIn();
-    const auto failed = [=](const Fault &fault) {
-        if (Underway::isOpen(fault) || fault.extendedData.contains("arrived"))
-            tellNotSaved(fault, {login, [=] { addOnce(send, row, saved); }});
-        else
-            saved.failed()(fault);
-    };
-    send(row, saved, {login, failed});
-}
-
 void listMessages(Num stay, const ListAnswer &rows)
 {
     auto example = ofThisHotel<MessageLocator>();
@@ -125,14 +109,14 @@ void listRentals(Num stay, const ListAnswer &rows)
 
 const Stored<Rental> lent{
     .find = foundIn<Rental>([](const Rental &one, const ListAnswer &rows) { listRentals(one.accnt, rows); }),
-    .add = [](const Rental &rental, const auto &saved) { addOnce(Rental::lend, rental, saved); },
+    .add = [](const Rental &rental, const auto &saved) { Rental::lend(rental, saved, saved); },
     .change = RentalFacadeService::updateRental};
 
 const Stored<FixedCharge> charges{
     .find = foundIn<FixedCharge>([](const FixedCharge &one, const ListAnswer &rows) {
         AccountFacadeService::listFixedCharge({}, "MASTER", one.accnt, rows);
     }),
-    .add = [](const FixedCharge &charge, const auto &saved) { addOnce(FolioChanges::addFixedCharge, charge, saved); },
+    .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .change = AccountFacadeService::updateFixedCharge};
 
 void refreshMessages() { MessageCentre::getInstance().refresh(); }

@@ -19,7 +19,7 @@ void RateCodeSelectView::choose(const QString &rateCodeStr, Reply<QString> picke
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
     last = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
-                          [picked](const QVariantMap &row, const FormDialog::Done &done) {
+                          [picked](const QVariantMap &row, const Done &done) {
                               done();
                               picked(row["code"].toString());
                           });

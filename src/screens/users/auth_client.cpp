@@ -1,6 +1,5 @@
 #include "screens/users/auth_client.h"
 
-#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"

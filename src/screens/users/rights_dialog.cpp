@@ -25,7 +25,7 @@ static void open(const User &user, const QList<UserAuthAllowDto> &rights, const 
                      .giveUp = [=] { tree->setRows(rightsTree(rights, categories)); }});
 
     // What a colleague took from the user meanwhile doesn't come back.
-    const auto save = [=](const QVariantMap &, const FormDialog::Done &saved) {
+    const auto save = [=](const QVariantMap &, const Done &saved) {
         const auto store = [=](const QList<UserAuthAllowDto> &now) {
             auto stored = ofThisHotel<UserAuthCacheCustom>();
             stored.userId = user.id;

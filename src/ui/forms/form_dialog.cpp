@@ -1,7 +1,7 @@
 #include "ui/forms/form_dialog.h"
 
+#include "hotel/calls/underway.h"
 #include "ui/forms/draft.h"
-#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QPushButton>
@@ -15,7 +15,9 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 {
     const auto last = okCancel([this, ok] {
         FieldTable::submit({this->fields}, {this, [this, ok](const Typed &typed) {
-                                                const Done done(this);
+                                                const Done done(
+                                                    this, [this] { close(); },
+                                                    [this](const Fault &fault) { failed(fault); });
                                                 const OnBehalf sent(done.failed());
                                                 ok(typed, done);
                                             }});
@@ -29,24 +31,30 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 void FormDialog::closeRequested()
 {
     Draft::leave(this, {this, [this] {
-                            const Doubt mayBe;
-                            close(isInDoubt || isBehindOld);
+                            leave();
                             Q_EMIT givenUp();
                         }});
 }
 
-// What may have changed stands behind the dialog.
-void FormDialog::failed(const Fault &fault)
+void FormDialog::failed(Fault fault)
 {
-    isBehindOld |= fault.extendedData.contains("gone");
-    const bool isOpen = tellDoubt(fault, {this, [this] {
-                                              const Doubt mayBe;
-                                              if (isInDoubt)
-                                                  close();
-                                          }});
-    isInDoubt |= isOpen;
-    if (isOpen && isNew)
-        fields->mayBeStored();
+    if (!fault.again) {
+        if (isNew && Underway::isInDoubt(fault))
+            fields->mayBeStored();
+        if (Underway::isInDoubt(fault))
+            fault.again = {this, [this] { leave(); }};
+    }
+    tellFault(fault, {this, [this, fault] { told = fault; }});
+}
+
+// What may have changed stands behind the dialog, and whoever opened it reads that again.
+void FormDialog::leave()
+{
+    close(false);
+    if (!told)
+        return;
+    told->isTold = true;
+    opener(*told);
 }
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)

@@ -2,16 +2,17 @@
 
 #include "ui/forms/stored.h"
 #include "ui/panels/dialog.h"
+#include "ui/panels/done.h"
 
 // An ordinary dialog: fields, OK and Cancel. OK checks the fields and calls the function with what stands in them. The
-// dialog closes when that call succeeds; else it stays open with what was typed. Where nobody knows whether it
-// succeeded, the caller hears of it as if it had, also when the dialog is given up then.
+// dialog closes when that call succeeds; else it stays open with what was typed.
 //
 //     auto *dialog = new FormDialog("remark", line, {{"taRemark", "remark", new TextAreaCanEnter}},
-//                                   [](const AccountTransRmDto &line, const FormDialog::Done &done) {
+//                                   [](const AccountTransRmDto &line, const Done &done) {
 //                                       AccountFacadeService::updateTaremark(line.id, line.taRemark, done);
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // when it succeeded
+//     dialog->open(done);                          // also where it may have, and the dialog is given up then
 //
 // A record that the hotel has comes with its Stored in place of the function:
 //
@@ -27,50 +28,6 @@ class FormDialog : public AbstractWnd
     Q_OBJECT
 
 public:
-    // Ends the dialog. Stands for both callbacks of any remote method, or is called.
-    class Done
-    {
-    public:
-        void operator()() const { end(true); }
-        // What was typed, on the record as the hotel has it by now.
-        template <class T>
-        void takeOn(const T &now, const std::function<void(const std::type_identity_t<T> &)> &save) const
-        {
-            if (dialog)
-                dialog->fields->takeOn(now, save);
-        }
-        // What stands behind the dialog may be old by now: the caller hears of it also when the dialog is given up.
-        void mayHaveChanged() const
-        {
-            if (dialog)
-                dialog->isBehindOld = true;
-        }
-        // The caller doesn't hear of it.
-        void unchanged() const { end(false); }
-        template <class... Answer>
-        operator Reply<Answer...>() const
-        {
-            return {dialog, [done = *this](const Answer &...) { done(); }};
-        }
-        Reply<Fault> failed() const
-        {
-            return {dialog, [dialog = dialog](const Fault &fault) { dialog->failed(fault); }};
-        }
-        operator Reply<Fault>() const { return failed(); }
-
-    private:
-        friend class FormDialog;
-        explicit Done(FormDialog *dialog)
-            : dialog(dialog)
-        {}
-        void end(bool call) const
-        {
-            if (dialog)
-                dialog->close(call);
-        }
-        QPointer<FormDialog> dialog;
-    };
-
     template <class T, std::invocable<const T &, const Done &> Call>
     FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, Call ok, int pairsALine = 1)
         : FormDialog(
@@ -96,6 +53,16 @@ public:
     // A way to something else, which ends the dialog.
     void addLink(const QString &textKey, std::function<void()> function);
 
+    using AbstractWnd::open;
+    template <class Both>
+    requires requires(const Both &both) { both.failed(); }
+    void open(const Both &both)
+    {
+        opener = both.failed();
+        const Reply<> done = both;
+        open(done);
+    }
+
 Q_SIGNALS:
     // By Cancel, Esc or the cross.
     void givenUp();
@@ -111,9 +78,12 @@ private:
         fields->show(record);
     }
     void closeRequested() override;
-    void failed(const Fault &fault);
+    void failed(Fault fault);
+    void leave();
 
     QBoxLayout *buttons = nullptr;
-    bool isInDoubt = false, isBehindOld = false, isGivenUp = false;
+    Reply<Fault> opener;
+    std::optional<Fault> told; // since when what stands behind the dialog may be old
+    bool isGivenUp = false;
     bool isNew = true; // would be there twice
 };

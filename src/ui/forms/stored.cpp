@@ -61,10 +61,7 @@ void StoredRow::send(const QVariant &record, const QVariant &now, const Reply<QV
 // To whoever hears what fails.
 void StoredRow::tellGone() const
 {
-    Fault fault;
-    fault.kind = Fault::Business;
-    fault.faultString = Language::text(gone);
-    fault.extendedData = {{"bizType", "1"}, {"gone", true}};
+    const auto fault = Fault::business(Language::text(gone));
     if (const auto failed = SentBy().failed())
         failed(fault);
     else

@@ -128,10 +128,15 @@ private:
             const SentBy::Again goesOn(by);
             then(typed);
         };
-        if (isInDoubt)
-            askAgain({forms.first(), goOn});
-        else
-            goOn();
+        if (!isInDoubt)
+            return goOn();
+        const auto answered = [goOn](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                goOn();
+        };
+        TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
+                       nullptr, {forms.first(), answered},
+                       {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     }
 
     void end()

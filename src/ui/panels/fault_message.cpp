@@ -1,46 +1,79 @@
 #include "ui/panels/fault_message.h"
 
 #include "hotel/calls/underway.h"
+#include "hotel/staff/session.h"
 #include "remote/service.h"
 
-bool tellDoubt(const Fault &fault, const Reply<> &look)
+QList<std::pair<const char *, Reply<>>> MivoUtil::waysOut(const Fault &fault)
 {
-    if (Underway::isRefused(fault)) {
-        Q_EMIT Service::dispatcher()->serviceError(fault, true);
-        if (fault.extendedData.contains("gone"))
-            look();
-        return false;
-    }
-    look();
-    static const QObject anybody;
-    const bool saysSo = fault.faultCode == u"Client.Error.DeliveryInDoubt";
-    const auto *what = fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt";
-    TheAlert::show((saysSo ? QString() : Language::text(what) + '\n') + faultText(fault), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::CANCEL, nullptr,
-                   {&anybody,
-                    [look](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            look();
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("close_label"),
-                    .yesLabel = Language::text("underway_look")});
-    return true;
+    if (!fault.again)
+        return {};
+    QList<std::pair<const char *, Reply<>>> ways{{"underway_look", fault.again}};
+    const auto resend = [again = fault.again, sent = Underway::of(fault)] {
+        for (const auto &one : sent)
+            one.forget();
+        again();
+    };
+    if (Underway::mayResend(fault))
+        ways << std::pair(Underway::isOnPhone(fault) ? "underway_unpaid" : "underway_send",
+                          Reply<>(UserManager::whileLoggedIn(), resend));
+    return ways;
 }
 
-static int doubts = 0;
-Doubt::Doubt() { ++doubts; }
-Doubt::~Doubt() { --doubts; }
-bool Doubt::isThere() { return doubts > 0; }
-
-void askAgain(const Reply<> &again)
+TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)
 {
+    // The lock window says it already, and wants the next keys.
+    if (fault.kind == Fault::Refused && !Underway::isOpen(fault)) {
+        closeHandler(TheAlert::OK);
+        return nullptr;
+    }
+    const auto ways = waysOut(fault);
+    if (ways.isEmpty())
+        return TheAlert::show(faultText(fault), Language::infoAlert(), TheAlert::OK, parent, closeHandler);
+    auto text = faultText(fault);
+    if (Underway::isOpen(fault))
+        text = fault.faultString;
+    else if (fault.faultCode != u"Client.Error.DeliveryInDoubt") // which says so itself
+        text.prepend(Language::text(fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt") + u'\n');
     static const QObject anybody;
-    TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                   {&anybody,
-                    [again](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            again();
-                    }},
-                   {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
+    const auto answered = [=](TheAlert::Button pressed) {
+        pressed == TheAlert::CANCEL ? closeHandler(pressed) : ways[pressed == TheAlert::NO].second();
+    };
+    return TheAlert::show(text, Language::infoAlert(),
+                          TheAlert::YES | TheAlert::CANCEL |
+                              (ways.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
+                          parent, {&anybody, answered},
+                          {.defaultButtonFlag = TheAlert::YES,
+                           .cancelLabel = Language::text("close_label"),
+                           .yesLabel = Language::text(ways[0].first),
+                           .noLabel = Language::text(ways.last().first)});
+}
+
+Reply<Fault> tellFault(const QObject *owner)
+{
+    return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
+}
+
+void tellFault(Fault fault, const Reply<> &look)
+{
+    if (fault.isTold)
+        return look();
+    const bool isInDoubt = Underway::isInDoubt(fault);
+    if (isInDoubt || fault.kind == Fault::Business)
+        look();
+    if (!isInDoubt)
+        return void(Q_EMIT Service::dispatcher()->serviceError(fault, true));
+    if (!fault.again)
+        fault.again = look;
+    MivoUtil::showFaultMessage(fault);
+}
+
+Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next)
+{
+    return {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                if (fault.kind != Fault::Refused)
+                    TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_rest_failed"),
+                                                            Language::text(what), faultText(fault)));
+                next();
+            }};
 }

@@ -6,37 +6,21 @@
 
 namespace MivoUtil {
 
-// Tells the user why a call failed, in the place of the central notice.
-inline void showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {})
-{
-    // The lock window says it already, and wants the next keys.
-    if (fault.kind == Fault::Refused)
-        return closeHandler ? closeHandler(TheAlert::OK) : void();
-    TheAlert::show(faultText(fault), Language::infoAlert(), TheAlert::OK, parent, closeHandler);
-}
+// Tells the user why a call failed, in the place of the central notice, with the ways out that the fault brings along.
+// Answers the message while it stands there.
+TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {});
+// Those ways, each under the key of its name: the first one does no harm.
+QList<std::pair<const char *, Reply<>>> waysOut(const Fault &fault);
 
 } // namespace MivoUtil
 
 // The same as the failure callback of a call: save(draft, {this, ...}, tellFault(this));
-inline Reply<Fault> tellFault(const QObject *owner)
-{
-    return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
-}
-
-// For a change that failed. Where nobody knows whether the hotel did it all the same, `look` reads what may have
-// changed, now and as often as the user wants. Answers whether that is so.
-bool tellDoubt(const Fault &fault, const Reply<> &look);
-// Who hears that a change was done while one of these lives hears only that it may have been.
-class Doubt
-{
-public:
-    Doubt();
-    ~Doubt();
-    Q_DISABLE_COPY(Doubt)
-    static bool isThere();
-};
-// Whoever sends the same once more after that says so first.
-void askAgain(const Reply<> &again);
+Reply<Fault> tellFault(const QObject *owner);
+// For a change that failed. `look` reads again what may have changed, or was older than the hotel's no; where nobody
+// knows, the user may want it once more.
+void tellFault(Fault fault, const Reply<> &look);
+// For what follows a change, by the key of its name: it is told that this failed, and the change stays.
+Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next);
 
 // For what is asked while somebody types on: a message would take their keys.
 inline Reply<Fault> mentionFault(const QObject *owner)
