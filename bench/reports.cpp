@@ -24,9 +24,8 @@ int main(int argc, char **argv)
         });
     };
     Views::openClient(StaticConst::CLIENT_HOME);
-    show("first page, with the hotel's work", arrives([&] {
-             Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
-         }));
+    show("first page, with the hotel's work",
+         arrives([&] { Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request)); }));
     const auto press = [&](int button) { pages->findChildren<QPushButton *>()[button]->click(); };
     show("next page, which is here", milliseconds([&] {
              press(2);

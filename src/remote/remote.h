@@ -11,8 +11,9 @@
 //     }
 //     FMasterFacadeService::saveWalkIn({}, stay, {this, [this](const FMasterDto &saved) { show(saved); }});
 //
-// A failure callback may follow; without one the central notice tells the user. An action's `done` is both callbacks.
-// An answer that may be missing is declared as std::optional<FMasterDto>.
+// The lines are the server's published calls, whether a screen calls them yet or not. A failure callback may follow;
+// without one the central notice tells the user. An action's `done` is both callbacks. An answer that may be missing is
+// declared as std::optional<FMasterDto>.
 template <class Signature>
 class Remote;
 

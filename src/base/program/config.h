@@ -13,7 +13,7 @@ extern QString varoFileService;
 extern QString varoPlatformURL;
 extern QString varoPlatformURLNew;
 extern QString platformURL;
-extern QString makerURL; // the maker's own pages
+extern QString makerURL;   // the maker's own pages
 extern QString weatherURL; // a forecast for the hotel's town
 
 // What the server encrypts the lists for emergencies with. Without them there are none.

@@ -113,8 +113,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
                         if (held.isEmpty() && offBtn->isHidden())
                             goOn();
                     }},
-                   {this, [this](const Fault &fault) { end(faultText(fault)); }},
-                   bill.line.isReceivable() ? "A" : "F");
+                   {this, [this](const Fault &fault) { end(faultText(fault)); }}, bill.line.isReceivable() ? "A" : "F");
 }
 
 void CheckOutAccreditOnlineWnd::showHeld(const QList<Accredit> &amounts)

@@ -78,8 +78,7 @@ void ArrangeRooms::save()
 {
     auto rooms = asSent(list->rows<ResrvListDto>());
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); }); // for another time
-    FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms,
-                                                    {this, [this](const QVariant &) { close(); }});
+    FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
 void ArrangeRooms::findAll()

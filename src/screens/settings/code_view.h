@@ -22,6 +22,6 @@ private:
 
     Grid *catalogues;
     QStackedWidget *pages;
-    int shown = 0; // of the catalogues
+    int shown = 0;                           // of the catalogues
     std::array<class CodePage *, 8> kinds{}; // as they are needed
 };

@@ -10,8 +10,8 @@ StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh,
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
-    new Draft(this, {.isTyped = [this] { return appOpened() && this->fields->isTyped(); },
-                     .giveUp = [this] { closeApp(); }});
+    new Draft(this,
+              {.isTyped = [this] { return appOpened() && this->fields->isTyped(); }, .giveUp = [this] { closeApp(); }});
 }
 
 void StayForm::opened()

@@ -13,9 +13,10 @@ class QPushButton;
 //
 //     struct EditCardFreeze : TileWithList
 //     {
-//         EditCardFreeze() : TileWithList("card_freeze", new Grid({{"amount", "sum"}})) {
-//         Form{...}.attachTo(content()); } void opened() override { refresh(); } void refresh() override { ...
-//         setDgDataProvider(rows); } void bindingVO() override { amount->setText(... datagrid->selectedItem() ...); }
+//         EditCardFreeze() : TileWithList("card_freeze", new Grid(columns)) { Form{...}.attachTo(content()); }
+//         void opened() override { refresh(); }
+//         void refresh() override { ... setDgDataProvider(rows); }
+//         void bindingVO() override { amount->setText(... datagrid->selectedItem() ...); }
 //     };
 class TileWithList : public Tile
 {
