@@ -1,6 +1,11 @@
+#include "app/window/notice_bar.h"
 #include "app/window/reminders.h"
 #include "base/text/language.h"
+#include "hotel/message/notification_util.h"
+#include "local/store/storage.h"
 
+#include <QPushButton>
+#include <QTemporaryDir>
 #include <QTest>
 
 namespace {
@@ -64,6 +69,31 @@ private Q_SLOTS:
             {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
         QVERIFY(asked.contains("203.0.113.9") && asked.contains(Language::text("setting_of_ps")));
         QVERIFY2(!asked.contains("rinter") && !asked.contains('\n'), qPrintable(asked));
+    }
+
+    // Who leaves without an answer leaves it to the next one.
+    void aSettingFromElsewhereWaits()
+    {
+        const QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        const auto isOffered = [](bool isNew) {
+            NoticeBar bar;
+            Reminders reminders(nullptr);
+            if (isNew)
+                Q_EMIT NotificationUtil::getInstance().settingOffered({{}, "fserver_ps", {}, "203.0.113.9"}, "FD2");
+            else
+                reminders.startOfDay();
+            const bool says = NoticeBar::says("settingfserver_ps");
+            QTest::qWait(450); // a press right away was meant for something else
+            if (!isNew)
+                for (auto *button : bar.findChildren<QPushButton *>())
+                    if (says && button->text() == Language::text("noLabel"))
+                        button->click();
+            return says;
+        };
+        QVERIFY(isOffered(true));
+        QVERIFY(isOffered(false));
+        QVERIFY2(!isOffered(false), "somebody has answered");
     }
 };
 

@@ -422,8 +422,11 @@ static void tellOpen(const Fault &fault, const QString &who)
 {
     if (who.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
+    auto ways = MivoUtil::waysOut(fault);
+    if (ways.size() > 1 && !Underway::isOnPhone(fault))
+        ways.removeFirst(); // there is nothing to be seen any more
     QList<NoticeBar::Answer> answers;
-    for (const auto &[name, way] : MivoUtil::waysOut(fault))
+    for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
     NoticeBar::say("underway " + who, who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"});
 }

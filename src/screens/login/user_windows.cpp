@@ -35,7 +35,7 @@ void PwdUpdateView::open()
         }
         const auto chosen = typed["fresh"].toString();
         const auto refuse = [](const QString &why) {
-            TheAlert::show(Language::text("password_modify_fault") + u'\n' + why);
+            TheAlert::show((Language::text("password_modify_fault") + u'\n' + why).trimmed());
         };
         const auto failed = [=](const Fault &fault) {
             if (fault.kind == Fault::Business)
@@ -43,12 +43,9 @@ void PwdUpdateView::open()
             if (!Underway::isInDoubt(fault))
                 return done.failed()(fault);
             // The hotel tells by which one it knows the user now.
-            AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), chosen, done,
-                                                              {login, [=](const Fault &why) {
-                                                                   why.kind == Fault::Business
-                                                                       ? refuse(faultText(fault))
-                                                                       : done.failed()(fault);
-                                                               }});
+            AccountCashierLogFacadeService::checkUserPassword(
+                {}, UserManager::getUserCode(), chosen, done,
+                {login, [=](const Fault &why) { why.kind == Fault::Business ? refuse({}) : done.failed()(fault); }});
         };
         UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), typed["now"].toString(), chosen,
                                                   done, {login, failed});
