@@ -23,6 +23,7 @@
 #include "ui/codes/translate_input.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
+#include "ui/grids/grid.h"
 #include "ui/panels/popup.h"
 
 #include <QLabel>
@@ -216,6 +217,25 @@ private Q_SLOTS:
         QTest::keyClick(form.windowHandle(), Qt::Key_A);
         QVERIFY2(next->text() == "a", "the lock takes a password at once");
         QTRY_VERIFY(!FullScreenMask::hasMask());
+    }
+
+    // The first press of a double click asks the hotel for what belongs to the row.
+    void aDoubleClickOpensARowThatIsStillAskedAbout()
+    {
+        QWidget window;
+        auto *grid = new Grid({{"code", "code", 90}});
+        Column{grid}.attachTo(&window);
+        grid->setRows(QVariantList{QVariantMap{{"code", "A"}}, QVariantMap{{"code", "B"}}});
+        QStringList opened;
+        connect(grid, &Grid::picked, &window, [&](const QVariant &row) { opened << value(row, "code").toString(); });
+        connect(grid, &Grid::rowsSelected, &window, [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto row = grid->visualRect(grid->model()->index(1, 0)).center();
+        const auto place = grid->viewport()->mapTo(&window, row);
+        QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
+        QVERIFY(FullScreenMask::hasMask() && opened.isEmpty());
+        QTRY_COMPARE(opened, QStringList("B"));
     }
 
     // What one user has heard of is news to the next.

@@ -5,7 +5,9 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 #include "ui/forms/typed_ahead.h"
+#include "ui/panels/popup.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QMouseEvent>
@@ -25,6 +27,7 @@ public:
         connect(&patience, &QTimer::timeout, this, [this] { offerEnd(); });
         connect(Service::dispatcher(), &Service::maskAdd, this, [this] {
             on = true;
+            presses = 0;
             qApp->installEventFilter(this);
             QApplication::setOverrideCursor(Qt::BusyCursor);
             patience.start();
@@ -65,8 +68,13 @@ protected:
                 return false;
             stop();
             return true;
-        case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
+            if (window && presses == 1)
+                openInTurn(*static_cast<QMouseEvent *>(event));
+            [[fallthrough]];
+        case QEvent::MouseButtonPress:
+            presses += window && event->type() == QEvent::MouseButtonPress;
+            [[fallthrough]];
         case QEvent::MouseMove:
             return !slow.isAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
         case QEvent::Wheel:
@@ -79,6 +87,20 @@ protected:
     }
 
 private:
+    // The first press has selected a row and asked for what belongs to it; the second one opens it when that is there.
+    static void openInTurn(const QMouseEvent &press)
+    {
+        const auto place = press.globalPosition();
+        const QPointer rows = QApplication::widgetAt(place.toPoint());
+        if (rows && qobject_cast<QAbstractItemView *>(rows->parentWidget()))
+            TypedAhead::inTurn([rows, place, button = press.button(), keys = press.modifiers()] {
+                if (!rows || Popup::covers(rows))
+                    return;
+                QMouseEvent again(QEvent::MouseButtonDblClick, rows->mapFromGlobal(place), place, button, button, keys);
+                QCoreApplication::sendEvent(rows, &again);
+            });
+    }
+
     // Hands are typing, and what they type goes on to wait: only Esc and the mouse reach the offer.
     void offerEnd()
     {
@@ -104,6 +126,7 @@ private:
     }
 
     std::shared_ptr<void> keysWait;
+    int presses = 0; // since it is on
     QTimer patience;
     QElapsedTimer offered;
     ProgressView slow;

@@ -412,11 +412,14 @@ void StayScreen::leaving(const Reply<> &go)
             steps->setSelected(page.step->stepName);
             TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                            {whileOpen(),
-                            [go, step = page.step](TheAlert::Button pressed) {
+                            [this, go, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
-                                    go();
-                                else
-                                    step->rest(); // Enters that were meant for a list take no deposit
+                                    return go();
+                                // Enters that were meant for a list take no deposit.
+                                if (!step->focusStart())
+                                    steps->focusStep(Qt::TabFocusReason);
+                                if (auto *field = step->focusWidget())
+                                    step->restOn(field);
                             }},
                            {.defaultButtonFlag = TheAlert::NO});
             return;
