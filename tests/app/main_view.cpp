@@ -264,6 +264,18 @@ private Q_SLOTS:
         }
     }
 
+    void aNoticeAboutMoneyIsNamedBehindAnother()
+    {
+        NoticeBar::say("call", "Taxi", {}, NoticeBar::WaitingGuest);
+        NoticeBar::say("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrDay);
+        NoticeBar::say("photo", "Not kept");
+        QVERIFY(says("Taxi") && says("2 more: 100.00 refused"));
+        NoticeBar::takeBack("call");
+        QVERIFY(!says(": 100.00 refused"));
+        for (const auto *name : {"card", "photo"})
+            NoticeBar::takeBack(name);
+    }
+
     void logoutKeepsUnsavedWork()
     {
         QStringList commands;

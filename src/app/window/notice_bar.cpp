@@ -48,7 +48,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     followLanguage(this, [this] { show(); });
 }
 
-void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers, bool guestWaits)
+void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers, About about)
 {
     if (!bar)
         return;
@@ -57,11 +57,12 @@ void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answ
     const auto known = std::find_if(bar->notices.begin(), bar->notices.end(),
                                     [&](const Notice &notice) { return notice.name == name; });
     if (known == bar->notices.end())
-        bar->notices.insert(std::find_if(bar->notices.begin(), bar->notices.end(),
-                                         [&](const Notice &notice) { return guestWaits || !notice.guestWaits; }),
-                            {name, text, answers, guestWaits});
+        bar->notices.insert(
+            std::find_if(bar->notices.begin(), bar->notices.end(),
+                         [&](const Notice &notice) { return about == WaitingGuest || notice.about != WaitingGuest; }),
+            {name, text, answers, about});
     else
-        *known = {name, text, answers, guestWaits};
+        *known = {name, text, answers, about};
     bar->show();
 }
 
@@ -86,7 +87,13 @@ void NoticeBar::show()
         shownSince.start();
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
-    more->setText(LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1));
+    auto behind = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
+    const auto weighty =
+        std::find_if(notices.begin() + 1, notices.end(), [](const Notice &other) { return other.about == MoneyOrDay; });
+    if (weighty != notices.end())
+        behind += QStringLiteral(": ") +
+                  more->fontMetrics().elidedText(weighty->text.section(u'\n', 0, 0), Qt::ElideRight, Theme::size(300));
+    more->setText(behind);
     for (int i = 0; i < buttons.size(); ++i) {
         buttons[i]->setVisible(i < notice.answers.size());
         buttons[i]->setText(i < notice.answers.size() ? Language::text(notice.answers[i].textKey) : QString());

@@ -11,7 +11,8 @@ class QPushButton;
 
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
 // offers. It stands below the open screen until it is answered, what a guest waits for before all else and then the
-// newest, and takes neither the focus nor a key from whoever types. F10 goes there and back.
+// newest, and takes neither the focus nor a key from whoever types. F10 goes there and back. Of those behind it one
+// about money or the hotel's day is named.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -23,10 +24,12 @@ public:
         Reply<> chosen{};
     };
 
+    enum About { Anything, MoneyOrDay, WaitingGuest };
+
     explicit NoticeBar(QWidget *parent = nullptr);
 
     // In place of an earlier notice with this name; without answers it has an OK.
-    static void say(const QString &name, const QString &text, QList<Answer> answers = {}, bool guestWaits = false);
+    static void say(const QString &name, const QString &text, QList<Answer> answers = {}, About about = Anything);
     static bool says(const QString &name);
     // It isn't so any more.
     static void takeBack(const QString &name);
@@ -39,7 +42,7 @@ private:
     {
         QString name, text;
         QList<Answer> answers;
-        bool guestWaits;
+        About about;
     };
     void show();
     void answer(int index);

@@ -125,7 +125,7 @@ void Reminders::ring(Which which)
                               MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
                           }}},
                         {"notice_later"}},
-                       true);
+                       NoticeBar::WaitingGuest);
     }
     if (!alarms.isEmpty())
         QApplication::beep();
@@ -171,7 +171,7 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
 void Reminders::warnOfAudit()
 {
     if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
-        NoticeBar::say("audit", Language::text("night_audit_timeout"));
+        NoticeBar::say("audit", Language::text("night_audit_timeout"), {}, NoticeBar::MoneyOrDay);
 }
 
 void Reminders::beginDay()
@@ -179,8 +179,10 @@ void Reminders::beginDay()
     NoticeBar::takeBack("audit");
     if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0)
         NoticeBar::takeBack("bizdate");
-    NoticeBar::say("day", LanguageUtil::getMessage(Language::text("business_day_begun"),
-                                                   DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)));
+    NoticeBar::say("day",
+                   LanguageUtil::getMessage(Language::text("business_day_begun"),
+                                            DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)),
+                   {}, NoticeBar::MoneyOrDay);
     if (auto *area = Views::middleContent(); area && area->currentClient())
         area->currentClient()->dayBegun();
 }
@@ -192,7 +194,7 @@ void Reminders::startOfDay()
         offerSetting({{}, text("key"), {}, text("value")}, text("workStation"));
     }
     if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
-        NoticeBar::say("bizdate", Language::text("bizdate_warning"));
+        NoticeBar::say("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrDay);
     const auto &login = UserManager::instance();
     if (!login.alert.isEmpty())
         NoticeBar::say("login", login.alert, {{"okLabel", {this, [this] {

@@ -171,7 +171,7 @@ void tellHeld(const View &view, const QList<Num> &leaving)
             answers.prepend({"card_release", {login(), [=] { releaseHeld(view, {accnt}, released); }}});
         const auto text =
             LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
-        NoticeBar::say(noticeOf(accnt), text, answers, true);
+        NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
     };
     const Unheard background;
     for (const auto accnt : leaving)

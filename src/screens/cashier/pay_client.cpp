@@ -364,7 +364,8 @@ void PayClient::paidLate(const CardPayment &late)
         return showSale();
     }
     NoticeBar::say("sale card",
-                   LanguageUtil::getMessage(Language::text("sale_card_arrived"), late.line->pay.toString()));
+                   LanguageUtil::getMessage(Language::text("sale_card_arrived"), late.line->pay.toString()), {},
+                   NoticeBar::MoneyOrDay);
     paidBy({late});
 }
 

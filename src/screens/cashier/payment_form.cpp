@@ -324,7 +324,8 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
     const auto who = stay.masterBase.rmno + u' ' + stay.masterGuest.name;
     const auto tell = [who, sum = amount()](const QString &why) {
         NoticeBar::say("deposit" + who,
-                       LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why));
+                       LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why), {},
+                       NoticeBar::MoneyOrDay);
     };
     const std::optional<int> copies = isShared ? std::optional(fields->value("copies").toInt()) : std::nullopt;
     const Answers answers{{this,
@@ -428,7 +429,8 @@ static void tellOpen(const Fault &fault, const QString &who)
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
-    NoticeBar::say("underway " + who, who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"});
+    NoticeBar::say("underway " + who, who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
+                   NoticeBar::MoneyOrDay);
 }
 
 // What is sent again is the same payment, also when the form has that of another guest by then.
@@ -522,7 +524,8 @@ void connectCardPayments()
                          : payment.room.isEmpty()           ? account.toString()
                                                             : payment.room;
         NoticeBar::say("card " + payment.st->creditNo,
-                       LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers);
+                       LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers,
+                       NoticeBar::MoneyOrDay);
     };
     QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
         say(payment, posted ? "card_settled" : "card_never_charged");

@@ -70,21 +70,27 @@ void QuickSearch::search()
     SystemFacadeService::findSearchCondition(
         text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
                      answered = typed;
-                     if (answer)
-                         show(FrontDesk::foundRows(answer->lm));
-                     release(down->isOpen() ? list->model()->rowCount() : 0);
+                     isDue = !hasFocus(); // whoever comes back sees what was found
+                     const auto found = answer ? FrontDesk::foundRows(answer->lm) : QVariantList();
+                     show(found);
+                     release(found);
                  })});
 }
 
 // Whoever pressed Enter before the answer goes on with the one guest who was found, and chooses among several. What is
 // typed for a guest who wasn't found doesn't happen to the one before.
-void QuickSearch::release(int found)
+void QuickSearch::release(const QVariantList &found)
 {
-    if (keysWait && found == 0)
-        TypedAhead::refuse(LanguageUtil::getMessage(Language::text("search_refused"), text()));
-    else if (keysWait && found > 1)
+    const auto keys = std::exchange(keysWait, {});
+    if (!keys)
+        return;
+    if (found.isEmpty())
+        return TypedAhead::refuse(LanguageUtil::getMessage(Language::text("search_refused"), text()));
+    // The Enter goes to where the keyboard is by now, such as another program.
+    if (found.size() > 1 || !hasFocus())
         TypedAhead::forget();
-    keysWait.reset();
+    if (found.size() == 1 && !hasFocus())
+        choose(found.first());
 }
 
 // Nor while one of several is still to be chosen.

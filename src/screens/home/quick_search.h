@@ -26,7 +26,7 @@ protected:
 
 private:
     void search();
-    void release(int found);
+    void release(const QVariantList &found);
     void show(const QVariantList &found);
     void choose(const QVariant &row);
     void step(int rows);

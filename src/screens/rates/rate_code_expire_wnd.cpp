@@ -1,6 +1,8 @@
 #include "screens/rates/rate_code_expire_wnd.h"
 
 #include "app/commands.h"
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
@@ -16,15 +18,18 @@ const QString title = QStringLiteral("the_following_prices_will_be_expired_pleas
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
     const LookUp background(UserManager::whileLoggedIn());
-    FRoomFacadeService::checkRateCodeExpireDate({}, {UserManager::whileLoggedIn(), [](const QVariantList &prices) {
-                                                         static QPointer<RateCodeExpireWnd> notice;
-                                                         if (prices.isEmpty())
-                                                             return;
-                                                         if (!notice)
-                                                             notice = new RateCodeExpireWnd;
-                                                         notice->dg->setRows(prices);
-                                                         notice->open(nullptr, true);
-                                                     }});
+    FRoomFacadeService::checkRateCodeExpireDate(
+        {}, {UserManager::whileLoggedIn(), [](const QVariantList &prices) {
+                 if (prices.isEmpty())
+                     return NoticeBar::takeBack(title);
+                 const auto show = [prices] {
+                     auto *window = new RateCodeExpireWnd;
+                     window->dg->setRows(prices);
+                     window->open(nullptr, true);
+                 };
+                 NoticeBar::say(title, Language::text(title),
+                                {{"is_show", {UserManager::whileLoggedIn(), show}}, {"okLabel"}});
+             }});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()
@@ -35,7 +40,6 @@ RateCodeExpireWnd::RateCodeExpireWnd()
 {
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());
-    dg->setFocusPolicy(Qt::ClickFocus); // whoever types on already only closes it
     showCloseButton(true);
     for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
         part->installEventFilter(this);

@@ -4,7 +4,7 @@
 
 class Grid;
 
-// Names the prices that end soon, after each login. A double click goes where new ones are set.
+// The prices that end soon, which a notice offers after each login. A double click goes where new ones are set.
 class RateCodeExpireWnd : public CalloutPanel
 {
     Q_OBJECT

@@ -221,11 +221,16 @@ void StepContainer::moveOn()
 bool StepContainer::validate(Step *step)
 {
     pageOf(step);
-    if (step->validate())
+    const bool wasOn = !step->testAttribute(Qt::WA_ForceDisabled);
+    setEnabled(step->stepName, true); // or the wrong field wouldn't take the focus
+    if (step->validate()) {
+        setEnabled(step->stepName, wasOn);
         return true;
-    setEnabled(step->stepName, true);
+    }
+    auto *field = step->focusWidget();
     showStep(step);
-    step->validate(); // only now its field takes the focus
+    if (field)
+        field->setFocus();
     return false;
 }
 
