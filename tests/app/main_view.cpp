@@ -270,10 +270,10 @@ private Q_SLOTS:
         NoticeBar::say("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrDay);
         NoticeBar::say("photo", "Not kept");
         QVERIFY(says("Taxi") && says("2 more: 100.00 refused"));
-        NoticeBar::takeBack("call");
-        QVERIFY(!says(": 100.00 refused"));
-        for (const auto *name : {"card", "photo"})
+        for (const auto *name : {"call", "photo"})
             NoticeBar::takeBack(name);
+        QVERIFY(says("100.00 refused") && !says(": 100.00 refused"));
+        NoticeBar::takeBack("card");
     }
 
     void logoutKeepsUnsavedWork()
