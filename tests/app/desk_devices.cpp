@@ -89,7 +89,7 @@ private Q_SLOTS:
     void aGuestWhoWaitsComesFirst()
     {
         NoticeBar notices(&window);
-        notices.say("alarm", "wake 201", {}, true);
+        notices.say("alarm", "wake 201", {}, NoticeBar::WaitingGuest);
         notices.say("audit", "overdue");
         QVERIFY(messages().contains("wake 201") && !messages().contains("overdue"));
         notices.takeBack("alarm");

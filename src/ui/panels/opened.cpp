@@ -31,8 +31,13 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::KeyPress && object == QApplication::focusWidget())
-            field = static_cast<QWidget *>(object);
+        if (event->type() != QEvent::KeyPress || object != QApplication::focusWidget())
+            return false;
+        field = static_cast<QWidget *>(object);
+        // Who types something else there means the next Enter.
+        const auto text = static_cast<QKeyEvent *>(event)->text();
+        if (!text.isEmpty() && text[0].isPrint())
+            OCContainer::endRest(field);
         return false;
     }
 
@@ -170,7 +175,7 @@ bool OCContainer::isSecondEnter(const QWidget *place)
 
 void OCContainer::endRest(const QWidget *place)
 {
-    if (auto *form = around(place))
+    for (auto *form = around(place); form; form = around(form))
         form->endRest();
 }
 

@@ -37,7 +37,7 @@ public:
     // way: from here none presses anything, and Tab goes on.
     void rest();
     // The same on one of its buttons, fields or lists, for as long as a second Enter may follow the first. Tab ends it,
-    // and whoever goes to another row of a list.
+    // and whoever types there or goes to another row of a list.
     void restOn(QWidget *place);
     static bool isSecondEnter(const QWidget *place);
     static void endRest(const QWidget *place);
