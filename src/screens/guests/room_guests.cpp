@@ -140,8 +140,14 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
 
 void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
 {
-    connect(idNo, &QLineEdit::editingFinished, this, [=, this] { idNoLeft(shown()); });
-    connect(card, &CardNumberInput::entered, this, [=, this] { cardLeft(shown(), card->text().trimmed()); });
+    connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
+        const OnBehalf change({}, whatFollows(idNo));
+        idNoLeft(shown());
+    });
+    connect(card, &CardNumberInput::entered, this, [=, this] {
+        const OnBehalf change({}, whatFollows(card));
+        cardLeft(shown(), card->text().trimmed());
+    });
     const auto isShown = [=, this](const FMasterDto &asked) {
         const int guest = findWithNumber(asked);
         return guest >= 0 && guest == shown();

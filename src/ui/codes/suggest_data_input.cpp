@@ -136,39 +136,13 @@ void SuggestDataInput::refuse(const QString &typed)
     setFocus(Qt::OtherFocusReason);
 }
 
-void whenSettled(QWidget *part, const std::function<void()> &goOn)
-{
-    static QHash<const QWidget *, std::weak_ptr<void>> waiting; // who presses once more means the same
-    if (!waiting.value(part).expired())
-        return;
-    waiting.remove(part);
-    const auto fields = part->findChildren<SuggestDataInput *>();
-    const auto found =
-        std::find_if(fields.begin(), fields.end(), [](const auto *field) { return field->isSettling(); });
-    if (found == fields.end())
-        return goOn();
-    const auto pause = TypedAhead::pause(part);
-    waiting.insert(part, pause);
-    const auto answered = [=, field = *found, typed = (*found)->text(), keys = pause,
-                           occasion = Occasion::now()](bool isGood) mutable {
-        const Following pressed(occasion);
-        keys.reset();
-        waiting.remove(part);
-        if (isGood)
-            whenSettled(part, goOn);
-        else
-            field->refuse(typed);
-    };
-    QObject::connect(*found, &SuggestDataInput::settled, part, answered,
-                     Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-}
-
 void SuggestDataInput::report()
 {
     const Value now(text(), items);
     if (now == reported)
         return;
     reported = now;
+    const OnBehalf change({}, whatFollows(this));
     Q_EMIT changed();
 }
 

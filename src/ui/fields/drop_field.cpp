@@ -1,5 +1,7 @@
 #include "ui/fields/drop_field.h"
 
+#include "remote/background.h"
+#include "ui/forms/form.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 
@@ -211,6 +213,7 @@ void DropField::leave()
 {
     closeDropDown();
     left();
+    const OnBehalf change({}, whatFollows(this));
     Q_EMIT committed();
 }
 

@@ -194,9 +194,13 @@ std::function<QString(const QVariant &)> required(const char *reason, std::funct
 
 bool FieldTable::Row::isOut() const { return (rules.shows && control->isHidden()) || (box && !box->isChecked()); }
 
+QList<QPointer<FieldTable>> FieldTable::all;
+
 FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     : QObject(owner)
 {
+    all.removeAll(nullptr);
+    all << this;
     rows.reserve(fields.size());
     for (const auto &field : fields) {
         rows.push_back({field});
@@ -479,23 +483,10 @@ void FieldTable::report(Row &row)
     row.reported = now;
     limitRanges();
     refresh();
-    const OnBehalf follows({}, follow());
+    const OnBehalf follows({}, whatFollows(row.control));
     if (row.rules.edited)
         guarded(row.rules.edited);
     Q_EMIT edited(row.name);
-}
-
-std::shared_ptr<void> FieldTable::follow()
-{
-    auto token = following.lock();
-    if (!token) {
-        token = {this, [table = QPointer(this)](void *) {
-                     if (table)
-                         Q_EMIT table->followed();
-                 }};
-        following = token;
-    }
-    return token;
 }
 
 void FieldTable::lock(const QByteArray &reason, bool locked)
@@ -522,12 +513,17 @@ void FieldTable::focusFirst()
         first->control->setFocus(Qt::TabFocusReason);
 }
 
-bool FieldTable::check()
+// A command of the keyboard leaves no field, so the last one hasn't told yet.
+void FieldTable::reportAll()
 {
-    // A command of the keyboard leaves no field, so the last one hasn't told yet.
     for (auto &row : rows)
         if (!row.name.isEmpty())
             report(row);
+}
+
+bool FieldTable::check()
+{
+    reportAll();
     for (const auto &row : rows) {
         acceptField(row.control);
         const auto reason = faultOf(row);

@@ -15,7 +15,6 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
 bool isLocked(const QWidget *control);
 
 class FieldTable;
-class Submission;
 
 // A rule of a field, which may look at the others: [] { ... } or [](const FieldTable &form) { ... }
 template <class Result, class... Value>
@@ -236,11 +235,9 @@ public:
 Q_SIGNALS:
     // By the user alone: no record that is shown and no list that arrives late gets here.
     void edited(const QByteArray &name);
-    // Nothing that follows from an edit is on its way any more.
-    void followed();
 
 private:
-    friend class Submission;
+    friend void whenSettled(QWidget *part, const std::function<void()> &goOn);
     friend struct Typed;
     struct Row : FormField
     {
@@ -258,17 +255,17 @@ private:
     static bool isTaken(const Row &row);
     void takeInto(Typed &typed);
     void takeOver(QByteArrayView name, const QVariant &now);
-    std::shared_ptr<void> follow();
+    void reportAll();
     void report(Row &row);
     QString faultOf(const Row &row) const;
     void limitRanges();
     void write(Row &row, const QVariant &value);
     const Row *row(QByteArrayView name) const;
 
+    static QList<QPointer<FieldTable>> all;
+
     std::vector<Row> rows;
     QVariant record; // as it is shown
-    std::weak_ptr<void> following;
-    QPointer<Submission> submission;
     bool writing = false;
     bool isInDoubt = false;
 };

@@ -2,6 +2,7 @@
 
 #include <QLayout>
 #include <QPlainTextEdit>
+#include <memory>
 
 // Captions beside their fields, made with Form{...} of layout.h. The captions are as wide as the widest of them, up to
 // a cap, and the fields all have one width. A row may hold several pairs, and a hidden field hides its caption.
@@ -83,9 +84,14 @@ protected:
 // key of one. Answers false, so that a check can end with it.
 bool refuseField(QWidget *field, const QString &reason);
 void acceptField(QWidget *field);
-// For a button that saves: goes on once it is known of every code in this part of the screen whether it is right, and
-// not at all when one isn't.
+// For a screen whose forms work on one record that is checked elsewhere; others use FieldTable::submit(). Goes on once
+// all is known that follows from what was typed in this part of it, and not at all where a code turns out to be wrong,
+// or a question opens.
 void whenSettled(QWidget *part, const std::function<void()> &goOn);
+// What the user's change of a field sets off belongs to it, with all that follows from the answers. Fields of a table
+// do so by themselves:
+//     const OnBehalf change({}, whatFollows(name));
+[[nodiscard]] std::shared_ptr<void> whatFollows(const QWidget *field);
 // Tells beside the field what became of its value, for some seconds; the focus stays where it is.
 void remark(QWidget *field, const QString &text);
 

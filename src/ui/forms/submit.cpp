@@ -9,6 +9,9 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"
 
+#include <QApplication>
+#include <QLineEdit>
+
 namespace {
 
 // Which record it is, also where a part has the id: "masterBase".
@@ -34,109 +37,129 @@ QString shownText(const QVariant &value)
 
 } // namespace
 
-// Forms on their way out.
-class Submission : public QObject
+// What is on its way that follows from a change in a field.
+class FollowUps : public QObject
 {
+    Q_OBJECT
+
 public:
-    Submission(const QList<FieldTable *> &forms, const Reply<Typed> &then)
-        : QObject(forms.first())
-        , forms(forms)
-        , first(forms.first())
-        , then(then)
-        , part(first->rows.empty() ? qobject_cast<QWidget *>(first->parent()) : first->rows.front().control)
-        , id(idOf(forms.first()->record))
+    static FollowUps *now()
     {
-        for (const auto *form : forms) {
-            connect(form, &FieldTable::followed, this, &Submission::goOn, Qt::QueuedConnection);
-            connect(form, &QObject::destroyed, this, &Submission::end);
+        static auto *const following = new FollowUps; // some of it ends with the program
+        return following;
+    }
+
+    std::shared_ptr<void> of(const QWidget *field)
+    {
+        auto token = tokens.value(field).lock();
+        if (!token) {
+            token = {this, [field](void *) {
+                         now()->tokens.remove(field);
+                         Q_EMIT now()->ended();
+                     }};
+            tokens.insert(field, token);
         }
+        return token;
+    }
+
+    bool isFrom(const QWidget *part) const
+    {
+        for (auto one = tokens.begin(); one != tokens.end(); ++one)
+            if (!one->expired() && (one.key() == part || part->isAncestorOf(one.key())))
+                return true;
+        return false;
+    }
+
+Q_SIGNALS:
+    void ended();
+
+private:
+    QHash<const QWidget *, std::weak_ptr<void>> tokens;
+};
+
+std::shared_ptr<void> whatFollows(const QWidget *field) { return FollowUps::now()->of(field); }
+
+// Waits until nothing follows any more from what was typed in some parts of a screen. Who presses once more meanwhile
+// means the same.
+class Settling : public QObject
+{
+    Q_OBJECT
+
+public:
+    static void wait(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
+    {
+        if (parts.isEmpty())
+            return goOn();
+        auto *part = parts.first();
+        if (part->findChild<Settling *>({}, Qt::FindDirectChildrenOnly))
+            return;
+        // Where a change of a field saves the form, it doesn't wait for itself.
+        const OnBehalf sent(OnBehalf::current().failed);
+        (new Settling(parts, report, carried(goOn)))->look();
+    }
+
+private:
+    Settling(const QWidgetList &parts, const std::function<void()> &report, const std::function<void()> &goOn)
+        : QObject(parts.first())
+        , parts(parts.begin(), parts.end())
+        , report(report)
+        , goOn(goOn)
+    {
+        connect(FollowUps::now(), &FollowUps::ended, this, &Settling::look, Qt::QueuedConnection);
         Popup::onChange(this, [this] {
-            if (Popup::covers(part))
+            if (!hasEnded && Popup::covers(part()))
                 end();
         });
     }
 
-    void goOn()
+    QWidget *part() const { return static_cast<QWidget *>(parent()); }
+
+    void look()
     {
-        if (awaited) // it tells whether it was right
+        if (awaited || hasEnded) // it tells whether it was right
             return;
-        // A command of the keyboard leaves no field, so the last one hasn't told yet.
-        for (auto *form : std::as_const(forms))
-            for (auto &row : form->rows)
-                if (!hasEnded && !row.name.isEmpty())
-                    form->report(row);
+        const Following pressed(occasion);
+        report();
         if (hasEnded)
             return;
-        if (auto *code = settling())
-            return await(code);
-        if (std::ranges::any_of(forms, [](const auto *form) { return !form->following.expired(); }))
-            return await();
+        for (const auto &part : std::as_const(parts))
+            if (auto *code = part ? settlingIn(part) : nullptr)
+                return await(code);
+        for (const auto &part : std::as_const(parts))
+            if (part && FollowUps::now()->isFrom(part))
+                return await();
         end();
-        if (idOf(forms.first()->record) != id)
-            return;
-        for (auto *form : std::as_const(forms))
-            if (!form->check())
-                return;
-        leave();
+        goOn();
     }
 
-private:
-    SuggestDataInput *settling() const
+    static SuggestDataInput *settlingIn(QWidget *part)
     {
-        for (const auto *form : forms)
-            for (const auto &row : form->rows) {
-                auto codes = row.control->findChildren<SuggestDataInput *>();
-                codes << qobject_cast<SuggestDataInput *>(row.control);
-                for (auto *code : std::as_const(codes))
-                    if (code && code->isSettling())
-                        return code;
-            }
-        return nullptr;
+        auto codes = part->findChildren<SuggestDataInput *>();
+        codes << qobject_cast<SuggestDataInput *>(part);
+        const auto found = std::ranges::find_if(codes, [](const auto *code) { return code && code->isSettling(); });
+        return found == codes.end() ? nullptr : *found;
     }
 
     void await(SuggestDataInput *code = nullptr)
     {
         if (!busy) {
             busy = Service::busy({this, [this] { end(); }});
-            keys = TypedAhead::pause(part);
+            keys = TypedAhead::pause(part());
         }
-        if (code && code != awaited) {
-            awaited = code;
-            connect(
-                code, &SuggestDataInput::settled, this,
-                [this, typed = code->text()](bool isGood) {
-                    const auto code = std::exchange(awaited, nullptr);
-                    if (isGood)
-                        return goOn();
-                    end();
-                    if (code)
-                        code->refuse(typed);
-                },
+        if (!code)
+            return;
+        awaited = code;
+        const auto settled = [this, typed = code->text()](bool isGood) {
+            const auto code = std::exchange(awaited, nullptr);
+            if (isGood)
+                return look();
+            const Following pressed(occasion);
+            end();
+            if (code)
+                code->refuse(typed);
+        };
+        connect(code, &SuggestDataInput::settled, this, settled,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-        }
-    }
-
-    void leave()
-    {
-        Typed typed{forms.first()->record, forms.first()->record};
-        bool isInDoubt = false;
-        for (auto *form : std::as_const(forms)) {
-            form->takeInto(typed);
-            isInDoubt |= form->isInDoubt;
-        }
-        const auto goOn = [by = by, then = then, typed] {
-            const SentBy::Again goesOn(by);
-            then(typed);
-        };
-        if (!isInDoubt)
-            return goOn();
-        const auto answered = [goOn](TheAlert::Button pressed) {
-            if (pressed == TheAlert::YES)
-                goOn();
-        };
-        TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {forms.first(), answered},
-                       {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     }
 
     void end()
@@ -144,32 +167,66 @@ private:
         hasEnded = true;
         busy.reset();
         keys.reset();
-        if (first)
-            first->submission.clear();
+        setParent(nullptr);
         deleteLater();
     }
 
-    const QList<FieldTable *> forms;
-    const QPointer<FieldTable> first;
-    const Reply<Typed> then;
-    QWidget *const part;
-    const QString id;
-    const SentBy by;
+    const QList<QPointer<QWidget>> parts;
+    const std::function<void()> report, goOn;
+    const Occasion occasion = Occasion::now();
     Busy busy;
     std::shared_ptr<void> keys;
     QPointer<SuggestDataInput> awaited;
     bool hasEnded = false;
 };
 
+void whenSettled(QWidget *part, const std::function<void()> &goOn)
+{
+    const auto report = [part] {
+        for (const auto &form : std::as_const(FieldTable::all))
+            if (form &&
+                std::ranges::any_of(form->rows, [part](const auto &row) { return part->isAncestorOf(row.control); }))
+                form->reportAll();
+    };
+    // A command of the keyboard leaves no field; lines that stand in no table haven't told yet.
+    if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && part->isAncestorOf(line))
+        Q_EMIT line->editingFinished();
+    Settling::wait({part}, report, goOn);
+}
+
 void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &then)
 {
-    auto &submission = forms.first()->submission;
-    if (submission) // who presses once more means the same
-        return;
-    // Where a rule submits its own form, it doesn't wait for itself.
-    const OnBehalf sent(OnBehalf::current().failed);
-    submission = new Submission(forms, then);
-    submission->goOn();
+    QWidgetList fields;
+    for (const auto *form : forms)
+        for (const auto &row : form->rows)
+            fields << row.control;
+    const auto report = [forms] {
+        for (auto *form : forms)
+            form->reportAll();
+    };
+    const auto leave = [forms, then, id = idOf(forms.first()->record)] {
+        if (idOf(forms.first()->record) != id)
+            return;
+        for (auto *form : forms)
+            if (!form->check())
+                return;
+        Typed typed{forms.first()->record, forms.first()->record};
+        bool isInDoubt = false;
+        for (auto *form : forms) {
+            form->takeInto(typed);
+            isInDoubt |= form->isInDoubt;
+        }
+        if (!isInDoubt)
+            return then(typed);
+        const auto answered = [then, typed](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                then(typed);
+        };
+        TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
+                       nullptr, {forms.first(), carried(answered)},
+                       {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
+    };
+    Settling::wait(fields, report, leave);
 }
 
 void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid) const
@@ -211,3 +268,5 @@ void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::whileLoggedIn(), carried(answered)},
                    {.defaultButtonFlag = TheAlert::NO});
 }
+
+#include "submit.moc"

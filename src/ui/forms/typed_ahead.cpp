@@ -132,7 +132,7 @@ protected:
         if (event->type() == QEvent::ShortcutOverride) {
             const auto &key = *static_cast<QKeyEvent *>(event);
             if (isPressing ? !isTooEarly(key) : !isRefused() && !isUnread(clock.elapsed() - typedAt) && !mustWait()) {
-                noteOrder(key);
+                noteOrder(object, key);
                 return false;
             }
             event->accept(); // so that it comes as a key
@@ -270,12 +270,15 @@ private:
 
     static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
-    void noteOrder(const QKeyEvent &key)
+    // Only one that came all the way up: a field may have asked the hotel because of it, and then it has to wait.
+    void noteOrder(const QObject *object, const QKeyEvent &key)
     {
         if (isModifier(key.key()) || isNone(key))
             return;
-        begin();
-        order = key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
+        if (object->isWindowType()) // to which it comes first
+            begin();
+        const bool isThrough = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
+        order = isThrough && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
     }
 
     // Whoever presses a short key again while the program is at work on it doesn't mean the next screen.

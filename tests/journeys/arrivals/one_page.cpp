@@ -181,14 +181,16 @@ private Q_SLOTS:
             if (company.isEmpty()) {
                 QVERIFY(journey.goTo(journey.text("stay_class"), "Shift+Tab")); // it stands above the guests
                 journey.key("Right");
-            } else {
-                QVERIFY(journey.click(journey.text(type)));
-                journey.type(company + '\n');
             }
             QVERIFY(journey.goTo(journey.text("name")));
             journey.type("Guest " + room + "\t02\tP9" + room + '\t');
             QVERIFY(journey.goTo(journey.text("room_type_colon")));
             journey.type(roomType + '\t' + room + '\t');
+            // What follows from the company is saved, too, though nobody waits for it.
+            if (!company.isEmpty()) {
+                QVERIFY(journey.goTo(journey.text("remark")) && journey.click(journey.text(type)));
+                journey.type(company);
+            }
             journey.picture(type);
             journey.key("Alt+S");
             QVERIFY(journey.shows(journey.text("folio_post")));

@@ -204,8 +204,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("house_price_no_define")));
         journey.picture("no-price");
         journey.key("Return");
+        journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("houseprice_input_illeg")));
-        QCOMPARE(hotel.cell("select ratecode || real_rate from master_base order by id desc limit 1"), "RACKB427");
+        QCOMPARE(hotel.cell("select ratecode || real_rate from master_base order by id desc limit 1"), "RACK388");
     }
 
     // Nor does who saves before the hotel has looked at a document.
