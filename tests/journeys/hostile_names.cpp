@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(name));
         journey.picture("board");
         QVERIFY(journey.click(name));
-        QVERIFY(journey.shows(journey.text("print")) && journey.shows(name));
+        QVERIFY(journey.shows(journey.text("settings_scene_stay")) && journey.shows(name));
         journey.picture("stay");
         journey.key("Alt+P");
         QVERIFY(journey.click(journey.text("preview")));
