@@ -1,5 +1,6 @@
 #include "screens/availability/edit_room_over_quan_wnd.h"
 
+#include "base/follow.h"
 #include "hotel/room/room_inventory_service.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/amount_inputs.h"
@@ -69,12 +70,35 @@ void EditRoomOverQuanWnd::save()
 {
     if (quantities.roomTypes.isEmpty())
         return close(false);
-    house->take(quantities);
-    quantities.roomTypes = types->rows<RoomType>();
+    const auto typed = [this](const RmtypeControlNumDto &before, RmtypeControlNumDto wanted) {
+        wanted.roomTypes = types->rows<RoomType>();
+        RoomFacadeService::findRoomTypeRsvLimit({}, {this, [=, this](const std::optional<RmtypeControlNumDto> &now) {
+                                                         if (now)
+                                                             send(before, wanted, *now);
+                                                     }});
+    };
+    FieldTable::submit<RmtypeControlNumDto>({house}, {this, typed});
+}
+
+// Only what was typed changes: whatever else belongs to the room types is as the hotel has it by now.
+void EditRoomOverQuanWnd::send(const RmtypeControlNumDto &before, RmtypeControlNumDto wanted,
+                               const RmtypeControlNumDto &now)
+{
+    const auto numberOf = [](const QList<RoomType> &types, const QString &code) {
+        const auto type = std::ranges::find(types, code, &RoomType::code);
+        return type == types.end() ? std::nullopt : std::optional(type->overQuan);
+    };
+    auto types = now.roomTypes;
     QString codes;
-    for (const auto &type : std::as_const(quantities.roomTypes))
+    for (auto &type : types) {
         codes += type.code + u',';
-    RoomFacadeService::updateRmtypeControlNumDto(quantities,
+        const auto typed = numberOf(wanted.roomTypes, type.code);
+        if (typed && typed != numberOf(before.roomTypes, type.code))
+            type.overQuan = *typed;
+    }
+    follow(wanted, before, now);
+    wanted.roomTypes = types;
+    RoomFacadeService::updateRmtypeControlNumDto(wanted,
                                                  {this, [this, codes] {
                                                       RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, codes, {});
                                                       close();

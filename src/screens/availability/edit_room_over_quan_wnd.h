@@ -23,6 +23,7 @@ protected:
 
 private:
     void save();
+    void send(const RmtypeControlNumDto &before, RmtypeControlNumDto wanted, const RmtypeControlNumDto &now);
 
     RmtypeControlNumDto quantities;
     Grid *types;

@@ -14,6 +14,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/field_table.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 // The price that is there changes by an amount, or becomes it.

@@ -6,7 +6,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
-#include "ui/forms/field_table.h"
+#include "ui/forms/stored.h"
 
 namespace {
 
@@ -20,6 +20,15 @@ FormField amount(const char *field, const char *caption, const char *missing)
                 return input->text().isEmpty() ? QString(missing) : QString();
             }}};
 }
+
+const Stored<RoomDayuseDefine> hourPrices{
+    .find =
+        [](const RoomDayuseDefine &one, const auto &now) {
+            FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, one.rmType, one.rateCode, now);
+        },
+    .add = [](const RoomDayuseDefine &price,
+              const auto &saved) { RoomDayuseDefineFacadeService::saveRoomDayUseDefine({price.rmType}, price, saved); },
+    .change = RoomDayuseDefineFacadeService::updateRoomDayuserDefine};
 
 } // namespace
 
@@ -47,7 +56,7 @@ HourSetting::HourSetting(ChosenRate &chosen)
 
 void HourSetting::prepare()
 {
-    definition = {};
+    RoomDayuseDefine definition;
     definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
     definition.rmType = chosen.roomType();
     definition.rateCode = chosen.code();
@@ -63,23 +72,16 @@ void HourSetting::prepare()
         {}, chosen.roomType(), chosen.code(), {this, latest([=, this](const std::optional<RoomDayuseDefine> &found) {
                                                    if (!found)
                                                        return;
-                                                   definition = *found;
-                                                   fields->show(definition);
+                                                   fields->show(*found);
                                                    beginWork();
                                                })});
 }
 
 void HourSetting::save()
 {
-    if (!chosen.isByHour() || !fields->check())
-        return;
-    fields->take(definition);
-    const Reply<> reload{this, [this] {
-                             endWork();
-                             Q_EMIT saved();
-                         }};
-    if (definition.isNew())
-        RoomDayuseDefineFacadeService::saveRoomDayUseDefine({definition.rmType}, definition, reload);
-    else
-        RoomDayuseDefineFacadeService::updateRoomDayuserDefine(definition, reload);
+    if (chosen.isByHour())
+        hourPrices.save({fields}, {this, [this](const RoomDayuseDefine &) {
+                                       endWork();
+                                       Q_EMIT saved();
+                                   }});
 }

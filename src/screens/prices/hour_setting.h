@@ -17,7 +17,6 @@ private:
     void save();
 
     ChosenRate &chosen;
-    RoomDayuseDefine definition; // a new one until the hotel's own is there
     Latest latest;
     FieldTable *fields;
 };
