@@ -70,10 +70,10 @@ private Q_SLOTS:
         journey.picture("moved");
         QCOMPARE(hotel.cell("select real_rate from master_base where rmno = '506' and sta = 'I'").toInt(), 250);
 
-        // The call still stands.
+        // The call still stands, for where she lives by now.
         journey.restart();
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows(rings));
+        QVERIFY(journey.shows(QString(rings).replace("205", "506")));
     }
 
     // A charge in one go, and then a reminder and a save in the middle of an address.

@@ -262,6 +262,10 @@ private Q_SLOTS:
         load();
         QCOMPARE(now->rest(), Money(70));
         QVERIFY(allows(130, value(now->own().value(0), "recepitDetailId")) && !allows(70.01));
+        hotel->store.run("update receipt set sta = '3'"); // invalid
+        load();
+        QVERIFY(allows(130));
+        hotel->store.run("update receipt set sta = '1'");
         hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
         load();
         QCOMPARE(now->rest(), Money(0));

@@ -65,6 +65,20 @@ private Q_SLOTS:
         QCOMPARE(shown(), before);
     }
 
+    void aCallGoesWhereTheGuestLivesByNow()
+    {
+        hotel->store.run(
+            "update alarm_clock set time_to_live = 1, accnt = (select min(id) from master_base where sta = "
+            "'I'), body = '999 ' || (select name from master_guest where id = accnt)");
+        const auto room =
+            hotel->store.cell("select rmno from master_base where sta = 'I' order by id limit 1").toString();
+        QSignalSpy changed(&MessageCentre::getInstance(), &MessageCentre::changed);
+        MessageCentre::getInstance().refresh();
+        QVERIFY(changed.wait(60000));
+        QVERIFY(!StaticVar::timesArray.isEmpty());
+        QVERIFY(StaticVar::timesArray.first().body.startsWith(room + ' '));
+    }
+
     // The list that was asked for before somebody answered the call comes after the next one.
     void whatWasAnsweredDoesntRingAgain()
     {

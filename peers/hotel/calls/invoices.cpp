@@ -26,12 +26,13 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     if (!(receipt.amount.toDouble() > 0))
         throw Refusal{call.say("没有可开票的金额：", "There is nothing to invoice: ") + receipt.closeId};
-    const Money others = call.store
-                             .cell("select total(amount) from receipt where id <> ?2 and accnt in " + linked,
-                                   {receipt.accnt, receipt.id.orZero()})
-                             .toDouble();
+    const Money others =
+        call.store
+            .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linked,
+                  {receipt.accnt, receipt.id.orZero()})
+            .toDouble();
     const Money most = invoiceable(call, {}, {}, receipt.accnt.toDouble());
-    if (receipt.accntType == u"FO" && others + Money(receipt.amount.toDouble()) > most)
+    if (receipt.accntType == u"FO" && receipt.sta != u"3" && others + Money(receipt.amount.toDouble()) > most)
         throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
     auto head = toMap(QVariant::fromValue(receipt));
     head.insert({{"createUser", call.session->userCode}, {"createDatetime", QDateTime::currentDateTime()}});
@@ -49,7 +50,8 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
 {
     for (const auto &settlement : asked.closeIds) {
         if (call.store
-                .cell("select 1 from receipt where close_id = ? and accnt_type = ?", {settlement, asked.accntType})
+                .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
+                      {settlement, asked.accntType})
                 .toBool())
             throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
                           settlement.toString()};

@@ -1,5 +1,10 @@
 #include "hotel/folio/cashier_shift.h"
 
+#include "base/text/language.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "remote/background.h"
+
 #include "moc_cashier_shift.cpp"
 
 RECORDS(AccountCashier)
@@ -26,4 +31,18 @@ std::optional<Shift> shiftAt(int hour, const QString &hours)
             return order[i];
     }
     return {};
+}
+
+void whileBooksAreOpen(const Reply<> &open, const Reply<QString> &closed)
+{
+    if (!isOn("account", "accountCashierUse"))
+        return open();
+    auto *login = UserManager::whileLoggedIn();
+    const auto decide = [=](const QVariant &areOpen) {
+        const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
+        areClosed ? closed(Language::text("books_are_closed")) : open();
+    };
+    // Whoever can't be answered now hears it from the hotel.
+    const Background quiet({login, [open](const Fault &) { open(); }});
+    AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, decide});
 }

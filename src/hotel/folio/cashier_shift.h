@@ -48,3 +48,6 @@ inline constexpr Remote<void(HotelIds, QString user, QString workStation, QStrin
 inline constexpr Remote<void(HotelIds, QString user, QString password)> checkUserPassword{destination,
                                                                                           "checkUserPassword"};
 } // namespace AccountCashierLogFacadeService
+
+// Nothing is posted while the user's books are closed, which a colleague may have done since. So no money is taken.
+void whileBooksAreOpen(const Reply<> &open, const Reply<QString> &closed);

@@ -15,6 +15,12 @@ namespace {
 
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
 
+Money countedOf(const QVariant &row)
+{
+    const bool isInvalid = value(row, "receipt_type").toString() == u"3";
+    return isInvalid ? Money(0) : amountOf(row);
+}
+
 Num idOf(const QVariantMap &entry, const char *field)
 {
     const Num id = entry[field].toDouble();
@@ -159,7 +165,7 @@ Money InvoiceRegister::invoiced(const QVariantMap &besides) const
     Money sum = 0;
     for (const auto &row : rows)
         if (!left.isSet() || value(row, "recepitDetailId").toDouble() != left.toDouble())
-            sum += amountOf(row);
+            sum += countedOf(row);
     return sum;
 }
 
@@ -167,7 +173,7 @@ Money InvoiceRegister::rest() const { return std::max(Money(0), invoiceable - in
 
 bool InvoiceRegister::allows(const QVariantMap &entry) const
 {
-    return option("account", "invoice_limit") != u"F" || invoiced(entry) + amountOf(entry) <= invoiceable;
+    return option("account", "invoice_limit") != u"F" || invoiced(entry) + countedOf(entry) <= invoiceable;
 }
 
 QVariantList InvoiceRegister::types()

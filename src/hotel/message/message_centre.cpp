@@ -2,8 +2,10 @@
 
 #include "base/rows.h"
 #include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/message/workstation_messages.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
 #include "hotel/system/shared_state.h"
 #include "local/store/database.h"
 #include "remote/background.h"
@@ -36,6 +38,30 @@ QVariantList guestMessages(const QVariantList &rows)
     for (const auto &row : rows)
         messages << guestMessage(row);
     return messages;
+}
+
+// A wake-up call says "301 Smith", and the guest may have moved since.
+void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &known)
+{
+    QVariantList accounts;
+    for (const auto &call : calls)
+        if (call.accnt > 0)
+            accounts << call.accnt.toId();
+    if (accounts.isEmpty())
+        return known(calls);
+    auto *login = UserManager::whileLoggedIn();
+    const auto name = [=](const QVariantList &stays) mutable {
+        for (auto &call : calls)
+            for (const auto &stay : stays) {
+                const auto before = call.body.section(u' ', 0, 0), rmno = value(stay, "rmno").toString();
+                if (value(stay, "accnt").toDouble() == call.accnt.toDouble() && !rmno.isEmpty() &&
+                    call.body.startsWith(before + u' ' + value(stay, "name").toString()))
+                    call.body.replace(0, before.size(), rmno);
+            }
+        known(calls);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", sqlText(u"a.id in (?)", {QVariant(accounts)}),
+                                            {login, name}, {login, [=](const Fault &) { known(calls); }});
 }
 
 void store(AsyncMessage message, Num timeToLive)
@@ -91,7 +117,8 @@ void MessageCentre::refresh()
         StaticVar::timesArray = due;
         take(DueAlarms, asRows(due));
     });
-    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, ring});
+    const auto find = [=](const QList<AlarmClock> &due) { whereGuestsAre(due, {owner, ring}); };
+    FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, find});
     FAlarmClockFacadeService::findAlarmClockInvalid(
         {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, asRows(alarms)); }});
     MessageLocatorFacadeService::auditMessageNotConvey(

@@ -984,6 +984,7 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
         return;
     part().ratecodeCategory = category->code;
     beginKind();
+    asked = {}; // another card may have the same rate code, which brings its things again
     if (hasPrice && !atAnyPrice)
         beforeMember = std::make_shared<BeforeMember>(BeforeMember{before, member, isSelf, kinds});
     chooseCard(member.cardNo, isSelf);

@@ -21,7 +21,7 @@ void StayTime::setArrival(const QDateTime &arrival, const QDateTime &now)
         dep = QDateTime(arr.date().addDays(1), dep.time());
 }
 
-int StayTime::hours() const { return int(std::ceil(arr.secsTo(dep) / 3600.)); }
+int StayTime::hours() const { return int(std::ceil(exactHours())); }
 
 void StayTime::keepOrder()
 {
@@ -40,10 +40,11 @@ void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
     const bool isLater = arr.date() < now.date();
     if (byHour && !isLater)
         return; // the room may open later, or the guest have come before the papers
-    const int length = byHour ? hours() : nights();
+    const int length = nights();
+    const double exact = exactHours();
     arr = now;
     if (byHour)
-        setHours(length);
+        setHours(exact);
     else if ((isLater && !isNightEnding) || dep <= now)
         setNights(std::max(1, length));
 }

@@ -19,6 +19,7 @@ struct StayTime
 
     // Begun hours count whole.
     int hours() const;
+    double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
     // The next time after the arrival that the clock says so.
     void leaveNextAt(QTime clock) { dep = QDateTime(arr.date().addDays(clock <= arr.time()), clock); }

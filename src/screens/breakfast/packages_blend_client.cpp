@@ -197,6 +197,13 @@ void PackagesBlendClient::rebuild()
     breakFastRebuild({whileOpen(), [this] { refresh(); }});
 }
 
+// Nobody eats on yesterday's breakfasts.
+void PackagesBlendClient::dayBegun()
+{
+    const Unheard background;
+    station ? rebuild() : findStation();
+}
+
 void PackagesBlendClient::checkFirst(bool byCard)
 {
     const auto typed = room->text().trimmed();

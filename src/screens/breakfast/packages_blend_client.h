@@ -24,6 +24,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
+    void dayBegun() override;
     // The room that was typed. Some hotels ask for no right where its card was read.
     void checkFirst(bool byCard = false);
 

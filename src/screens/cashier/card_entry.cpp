@@ -2,6 +2,7 @@
 
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
+#include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_summary.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
@@ -86,7 +87,11 @@ void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done,
                                      failed({Language::text("card_given_up"), "XX"});
                                  }});
                         }};
-    afterEarlier({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
+    const Reply<> settle{
+        desk, [=] {
+            afterEarlier({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
+        }};
+    payment.line ? whileBooksAreOpen(settle, {desk, [=](const QString &why) { failed({why, "XX"}); }}) : settle();
 }
 
 void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)

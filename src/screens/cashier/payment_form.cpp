@@ -8,6 +8,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pay_kind.h"
+#include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/event_types.h"
@@ -132,6 +133,18 @@ static int usualReceipts()
     return option("account", "print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? wanted : 1;
 }
 
+void PaymentForm::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    askBooks();
+}
+
+void PaymentForm::askBooks()
+{
+    whileBooksAreOpen({this, [this] { areBooksClosed = false; }},
+                      {this, [this](const QString &) { areBooksClosed = true; }});
+}
+
 void PaymentForm::begin(Use use, Money amount, const QString &way)
 {
     this->use = use;
@@ -208,7 +221,16 @@ void PaymentForm::focusRest()
     OCContainer::around(this)->restOn(focusWidget());
 }
 
-bool PaymentForm::check() { return fields->check(); }
+// The hotel refuses what is posted on closed books; by then the guest would have paid.
+bool PaymentForm::check()
+{
+    if (!fields->check())
+        return false;
+    if (!areBooksClosed || use == Hold)
+        return true;
+    askBooks(); // for the next time
+    return refuseField(monTI, "books_are_closed");
+}
 
 CodeTransaction PaymentForm::code() const
 {
@@ -371,7 +393,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
 {
     const auto payment = this->payment();
     mayArrive = false;
-    if (!fields->check())
+    if (!check())
         return false;
     begun = payment.begun;
     last = payment.amount;

@@ -87,7 +87,11 @@ Q_SIGNALS:
     void wayChanged();
     void entered(bool inAuth);
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
+    void askBooks();
     PayKind kind() const;
     bool isByMember() const;
     // Before the guest is in.
@@ -109,6 +113,7 @@ private:
     bool isFree = false; // all that is sold
     Money last = 0, due = 0;
     bool mayArrive = false;
+    bool areBooksClosed = false;
     QDateTime begun;
     QString shownWay; // what stands in the field until another one is chosen
     ButtonBar *payGroup = nullptr;

@@ -8,13 +8,13 @@
 
 // The guests' member cards.
 
-void RoomGuests::cardLeft(int guest, const QString &typed)
+void RoomGuests::cardLeft(int guest, const QString &typed, bool isTyped)
 {
     if (!has(guest))
         return;
     ways.take();
     auto &base = at(guest).masterBase;
-    if (typed == base.memberNo)
+    if (typed == base.memberNo && !isTyped)
         return;
     if (!typed.isEmpty())
         return findCard(at(guest), typed);
@@ -35,7 +35,7 @@ void RoomGuests::takeCard(int guest)
 void RoomGuests::forgetCard(int guest)
 {
     const auto &base = at(guest).masterBase;
-    if (!base.memberNo.isEmpty() &&
+    if (!base.memberNo.isEmpty() && !lent.contains(base.memberNo) &&
         (at(guest).isNew() || RateKind::ofCategory(base.ratecodeCategory).partner != RateKind::Member))
         takeCard(guest);
 }
@@ -67,9 +67,16 @@ void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &memb
     const StayLocks locks(*stay);
     if (locks.all || locks.card)
         return;
+    isSelf ? void(lent.remove(member.cardNo)) : void(lent.insert(member.cardNo));
     const int guest = change(asked, [&](FMasterDto &guest) {
         if (isSelf)
             MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
+        else if (guest.isNew() && guest.masterBase.memberNo == member.cardNo && guest.masterGuest.name == member.name) {
+            // Somebody has said before that it is the holder who stays.
+            const auto holder = guest;
+            guest.masterGuest.name = guest.masterGuest.idNo = "";
+            MasterUtil::forgetFormer(guest, holder, true);
+        }
         guest.masterBase.setCard(member.cardNo, member.innerCardNo.toDouble());
         guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
     });

@@ -36,6 +36,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     identity->setParent(form);
     const auto noteNumbers = [this] {
         lookedAt.clear();
+        lent.clear();
         beforeNumber.clear();
         for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i));
@@ -144,9 +145,9 @@ void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::funct
         const OnBehalf change({}, whatFollows(idNo));
         idNoLeft(shown());
     });
-    connect(card, &CardNumberInput::entered, this, [=, this] {
+    connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
         const OnBehalf change({}, whatFollows(card));
-        cardLeft(shown(), card->text().trimmed());
+        cardLeft(shown(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &asked) {
         const int guest = findWithNumber(asked);

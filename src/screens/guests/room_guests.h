@@ -122,7 +122,7 @@ private:
     void complete(int guest);
     void idNoLeft(int guest);
     void forget(const QString &idNo);
-    void cardLeft(int guest, const QString &typed);
+    void cardLeft(int guest, const QString &typed, bool isTyped);
     void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
     void findCard(const FMasterDto &asked, const QString &typed);
     void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
@@ -133,6 +133,7 @@ private:
     DocumentScanner *const scanner;
     const Ways ways;
     IdentityCheck *const identity;
+    QSet<QString> lent; // cards that somebody else than their holder stays on
     struct Scan
     {
         std::optional<FMasterDto> asked; // who waits for their document

@@ -335,17 +335,20 @@ void MasterCheckInByPolice::lock()
 // The days follow each other, and the price follows them.
 void MasterCheckInByPolice::edited(const QByteArray &name)
 {
+    auto &base = stay->masterBase;
+    const StayTime before{base.arr, base.dep};
     if (!name.isEmpty())
         guestFields->take(*stay, name);
     isArrivalTyped |= name == "masterBase.arr";
-    auto &base = stay->masterBase;
     StayTime days{base.arr, base.dep};
     if (name == "masterBase.arr")
         days.setArrival(base.arr, DateUtils::serverTime());
     else if (name == "liveDayNum")
         days.setNights(int(stay->liveDayNum.orZero()), stay.loaded().masterBase.dep.time());
-    if (stay->isDayuse() && !name.isEmpty())
-        days.setHours(int(stay->liveHour.orZero()));
+    if (stay->isDayuse() && name == "masterBase.arr")
+        days.setHours(before.exactHours());
+    else if (name == "liveHour")
+        days.setHours(stay->liveHour.orZero());
     base.arr = days.arr;
     base.dep = days.dep;
     stay->liveDayNum = days.nights();

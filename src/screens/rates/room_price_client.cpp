@@ -15,6 +15,7 @@
 #include "screens/rates/ratecode_form.h"
 #include "screens/rates/ratecode_query_wnd.h"
 #include "ui/dates/rp_date_pad.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/panels/fault_message.h"
@@ -26,6 +27,7 @@
 #include <QMouseEvent>
 #include <QScrollArea>
 #include <QStackedWidget>
+#include <QTimer>
 #include <QToolButton>
 
 namespace {
@@ -221,12 +223,23 @@ void RoomPriceClient::askRatecodes()
 
 void RoomPriceClient::pickCell(const QModelIndex &cell)
 {
+    if (Draft::in(this)) // until that is answered, what is edited stays marked
+        QTimer::singleShot(0, this, [this] { mark(priced); });
     leaveThen([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
             return;
+        priced = cell;
+        mark(cell);
         chosen.choose(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
         show(Calendar);
     });
+}
+
+void RoomPriceClient::mark(const QModelIndex &cell)
+{
+    const QSignalBlocker quiet(dataGrid);
+    if (cell.isValid() && cell != dataGrid->currentIndex())
+        dataGrid->setCurrentIndex(cell);
 }
 
 // A head stands for its rate code, and the first one for a new one.

@@ -43,6 +43,7 @@ private:
     void fill(const QVariantList &rows);
     void askRatecodes();
     void pickCell(const QModelIndex &cell);
+    void mark(const QModelIndex &cell);
     void pickHead(int column);
     void add();
     void setPrices();
@@ -51,6 +52,7 @@ private:
     void leaveThen(const std::function<void()> &goOn);
 
     ChosenRate chosen;
+    QPersistentModelIndex priced; // its cell
     QVariantList currentListData; // the prices of the day
     QDate loadedDay;
     QString asked; // the action that the screen was opened for

@@ -11,6 +11,7 @@
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "screens/stay/rmno_change_upgrade_view.h"
+#include "screens/stayfields/room_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -45,12 +46,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     rmtypeInput->holdsKeys = true; // another one would be reserved
     upRmtypeInput->setEditable(false);
-    // The list has only types with free rooms.
-    connect(rmtypeInput, &SuggestDataInput::refused, this, [this](const QString &code) {
-        for (const auto &type : LocalDBUtil::getRoomType())
-            if (type.code.compare(code, Qt::CaseInsensitive) == 0)
-                remark(rmtypeInput, LanguageUtil::getMessage(Language::text("rmtype_full"), type.code));
-    });
+    connect(rmtypeInput, &SuggestDataInput::refused, this, [this](const QString &code) { sayFull(rmtypeInput, code); });
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
         TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                     block().rmtype = block().upRmtype;

@@ -245,11 +245,11 @@ void QuickPanel::priceRooms()
     }
 }
 
-void QuickPanel::findMember()
+void QuickPanel::findMember(bool isTyped)
 {
     const auto typed = vipInput->text().trimmed();
     const auto known = member ? member->cardNo : QString();
-    if (typed == known)
+    if (typed == known && !isTyped)
         return;
     if (typed.isEmpty()) {
         member.reset();

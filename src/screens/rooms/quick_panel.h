@@ -52,7 +52,7 @@ private:
     void showLength();
     void showSale();
     void priceRooms();
-    void findMember();
+    void findMember(bool isTyped);
     void memberPicked(const QString &action, const QVariant &card);
     void takeMember(const QString &cardNo, bool isSelf);
     void confirmRates(int from);

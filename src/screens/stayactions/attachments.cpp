@@ -66,5 +66,6 @@ StayList attachments()
                                        value(row, "realName").toString(),
                                        {.done = {}, .failed = AttachedFiles::refused()});
             },
-        .otherReads = true};
+        .otherReads = true,
+        .isInRecord = true}; // its marks count them
 }

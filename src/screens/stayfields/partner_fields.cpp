@@ -144,10 +144,10 @@ void PartnerFields::getPageValues()
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
 }
 
-void PartnerFields::findMember()
+void PartnerFields::findMember(bool isTyped)
 {
     const auto typed = vipnoInput->text().trimmed();
-    if (typed.isEmpty() || typed == stay->masterBase.memberNo)
+    if (typed.isEmpty() || (typed == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
                                          const auto sta = value(found, "sta").toString();

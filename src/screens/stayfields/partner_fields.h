@@ -39,7 +39,7 @@ Q_SIGNALS:
 
 private:
     FormField category();
-    void findMember();
+    void findMember(bool isTyped);
 
     ShownStay &stay;
     Pricing &pricing;

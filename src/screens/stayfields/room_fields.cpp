@@ -52,6 +52,13 @@ QVariantMap fieldsOf(const StayTime &days)
 
 } // namespace
 
+void sayFull(SuggestDataInput *rmtype, const QString &code)
+{
+    for (const auto &type : LocalDBUtil::getRoomType())
+        if (type.code.compare(code, Qt::CaseInsensitive) == 0)
+            remark(rmtype, LanguageUtil::getMessage(Language::text("rmtype_full"), type.code));
+}
+
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     : QObject(owner)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
@@ -159,6 +166,10 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     livedayNum->installEventFilter(this);
     connect(days, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
+    });
+    connect(rmtypeInput, &SuggestDataInput::refused, this, [this](const QString &code) {
+        if (!byHour())
+            sayFull(rmtypeInput, code);
     });
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
     connect(&stay, &ShownStay::roomDoubted, this, [this] { explainRoom(this->stay->masterBase.rmno, true, true); });
@@ -297,7 +308,7 @@ void RoomFields::arrivalChanged()
         return void(refuseField(arrDf, slip));
     days.setArrival(days.arr, DateUtils::serverTime());
     if (byHour())
-        days.setHours(dayuseHours->value());
+        days.setHours(pricing.part().days().exactHours());
     showTime(days);
     chosen();
 }

@@ -14,6 +14,9 @@ class Pricing;
 class SuggestDataInput;
 class TimeField;
 
+// Lists of room types have only those with free rooms: whoever types another one hears that it is full.
+void sayFull(SuggestDataInput *rmtype, const QString &code);
+
 // The fields for the class of a stay, its days and its room. Forms lay the tables out; here they follow each other, and
 // the price follows them.
 class RoomFields : public QObject

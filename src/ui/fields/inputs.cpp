@@ -57,8 +57,9 @@ CardNumberInput::CardNumberInput(QWidget *parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
     const auto enter = [this] {
+        const bool isTyped = isModified() && !text().isEmpty();
         setModified(false);
-        Q_EMIT entered();
+        Q_EMIT entered(isTyped);
     };
     connect(this, &QLineEdit::editingFinished, this, [this, enter] {
         if (option("member", "provider") == u"IDCARD")

@@ -53,7 +53,8 @@ public:
 
 Q_SIGNALS:
     // The field was left, and the number is whole: some readers go on typing for a moment. Until then it is modified.
-    void entered();
+    // Who types the same number again wants to say anew who uses the card.
+    void entered(bool isTyped);
 };
 
 // A guest's name; an empty one is shown as the missing name.

@@ -103,7 +103,7 @@ void Grid::setRows(const QVariantList &rows)
     fitted.clear();
     records->setRows(rows);
     for (int row = 0; !open.isEmpty() && row < records->rowCount(); ++row)
-        if (open.contains(records->key(row)))
+        if (open.contains(records->key(row)) && (!mayOpen || mayOpen(records->row(row), true)))
             records->setOpen(row, true);
     QItemSelection found;
     for (int row = 0; !selected.isEmpty() && row < records->rowCount(); ++row)

@@ -55,6 +55,7 @@ private Q_SLOTS:
         row("the next day", "05-01 23:00-05-03 12:00", "05-02 10:00", "", "05-04 12:00");
         row("in the small hours, then after noon", "05-02 05:00-05-02 12:00", "05-02 14:00", "", "05-03 12:00");
         row("by the hour", "05-01 20:00-05-01 23:00", "05-02 10:00", "hours", "05-02 13:00");
+        row("by the hour and a half", "05-01 20:00-05-01 21:30", "05-02 10:00", "hours", "05-02 11:30");
         row("before the room opens", "05-02 14:00-05-02 18:00", "05-02 13:00", "hours", "05-02 18:00");
     }
     void whoComesLaterStaysAsLong()
