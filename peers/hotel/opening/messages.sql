@@ -23,4 +23,4 @@ select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, '
 -- Files that were uploaded.
 create table upload_file(id integer primary key, content blob, service_name text, service_id integer, file_type text,
     real_name text, remark text, size integer, user_code text, create_user text, create_datetime text, modify_datetime text,
-    hotel_group_id default 2, hotel_id default 9);
+    hotel_group_id integer default 2, hotel_id integer default 9);

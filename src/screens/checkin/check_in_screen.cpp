@@ -193,6 +193,8 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
     connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn](const Fault &fault) {
         const bool isRefused = fault.kind == Fault::Business;
         stays(goingOn && isRefused);
+        if (isShown())
+            lookAgain(fault);
         if (isRefused && !goingOn && isShown())
             Q_EMIT stay.roomDoubted();
     });

@@ -144,5 +144,6 @@ void ReservationScreen::send(bool goingOn)
                             return;
                         self->tell({});
                         self->setSaving(false);
+                        self->lookAgain(fault);
                     }});
 }

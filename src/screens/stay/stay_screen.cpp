@@ -1,9 +1,11 @@
 #include "screens/stay/stay_screen.h"
 
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
+#include "remote/background.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
@@ -143,6 +145,14 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
 }
 
 void StayScreen::tell(const QString &text) { notice->setText(text); }
+
+void StayScreen::lookAgain(const Fault &fault)
+{
+    if (stay->isNew() || !Underway::isInDoubt(fault))
+        return;
+    const Unheard quiet;
+    stay.reload();
+}
 
 void StayScreen::setSaving(bool isOn)
 {

@@ -67,5 +67,9 @@ StayList attachments()
                                        {.done = {}, .failed = AttachedFiles::refused()});
             },
         .otherReads = true,
-        .isInRecord = true}; // its marks count them
+        .counted =
+            [](FMasterDto &stay, int files) {
+                auto &marks = stay.masterBase.extraFlag;
+                marks = MivoUtil::withAttachments(marks, files);
+            }};
 }

@@ -35,6 +35,10 @@ void StayListTile::load(bool isTyping)
 {
     const LookUp background(this);
     list.load(*stay, Reply<Container>{this, latest([this, isTyping](const Container &rows) {
+                                          if (!isTyping && list.counted)
+                                              stay.learn([&](FMasterDto &stay) {
+                                                  list.counted(stay, int(rows.results.size()));
+                                              });
                                           if (!isTyping)
                                               return setDgDataProvider(rows.results);
                                           datagrid->setRows(rows.results);

@@ -25,7 +25,8 @@ struct StayList
     Change otherCall{};
     bool otherReads = false; // and changes nothing
     std::function<void()> changed{};
-    bool isInRecord = false; // the stay itself changes with the list
+    std::function<void(FMasterDto &stay, int rows)> counted{}; // after a change, where the stay says how many there are
+    bool isInRecord = false;                                   // the stay itself changes with the list
 };
 
 // Opens with a new row to be typed in, beside the others.
