@@ -1,5 +1,7 @@
 #include "base/record.h"
 
+#include "base/rows.h"
+
 #include <QMetaProperty>
 #include <QRecursiveMutex>
 #include <QSequentialIterable>
@@ -297,29 +299,38 @@ QString toJson(const RecordType &type, const void *row)
     return u'{' + parts.join(u',') + u'}';
 }
 
+static const RecordField *fieldOf(const QVariant &row, QByteArrayView name)
+{
+    const auto *type = RecordType::of(row.metaType());
+    return type && type->type == row.metaType() ? type->field(name) : nullptr;
+}
+
 QVariant value(const QVariant &row, QByteArrayView name)
 {
     if (const auto dot = name.indexOf('.'); dot > 0)
         return value(value(row, name.first(dot)), name.sliced(dot + 1));
     if (row.metaType() == QMetaType::fromType<QVariantMap>())
         return static_cast<const QVariantMap *>(row.constData())->value(QString::fromUtf8(name));
-    const auto *type = RecordType::of(row.metaType());
-    const auto *field = type && type->type == row.metaType() ? type->field(name) : nullptr;
+    const auto *field = fieldOf(row, name);
     return field ? field->value(row.constData()) : QVariant();
 }
 
 bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
 {
     if (const auto dot = name.indexOf('.'); dot > 0) {
-        QVariant part = value(row, name.first(dot));
-        return part.isValid() && setValue(part, name.sliced(dot + 1), newValue) && setValue(row, name.first(dot), part);
+        auto part = value(row, name.first(dot));
+        const auto *missing = part.isValid() ? nullptr : fieldOf(row, name.first(dot));
+        if (missing && missing->kind == RecordField::Part)
+            part = QVariant(missing->record()->type);
+        if (!part.isValid() || !setValue(part, name.sliced(dot + 1), newValue))
+            return false;
+        return (missing && plainText(newValue).isEmpty()) || setValue(row, name.first(dot), part);
     }
     if (row.metaType() == QMetaType::fromType<QVariantMap>()) {
         static_cast<QVariantMap *>(row.data())->insert(QString::fromUtf8(name), newValue);
         return true;
     }
-    const auto *type = RecordType::of(row.metaType());
-    const auto *field = type && type->type == row.metaType() ? type->field(name) : nullptr;
+    const auto *field = fieldOf(row, name);
     return field && field->setValue(row.data(), newValue);
 }
 

@@ -244,7 +244,8 @@ QVariant value(const T &row, QByteArrayView name)
 // Puts a value into fresh memory of another type, converting where it can; answers whether that went.
 bool convertTo(const QMetaType &type, void *target, const QVariant &value);
 
-// Changes a field of a record or map in place; answers whether the value was taken.
+// Changes a field of a record or map in place; answers whether the value was taken. A part that is missing is made as
+// soon as there is something to put into it.
 bool setValue(QVariant &row, QByteArrayView name, const QVariant &value);
 
 // The record as a map by field name, parts and lists included.

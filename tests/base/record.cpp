@@ -59,6 +59,11 @@ private Q_SLOTS:
         QVERIFY(setValue(bed, "price", 12.345));
         QVERIFY(setValue(bed, "spares", QVariantList{QVariantMap{{"count", 7}}, QVariant::fromValue(Pillow{})}));
         QVERIFY(!setValue(bed, "nothing", 1));
+        // A missing part is made for a value, and for none it stays away.
+        QVariant bare = QVariant::fromValue(Bed{});
+        QVERIFY(setValue(bare, "pillow.filling", "") && !value(bare, "pillow").isValid());
+        QVERIFY(setValue(bare, "pillow.filling", "wool") && !setValue(bare, "pillow.nothing", 1));
+        QCOMPARE(value(bare, "pillow.filling"), "wool");
         const auto row = bed.value<Bed>();
         QCOMPARE(row.pillow->count, 4);
         QCOMPARE(row.pillow->filling, "down");

@@ -323,6 +323,23 @@ private Q_SLOTS:
         QCOMPARE(typed("linv!>"), "lin");
     }
 
+    // By Tab as well as by Enter; a name is never its number.
+    void companiesHaveNumbers()
+    {
+        const QVariantList companies{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
+                                     QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
+                                     QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
+        auto list = SuggestCompanyInfo.orOthers();
+        list.translate = nullptr;
+        Screen screen(list, [companies] { return companies; });
+        for (const auto &[keys, id] :
+             {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
+            screen.before->setFocus();
+            screen.press(keys);
+            QCOMPARE(screen.field->text(), id);
+        }
+    }
+
     void aWholeListIsAskedForOnce()
     {
         QList<SuggestAnswer> answers;

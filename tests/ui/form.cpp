@@ -361,9 +361,75 @@ private Q_SLOTS:
         fields.takeAll(all);
         QCOMPARE(edited, QVariantMap());
         QCOMPARE(all, QVariantMap({{"name", "Li"}, {"count", 2}}));
+    }
 
-        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("FMasterDto has no field masterGuest.nme"));
-        FieldTable(&window, {{"masterGuest.nme", "name", new QLineEdit}}).show(FMasterDto());
+    void whatAFieldShowsIsStored()
+    {
+        QWidget window;
+        const auto gives = [](const char *what) {
+            return [=](const FieldTable &form) { return form.text("gives") == what; };
+        };
+        auto *kind = new ChoiceBox({{"price", "price"}, {"share", "percent"}});
+        auto *price = new NumericTextinput, *share = new NumericTextinput;
+        auto *name = new QLineEdit;
+        auto *shift = new SuggestDataInput(SuggestCodeDescript);
+        int asked = 0;
+        FieldTable fields(&window,
+                          {{"gives", "type", kind},
+                           {"rate", "price", price, FieldRules{.shows = gives("price")}},
+                           {"rate", "percent", share, FieldRules{.missing = "no rate", .shows = gives("share")}},
+                           {"name", "name", name},
+                           {"shift", "shift", shift, FieldRules{.edited = [&] { ++asked; }}}});
+        Column{fields.form()}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"shift", "1"}};
+        const auto taken = [&] {
+            QVariantMap edited;
+            fields.take(edited);
+            return edited;
+        };
+        const auto choose = [](QComboBox *box, int index) {
+            box->setCurrentIndex(index);
+            Q_EMIT box->activated(index);
+        };
+        fields.show(stored);
+        QCOMPARE(taken(), QVariantMap());
+        // 300 were a price, and no percentage.
+        choose(kind, 1);
+        QCOMPARE(taken(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
+        share->clear();
+        QVERIFY(!fields.check() && share->hasFocus());
+        share->setText("0");
+        QVERIFY(fields.check());
+
+        // A choice that isn't offered any more stays, and one has to be made.
+        fields.show(QVariantMap{{"gives", "breakfast"}});
+        QCOMPARE(std::pair(kind->currentText(), taken()), std::pair(QString("breakfast"), QVariantMap()));
+        fields.show(QVariantMap());
+        QVERIFY(!fields.check() && kind->hasFocus() && kind->count() == 2);
+
+        // Typed back is typed, whatever a colleague has stored meanwhile.
+        fields.show(stored);
+        for (const char *typed : {"Lin", "Li"}) {
+            name->setFocus();
+            name->selectAll();
+            QTest::keyClicks(name, typed);
+            price->setFocus();
+        }
+        QCOMPARE(taken(), QVariantMap({{"name", "Li"}}));
+
+        // The first shift of another day.
+        const auto shiftOf = [](const char *day) {
+            return QVariantList{QVariantMap{{"code", "1"}, {"descript", day}}};
+        };
+        shift->setSuggestDatas(shiftOf("Monday"));
+        shift->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(shift->textInput, "1");
+        shift->setSuggestDatas(shiftOf("Tuesday"));
+        QCOMPARE(asked, 0);
+        name->setFocus();
+        QCOMPARE(asked, 1);
     }
 
     void whatAColleagueChangedIsKeptOrAskedAbout()
@@ -469,6 +535,15 @@ private Q_SLOTS:
         seller->forgetSuggestDatas();
         typeSeller("li");
         QCOMPARE(std::exchange(saved, {})["seller"], "LI");
+        // Nor is it known what a stored code stands for before its list is there.
+        fields.show(QVariantMap{{"id", 1}});
+        seller->forgetSuggestDatas();
+        fields.show(QVariantMap{{"id", 1}, {"seller", "LI"}});
+        submit();
+        (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
+        QTRY_VERIFY(!Service::isAwaited());
+        QVERIFY(!std::exchange(saved, {}).isEmpty());
+        fields.show(QVariantMap{{"id", 1}});
 
         const std::pair<const char *, std::function<void()>> meanwhile[] = {
             {"1985", [&] { fields.set("sex", "F"); }},

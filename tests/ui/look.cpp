@@ -54,6 +54,11 @@ private Q_SLOTS:
         name.setCursorPosition(0);
         name.setFocus();
         QCOMPARE(name.cursorPosition(), 2);
+        // A line is one line, also when it comes from two of a table.
+        other.setText("Amy");
+        other.setCursorPosition(2);
+        other.insert("na\r\nLi\n");
+        QCOMPARE(std::pair(other.text(), other.cursorPosition()), std::pair(QString("Amna Liy"), 7));
     }
     void colours_data();
     void colours();

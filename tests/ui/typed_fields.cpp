@@ -348,6 +348,9 @@ private Q_SLOTS:
         QCoreApplication::processEvents();
         press("4");
         QCOMPARE(nights.value(), 34);
+        QVERIFY(!isRefused(window));
+        press("56"); // there are 999 at most
+        QVERIFY(isRefused(window));
         rate.setValue(488);
         QTest::mouseClick(rate.findChild<QToolButton *>(), Qt::LeftButton);
         press("5");

@@ -48,6 +48,9 @@ private Q_SLOTS:
 
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
         QCOMPARE(said(rows), "  7T    ");
+        // Who adds a day finds it open.
+        rows.findChildren<QCheckBox *>()[2]->setChecked(true);
+        QCOMPARE(said(rows), "  7T 0T   ");
         rows.clear();
         QCOMPARE(said(rows), "0T 0T 0T 0T 0T 0T 0T");
     }

@@ -33,10 +33,11 @@ auto *roomTypes() { return new SuggestDataInput(SuggestCodeDescript, serverList(
 // The days of a room type that are meant.
 QList<FormField> days(SuggestDataInput *type)
 {
+    const auto isKnown = [type] { return type->selectedItem().isValid(); }; // its class goes along
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .from = {"startDate"}}},
-            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type"), .wide = true}},
+            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type", isKnown), .wide = true}},
             {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
 }
 
@@ -131,7 +132,8 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
                         {.check =
                              [](const QVariant &rooms) {
                                  return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
-                             }}}
+                             },
+                         .missing = "overbooking_number_missing"}}
            << FormField{{}, "percent", share};
     auto *dialog = new FormDialog(
         "availability_limits", limit, fields,

@@ -30,7 +30,6 @@ constexpr CodeList SuggestAccount{.key = "id",
                                   .descript = "name",
                                   .match = {"rmno", "name"},
                                   .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
-                                  .names = true,
                                   .found = true,
                                   .hidesCode = true};
 

@@ -230,7 +230,7 @@ QWidget *PayClient::makeEntry()
     connect(dg, &Grid::edited, this, &PayClient::edited);
 
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
-    auto *copies = new CusNumericStepper(0);
+    auto *copies = new CusNumericStepper;
     fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.locks = {"numbered", "idle"}}},
                                    {"copies", nullptr, copies},
                                    {"remark", nullptr, remark, {.locks = {"idle"}}}});

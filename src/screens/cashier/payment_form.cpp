@@ -86,7 +86,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
                          {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
                          {"payer", "ar_account", payer, {.check = required("ar_no_account"), .shows = isLater}},
                          {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
-                         {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
+                         {"copies", "sale_prints", new CusNumericStepper, {.shows = hasReceipt}},
                          {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
                          {"", "", memberCard, {.check = cardFault, .shows = byMember, .beside = true}},
                          {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},

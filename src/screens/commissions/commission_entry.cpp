@@ -27,7 +27,6 @@ constexpr CodeList stays{.key = "masterId",
                                       {"rmno", "room_no", 70},
                                       {"arr", "arr_date", 130},
                                       {"dep", "dep_date", 130}}},
-                         .names = true,
                          .found = true,
                          .hidesCode = true};
 void findPayees(Num id, bool isOfGroup, const Reply<QVariantList> &found)

@@ -192,10 +192,7 @@ void InvoiceClient::edit(const QVariant &row, const Done &saved)
                          settlement,
                          {.edited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
                         {"amount", "amount", amount, {.check = required("enter_amount")}},
-                        {"org_amount",
-                         "invoice_base",
-                         base,
-                         {.check = required("input_orig_money", [base] { return !base->text().isEmpty(); })}},
+                        {"org_amount", "invoice_base", base, {.missing = "input_orig_money"}},
                         {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
                         {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
                        Stored<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);

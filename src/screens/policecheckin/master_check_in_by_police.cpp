@@ -38,7 +38,6 @@ constexpr CodeList SuggestReservedRoom{
     .descript = "name",
     .match = {"name", "rmno"},
     .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
-    .names = true,
     .hidesCode = true};
 
 // All fields stand in the same three columns, as wide together as the list. Whatever shows or hides, they stay where

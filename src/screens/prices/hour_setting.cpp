@@ -12,13 +12,9 @@ namespace {
 
 constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
 
-// Unlike zero, an amount that is missing is refused.
 FormField amount(const char *field, const char *caption, const char *missing)
 {
-    auto *input = new NumericTextinput;
-    return {field, caption, input, {.check = [=](const QVariant &) {
-                return input->text().isEmpty() ? QString(missing) : QString();
-            }}};
+    return {field, caption, new NumericTextinput, {.missing = missing}};
 }
 
 const Stored<RoomDayuseDefine> hourPrices{

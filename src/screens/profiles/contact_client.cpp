@@ -26,7 +26,7 @@ void editContact(const Contact &contact, const Done &done)
                         {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
                         {"descript", "descript", new QLineEdit},
                         {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
-                        {"listOrder", "order", new CusNumericStepper(0)}},
+                        {"listOrder", "order", new CusNumericStepper}},
                        contacts);
     dialog->open(done);
 }

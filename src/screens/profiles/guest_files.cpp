@@ -224,7 +224,7 @@ ListView::Table GuestClient::rows()
                    {.caption = "hand_no_colon", .field = new QLineEdit, .condition = "a.manual_no = ?", .rare = true},
                    {.caption = "file_no_colon", .field = new QLineEdit, .condition = "b.id = ?", .rare = true},
                    {.caption = "profile_stays_over",
-                    .field = new CusNumericStepper(0),
+                    .field = new CusNumericStepper,
                     .condition = "d.times_in > ?",
                     .rare = true},
                    {.caption = "birthday_colon", .field = new DateField, .condition = "birth", .rare = true},

@@ -18,7 +18,6 @@ constexpr CodeList SuggestGuestFile{.key = "id",
                                                  {"id_no", "id_no_gridColumn", 160},
                                                  {"mobile", "cellphone", 110},
                                                  {"times_in", "check_in_times", 60}}},
-                                    .names = true,
                                     .found = true,
                                     .hidesCode = true};
 

@@ -10,7 +10,6 @@ static constexpr CodeList receivableAccounts{.key = "id",
                                                           {"name", "name", 200},
                                                           {"balance", "ar_owed", 90},
                                                           {"credit", "credit_label", 90}}},
-                                             .names = true,
                                              .found = true,
                                              .hidesCode = true};
 

@@ -216,6 +216,7 @@ ParamSpec closedShiftSpec(const ReportParams &)
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
             if (name == "_date") {
                 *date = DateUtils::cutDateTime(fields->value("_date").toDateTime());
+                fields->set("_shift", {}); // another day has others
                 list->forgetSuggestDatas();
             }
             if (name == "_shift" && list->selectedItem().isValid())
@@ -229,6 +230,13 @@ ParamSpec closedShiftSpec(const ReportParams &)
         });
     };
     return spec;
+}
+
+// The day is meant with all that was sold on it.
+QVariant untilMidnight(const QVariant &day)
+{
+    const auto date = day.toDateTime();
+    return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
 }
 
 ParamSpec cardProductionSpec(const ReportParams &)
@@ -262,6 +270,7 @@ ParamSpec cardProductionSpec(const ReportParams &)
                     .caption = "time_end_colon",
                     .control = [] { return new DateField; },
                     .begin = [=] { return today; },
+                    .give = untilMidnight,
                     .rules = rangeFrom("BEGIN_DATE", 89, "date_interval_large_error")},
                    code("CARD_TYPE", "vip_plan_colon", "card_type_f"),
                    level,
@@ -284,7 +293,9 @@ ParamSpec cardProductionSpec(const ReportParams &)
                 *type = fields->text("CARD_TYPE");
                 list->forgetSuggestDatas();
                 // A level of the former type goes for the first one of this.
-                if (!fields->text("CARD_LEVEL").isEmpty())
+                if (type->isEmpty())
+                    fields->set("CARD_LEVEL", {});
+                else if (!fields->text("CARD_LEVEL").isEmpty())
                     levels({dialog, [=](const SuggestDatas &left) {
                                 fields->set("CARD_LEVEL", value(left.rows.value(0), "code").toString());
                             }});

@@ -62,7 +62,7 @@ Param number(const char *key, const char *caption, int begin)
 {
     return {.key = key,
             .caption = caption,
-            .control = [] { return new CusNumericStepper(0, 9999); },
+            .control = [] { return new CusNumericStepper; },
             .begin = [begin] { return begin; }};
 }
 
@@ -93,7 +93,6 @@ Param profile(const char *key, const char *caption)
                                        .descript = "name",
                                        .match = {"name"},
                                        .columns = {{{"id", "record_no", 80}, {"name", "name", 260}}},
-                                       .names = true,
                                        .hidesCode = true,
                                        .others = true};
     return {.key = key, .caption = caption, .control = [] {

@@ -336,7 +336,7 @@ void ReportClient::edit(ReportCenter report, const Done &done)
                          {"aliasCode", "report_alias", new QLineEdit},
                          {"paramWin", "qod_arg_set", new QLineEdit},
                          {"repType", "report_mark", new QLineEdit},
-                         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                         {"listOrder", "rates_order", new CusNumericStepper},
                          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
                          {"isSys", nullptr, new CheckBoxX("report_is_system")},
                          {"repDefine", "report_content", definition, FieldRules{.wide = true}},

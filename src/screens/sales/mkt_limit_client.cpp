@@ -166,16 +166,21 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
                    ? QString()
                    : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"), bounds.lower, bounds.upper);
     };
+    const auto stored = quota.isValid() ? TypedQuota::weekdaysOf(quota) : QVariantMap();
     const auto weekday = [&](int day) {
         QList<FormField> fields;
         if (kind.hasRules) {
             auto *rule = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
+            const auto offer = [rule](const QString &one) {
+                if (rule->findData(one) < 0)
+                    rule->addItem(QString(one).remove(u'|'), one);
+            };
             for (const auto &one : std::as_const(rules))
-                rule->addItem(value(one, "operation").toString() + value(one, "value").toString(),
-                              TypedQuota::rule(one, "operation", "value"));
+                offer(TypedQuota::rule(one, "operation", "value"));
+            offer(value(stored, weekdayField(day, "")).toString()); // which may not be offered any more
             fields << FormField{weekdayField(day, ""), nullptr, rule};
         }
-        return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper(0, 9999),
+        return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper,
                                    FieldRules{.check = inBounds}}
                       << FormField{weekdayField(day, "Open"), nullptr, new ChoiceBox(openOrClosed)};
     };
@@ -241,6 +246,6 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
         QVariantMap{{"mode", "range"}, {"begin", from}, {"end", to}, {"rmtypes", value(quota, "rmtypes").toString()}});
     offer();
     if (quota.isValid())
-        weekdays->show(TypedQuota::weekdaysOf(quota));
+        weekdays->show(stored);
     dialog->open(done);
 }

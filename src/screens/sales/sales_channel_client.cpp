@@ -34,16 +34,16 @@ struct Scope
 
     FieldRules needsRmtypes() const
     {
-        return {.check = [of = *this](const QVariant &codes) {
-            const bool isNeeded = of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
-            return QString(isNeeded && codes.toString().isEmpty() ? "choise_house_type" : "");
-        }};
+        return {.check = required("choise_house_type", [of = *this] {
+                    const bool isNeeded = of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
+                    return !isNeeded || !of.rmtypes->selectedItems().isEmpty();
+                })};
     }
     FieldRules needsRatecodes() const
     {
-        return {.check = [of = *this](const QVariant &codes) {
-            return QString(of.ofRatecodes->isChecked() && codes.toString().isEmpty() ? "choise_rate_codes" : "");
-        }};
+        return {.check = required("choise_rate_codes", [of = *this] {
+                    return !of.ofRatecodes->isChecked() || !of.ratecodes->selectedItems().isEmpty();
+                })};
     }
     FieldRules needsLevel() const
     {
@@ -54,7 +54,7 @@ struct Scope
     }
 };
 
-QList<FormField> weekdayRooms(int day) { return {{weekdays[day], nullptr, new CusNumericStepper(0, 9999)}}; }
+QList<FormField> weekdayRooms(int day) { return {{weekdays[day], nullptr, new CusNumericStepper}}; }
 
 // One level after the other; what is saved by then stays.
 void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, bool ofRatecodes, const Reply<> &saved)

@@ -140,7 +140,7 @@ SalesGroupClient::SalesGroupClient()
                       {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
                       {"descriptEn", "descript_en", new QLineEdit},
                       {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
-                      {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                      {"listOrder", "rates_order", new CusNumericStepper},
                       {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
            .fresh = [] { return SalesGroup(); },
            .addRight = "salesgrp!add",

@@ -118,7 +118,7 @@ void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done 
         const auto name = QByteArray::number(day);
         if (isOpening)
             return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
-        return {{name, nullptr, new CusNumericStepper(0, 9999)}};
+        return {{name, nullptr, new CusNumericStepper}};
     };
     auto *weekdays = new WeekdayRows(field);
     auto *name = new QLabel(nameOf(product));

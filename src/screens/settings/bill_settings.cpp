@@ -75,7 +75,7 @@ void editPrinters(const BillPrinter &bill, const Done &done)
                         {"printer1", "printer_first", printerInput(),
                          FieldRules{.check = required("settings_no_printer"), .wide = true}},
                         {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
-                        {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                        {"listOrder", "rates_order", new CusNumericStepper},
                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
                        printers);
     dialog->open(done);
@@ -134,7 +134,7 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Done &d
                                   {{"billCode", "bill_define", code,
                                     known("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
                                    {"template", "bill_template", layout, known("settings_no_template")},
-                                   {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                                   {"listOrder", "rates_order", new CusNumericStepper},
                                    {"isDefault", nullptr, new CheckBoxX("is_default")},
                                    {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
                                   links);

@@ -86,8 +86,7 @@ QList<FormField> named(const char *noDescription = "input_descript")
 
 QList<FormField> ordered()
 {
-    return {{"listOrder", "rates_order", new CusNumericStepper(0)},
-            {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
+    return {{"listOrder", "rates_order", new CusNumericStepper}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
 
 const QList<GridColumn> codeColumns{
@@ -513,11 +512,11 @@ QList<FormField> roomFields(const PageOf<RoomNoOthDto> *)
         {"phoneExtno.extno", "extension_number", new QLineEdit},
         {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
         {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
-        {"roomNo.listOrder", "rates_order", new CusNumericStepper(0)},
+        {"roomNo.listOrder", "rates_order", new CusNumericStepper},
         {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
 }
 
-// The room first; its telephone and its lock follow where something of them was typed.
+// The room first; its lock and its telephone follow where something of them has changed.
 void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply<> &done)
 {
     auto room = typed;
@@ -531,7 +530,7 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply
     const auto numbers = [](const RoomNoOthDto &of) {
         return QStringList{of.phoneExtno.extno, of.phoneExtno.extnoLong};
     };
-    const bool hasNewLock = before.roomNo.isNew() ? !typed.doorCardMap.lockNo.isEmpty() : place(typed) != place(before);
+    const bool hasNewLock = place(typed) != place(before); // each room has one, with a number or without
     const bool hasNewTelephone = numbers(typed) != numbers(before);
     const Reply<> lock{UserManager::whileLoggedIn(),
                        [=] { hasNewLock ? changeLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};

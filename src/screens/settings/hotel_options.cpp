@@ -4,6 +4,7 @@
 #include "hotel/system/common_service.h"
 #include "local/options.h"
 #include "screens/settings/settings_tabs.h"
+#include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/passing_note.h"
 
@@ -32,6 +33,24 @@ bool isMeant(const QVariant &option, const QVariant &typed)
     const auto text = typed.toString();
     return text.isEmpty() || value(option, "item") == typed || value(option, "descript").toString().contains(text) ||
            localValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
+}
+
+bool isYesOrNo(const SysOption &option)
+{
+    const auto is = [](const QString &text) { return text == u"T" || text == u"F"; };
+    return is(option.setValue) && (is(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
+}
+
+// As the option is set: in words, hidden, or chosen.
+QWidget *fieldOf(const SysOption &option)
+{
+    if (isYesOrNo(option))
+        return new ChoiceBox({{"T", "yesLabel"}, {"F", "noLabel"}});
+    if (!isSecret(option.item))
+        return new TextAreaCanEnter;
+    auto *hidden = new QLineEdit;
+    hidden->setEchoMode(QLineEdit::Password);
+    return hidden;
 }
 
 SysOption optionOf(const QVariant &row)
@@ -69,10 +88,6 @@ void editOption(const QVariant &row, const Done &done)
     FieldRules set{.wide = true};
     if (option.item == u"business_accnt") // articles are sold on it
         set.check = required("settings_no_account");
-    auto *hidden = isSecret(option.item) ? new QLineEdit : nullptr;
-    if (hidden)
-        hidden->setEchoMode(QLineEdit::Password);
-    QWidget *field = hidden ? static_cast<QWidget *>(hidden) : new TextAreaCanEnter;
     // Where nobody wrote anything, two quotes stand.
     const FieldRules line{
         .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
@@ -81,7 +96,7 @@ void editOption(const QVariant &row, const Done &done)
                                   {{"item", "settings_item", new QLabel, line},
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
                                    {"remark", "remark", wrapped(), line},
-                                   {"setValue", "setting_value", field, set}},
+                                   {"setValue", "setting_value", fieldOf(option), set}},
                                   options);
     dialog->open(done);
 }

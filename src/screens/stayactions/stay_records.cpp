@@ -255,7 +255,10 @@ StayList fixedCharges()
                         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransaction(); }),
                         {.check = required("fixed_charge_code_missing")}},
                        {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
-                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                       {"quantity",
+                        "article_num",
+                        new NumericTextinput({.isMoney = false}),
+                        {.check = required("not_is_null")}},
                        {"beginDatetime", "board_out_from", new CDateInput},
                        {"endDatetime", "board_out_until", new CDateInput}},
             .fresh =

@@ -52,7 +52,6 @@ const CodeList &CompanyInput::list()
         .columns = {{{"id", "record_no", 80},
                      {"name", "name", 200},
                      {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindOf(company); }}}},
-        .names = true,
         .found = true,
         .hidesCode = true,
         .translate =

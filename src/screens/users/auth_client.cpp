@@ -111,6 +111,13 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
                                }});
 }
 
+QList<UserRole> offered(const QVariantList &roles)
+{
+    return offeredRoles(asRecords<UserRole>(roles),
+                        LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
+                        UserManager::getHotelBrandCode());
+}
+
 Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
 {
     const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
@@ -118,7 +125,7 @@ Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
         if (const auto department = inputs.department->selectedItem<UserDept>();
             department.id.isSet() && department.code == user.deptCode)
             user.deptId = department.id;
-        const auto roles = roleChange(before.roles, user.roles, asRecords<UserRole>(inputs.roles->suggestDatas()));
+        const auto roles = roleChange(before.roles, user.roles, offered(inputs.roles->suggestDatas()));
         storeUser(user, before, roles, saved);
     };
     return {.find = findUser,
@@ -184,17 +191,14 @@ SuggestDataInput *departments()
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listUserDept({}, answer); });
 }
 
-// By their ids: two may have one name.
+// By their ids: two may have one name. Those that aren't offered here are known, for who has one.
 SuggestDataInput *roles()
 {
     static constexpr CodeList list{
         .key = "id", .columns = {{SuggestLists::code, SuggestLists::descript}}, .multiple = true, .hidesCode = true};
-    return new SuggestDataInput(list, [](const SuggestAnswer &answer) {
-        listUserRole({}, {answer, [answer](const QList<UserRole> &all) {
-                              const auto taken = LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings");
-                              answer(SuggestDatas(offeredRoles(all, taken, UserManager::getHotelBrandCode())));
-                          }});
-    });
+    auto *roles = new SuggestDataInput(list, [](const SuggestAnswer &answer) { listUserRole({}, answer); });
+    roles->panel()->setFilter([](const QVariant &role) { return !offered({role}).isEmpty(); });
+    return roles;
 }
 
 } // namespace

@@ -37,6 +37,20 @@ QVariant Candidates::find(const QString &code) const
                                                                        : QVariant();
 }
 
+QVariant Candidates::named(const QString &text) const
+{
+    const auto wanted = text.trimmed().toUpper();
+    QVariant found;
+    for (const auto &entry : entries)
+        if (list.hidesCode && !list.multiple && !wanted.isEmpty() &&
+            std::find(entry.texts.begin() + 1, entry.texts.end(), wanted) != entry.texts.end()) {
+            if (found.isValid())
+                return {};
+            found = entry.row;
+        }
+    return found;
+}
+
 QVariantList Candidates::find(const QString &codes, QStringList *invalid) const
 {
     QVariantList found;

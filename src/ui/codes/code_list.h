@@ -28,7 +28,7 @@ struct CodeList
     bool multiple = false;  // several codes, separated by ","
     bool tree = false;      // rows with a list "children" are categories
     bool byButton = false;  // a click only selects, and OK takes
-    bool names = false;     // names are typed here, so input methods work
+    bool names = false;     // names are typed here though no column says so
     bool free = false;      // any text will do, the list only offers some
     bool found = false;     // the server has found the rows by the typed text, and the first one is offered
     bool hidesCode = false; // the code is a number that says nothing: the description takes its place
@@ -40,6 +40,15 @@ struct CodeList
         auto list = *this;
         list.others = true;
         return list;
+    }
+
+    // Then input methods work.
+    constexpr bool takesNames() const
+    {
+        return names || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
+                   const std::string_view title = column.title ? column.title : "";
+                   return title == "name" || title == "guest_name";
+               });
     }
 
     // Asks the server for the description of a code that isn't in the list. Such a code stays.
@@ -75,6 +84,8 @@ public:
     QVariant find(const QString &code) const;
     // The records of one code, or of several where the list takes them; unknown ones are added to `invalid`.
     QVariantList find(const QString &codes, QStringList *invalid) const;
+    // The only record with exactly this description, where that stands for the code.
+    QVariant named(const QString &text) const;
     // The record that a typed text points at: the exact code first, then the first beginning of a code or description
     // among those that are shown.
     QVariant suggest(const QString &text, const std::function<bool(const QVariant &row)> &shown = {}) const;

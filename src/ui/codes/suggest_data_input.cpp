@@ -28,7 +28,7 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
     , source(std::move(source))
     , candidates(list)
 {
-    textInput->takesInputMethod = list.names;
+    textInput->takesInputMethod = list.takesNames();
     pause.setSingleShot(true);
     connect(&pause, &QTimer::timeout, this, &SuggestDataInput::ask);
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
@@ -37,6 +37,7 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
         endSettling(false);
         search(text);
     });
+    connect(edit, &QLineEdit::inputRejected, this, [this] { remark(this, Language::text("qod_input_invalid")); });
     connect(CodeRows::object(), &CodeRows::changed, this, [this] {
         isOld = true;
         if (isDropDownOpen())
@@ -126,6 +127,14 @@ void SuggestDataInput::endSettling(bool isGood)
         Q_EMIT settled(isGood);
 }
 
+// For who waits: what comes of the answer stands by then, since they hear of it later.
+void SuggestDataInput::endAsking()
+{
+    asked.reset();
+    if (!settling)
+        Q_EMIT settled(true);
+}
+
 void SuggestDataInput::refuse(const QString &typed)
 {
     TypedAhead::forget();
@@ -150,7 +159,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
 {
     const bool same = answered && candidates.rows() == rows.rows;
     answered = asked.value_or(text());
-    asked.reset();
+    endAsking();
     if (!same) {
         candidates = Candidates(list, rows.rows);
         if (grid)
@@ -170,7 +179,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
 void SuggestDataInput::forgetSuggestDatas()
 {
     latest.forget();
-    asked.reset();
+    endAsking();
     answered.reset();
     candidates = Candidates(list);
     if (grid)
@@ -191,7 +200,7 @@ void SuggestDataInput::ask()
     const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
         if (rows)
             return setSuggestDatas(*rows);
-        asked.reset();
+        endAsking();
         if (held)
             TypedAhead::forget();
         held.reset();
@@ -358,19 +367,27 @@ bool SuggestDataInput::settle()
         take();
     if (!isTyped)
         return true;
-    const auto typed = text().trimmed();
+    auto typed = text().trimmed();
     invalid.clear();
     // The text counts, and no row that was looked at on the way.
     if (grid)
         grid->open(typed, true);
     if (typed == lastGood.first) {
-        show(typed, lastGood.second);
+        const auto now = candidates.find(typed, nullptr); // may be another thing with the same code
+        show(typed, now.isEmpty() ? lastGood.second : now);
+        report();
         return true;
     }
     auto rows = candidates.find(typed, &invalid);
     // Enter came before the records, and now there is nothing to choose between.
     if (entered && list.found && rows.isEmpty() && hasRows() && candidates.rows().size() == 1) {
         rows = candidates.rows();
+        invalid.clear();
+    }
+    // Nobody knows companies by their number. Whom the server has found has to be chosen.
+    if (const auto named = rows.isEmpty() && !list.found ? candidates.named(typed) : QVariant(); named.isValid()) {
+        rows = {named};
+        typed = codesOf(list, rows);
         invalid.clear();
     }
     if (list.free)
@@ -381,7 +398,11 @@ bool SuggestDataInput::settle()
             ask();
         return true;
     }
-    if (list.others) {
+    // A number that the list lacks may be a code; a name isn't.
+    bool isNumber;
+    typed.toDouble(&isNumber);
+    const bool mayBeCode = isNumber || !list.hidesCode || typed.isEmpty();
+    if (list.others && mayBeCode) {
         // Known ones are written as the list has them.
         auto codes = list.multiple ? typed.split(u',', Qt::SkipEmptyParts) : QStringList{typed};
         for (auto &code : codes)
@@ -392,7 +413,7 @@ bool SuggestDataInput::settle()
         report();
         return true;
     }
-    const bool isRefused = !invalid.isEmpty() && !list.translate;
+    const bool isRefused = !invalid.isEmpty() && !(list.translate && mayBeCode);
     if (isRefused) {
         endSettling(false);
         remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));

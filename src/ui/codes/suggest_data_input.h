@@ -121,8 +121,8 @@ public:
     // Asks for the records that go with the text, and shows them.
     void search(const QString &text);
 
-    // Whoever saves waits for settled().
-    bool isSettling() const override { return settling; }
+    // Whoever saves waits for settled(), also with a code that was there before its list.
+    bool isSettling() const override { return settling || (asked && !isTyped && !text().isEmpty() && items.isEmpty()); }
     // It turned out to be wrong when the user was elsewhere already.
     void refuse(const QString &typed);
 
@@ -151,6 +151,7 @@ private:
     void take();
     bool settle();
     void endSettling(bool isGood);
+    void endAsking();
     void forgetTicks();
     void show(const QString &text, const QVariantList &rows);
     void setItems(const QVariantList &rows);

@@ -43,7 +43,7 @@ inline constexpr CodeList SuggestHourRmType{
     .columns = {
         {{"rmtype", "room_type", 90}, SuggestLists::descript, {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}}};
 inline constexpr CodeList SuggestSalesActivity{
-    .descript = "descript", .match = {"descript"}, .translate = SuggestLists::activityName};
+    .descript = "descript", .match = {"descript"}, .names = true, .translate = SuggestLists::activityName};
 
 // Rooms: only the beginning of a number is looked for.
 inline constexpr CodeList SuggestRmno{.match = {},
@@ -63,19 +63,16 @@ inline constexpr CodeList SuggestSalesMan{.descript = "name", .columns = {{Sugge
 inline constexpr CodeList SuggestScanNamePanel{.key = "name",
                                                .descript = "", // the number has a field of its own
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
-                                               .names = true,
                                                .free = true};
 inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .descript = "name",
                                              .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
-                                             .names = true,
                                              .found = true,
                                              .hidesCode = true};
 inline constexpr CodeList SuggestCompanyInfo{.key = "companyId",
                                              .descript = "name",
                                              .match = {"name"},
                                              .columns = {{{"companyId", "record_no", 100}, {"name", "name", 260}}},
-                                             .names = true,
                                              .hidesCode = true,
                                              .translate = SuggestLists::companyName};
 
@@ -85,6 +82,7 @@ inline constexpr CodeList SuggestArticle{
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
+    .names = true,
     .hidesCode = true};
 inline constexpr CodeList SuggestCodeDescriptSta{
     .key = "accnt",

@@ -151,6 +151,9 @@ TypedText DateMask::digit(TypedText now, int digit) const
         now.caret = caretAt(segment->start + segment->size);
     } else if (value >= least && value <= most) {
         write();
+    } else {
+        // Else 24:00 would end up as 20:00.
+        now = {now.text.replace(now.caret, 1, defaultCharacter), int(now.text.size())};
     }
     // The old day gives way to a new month; else 11 typed over 05-31 would end up as 10.
     if (segment->part == DateParts::Month)

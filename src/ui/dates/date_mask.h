@@ -23,8 +23,8 @@ public:
     // What is blank or zero comes from the base. Nothing when the text is no date.
     QDateTime read(const QString &text, const QDateTime &base = {}) const;
 
-    // What a key (Qt::Key) makes of the text. Digits overwrite, and none is taken that the part can't hold; Up and Down
-    // step the part under the caret; Backspace and Delete leave blanks.
+    // What a key (Qt::Key) makes of the text. Digits overwrite; one that the part can't hold ends the entry. Up and
+    // Down step the part under the caret; Backspace and Delete leave blanks.
     TypedText press(const TypedText &now, int key) const;
 
 private:

@@ -57,10 +57,15 @@ void WeekdayRows::clear()
     for (const auto &line : std::as_const(lines)) {
         if (line.box)
             line.box->setChecked(true);
-        for (qsizetype i = 0; i < line.names.size(); ++i)
-            fields->set(line.names[i], line.usual[i]);
+        begin(line);
     }
     fields->acceptFields();
+}
+
+void WeekdayRows::begin(const Line &line)
+{
+    for (qsizetype i = 0; i < line.names.size(); ++i)
+        fields->set(line.names[i], line.usual[i]);
 }
 
 void WeekdayRows::setStart(const QDateTime &day)
@@ -95,6 +100,9 @@ void WeekdayRows::showRow(const QVariant &record)
                 return !value(record, name).toString().trimmed().isEmpty();
             }));
     fields->show(record);
+    for (const auto &line : std::as_const(lines))
+        if (line.box && !line.box->isChecked())
+            begin(line); // for who ticks it now
 }
 
 void WeekdayRows::copyDown(qsizetype from)

@@ -66,6 +66,7 @@ private:
         QVariantList usual{};
     };
     void showRow(const QVariant &record);
+    void begin(const Line &line);
     void copyDown(qsizetype from);
 
     QList<Line> lines;

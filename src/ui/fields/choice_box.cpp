@@ -13,3 +13,12 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
             setItemText(i, Language::text(choices[i].second));
     });
 }
+
+void ChoiceBox::setValue(const QString &value)
+{
+    if (!kept.isEmpty())
+        removeItem(findData(std::exchange(kept, {})));
+    if (findData(value) < 0 && !value.isEmpty())
+        addItem(kept = value, value);
+    setCurrentIndex(findData(value));
+}

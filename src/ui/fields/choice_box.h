@@ -2,7 +2,8 @@
 
 #include <QComboBox>
 
-// One of a few fixed values, each shown by a text.
+// One of a few fixed values, each shown by a text. A stored one that isn't offered any more stays, too, as long as the
+// user chooses no other.
 class ChoiceBox : public QComboBox
 {
     Q_OBJECT
@@ -14,5 +15,8 @@ public:
     explicit ChoiceBox(const Choices &choices, QWidget *parent = nullptr);
 
     QString value() const { return currentData().toString(); }
-    void setValue(const QString &value) { setCurrentIndex(findData(value)); }
+    void setValue(const QString &value);
+
+private:
+    QString kept; // isn't offered
 };

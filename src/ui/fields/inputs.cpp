@@ -1,7 +1,9 @@
 #include "ui/fields/inputs.h"
 
+#include "base/text/language.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
+#include "ui/forms/form.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -84,6 +86,18 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
 {
     setLineEdit(new RetypedInput);
     setRange(least, most);
+    connect(lineEdit(), &QLineEdit::inputRejected, this, [this] {
+        QString refused;
+        fixup(refused);
+    });
+}
+
+// Nothing else comes of what was typed without a word.
+void CusNumericStepper::fixup(QString &text) const
+{
+    QSpinBox::fixup(text);
+    remark(const_cast<CusNumericStepper *>(this),
+           LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum()));
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

@@ -72,7 +72,10 @@ class CusNumericStepper : public QSpinBox
     Q_OBJECT
 
 public:
-    explicit CusNumericStepper(int least = 0, int most = 99, QWidget *parent = nullptr);
+    explicit CusNumericStepper(int least = 0, int most = 9999, QWidget *parent = nullptr);
+
+protected:
+    void fixup(QString &text) const override;
 };
 
 // An action with a picture and, where there is one, a second action beside it.

@@ -17,6 +17,7 @@
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMetaProperty>
@@ -91,15 +92,11 @@ const QLineEdit *typedLine(const QWidget *control)
     return found == lines.end() ? nullptr : *found;
 }
 
-// What a record of this type can't tell would be typed for nothing.
-bool hasField(const QMetaType &type, QByteArrayView name)
+// Whether a value comes back as it was typed.
+bool keeps(QVariant record, const QByteArray &name, const QWidget *control)
 {
-    const auto *record = RecordType::of(type);
-    if (!record)
-        return true; // a map
-    const auto dot = name.indexOf('.');
-    const auto *field = record->field(dot < 0 ? name : name.first(dot));
-    return field && (dot < 0 || hasField(field->type, name.sliced(dot + 1)));
+    const auto typed = asShown(control, 7);
+    return setValue(record, name, typed) && asShown(control, ::value(record, name)) == typed;
 }
 
 // Whether a range may not end before it begins, or where it does; what isn't there limits nothing.
@@ -225,7 +222,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         if (row.name.isEmpty())
             continue;
         row.shown = row.reported = typed(row.control);
-        new EditListener(row.control, this, [this, &row] { report(row); });
+        new EditListener(row.control, this, [this, &row] { report(row, true); });
     }
 }
 
@@ -236,10 +233,15 @@ QString FieldTable::faultOf(const Row &field) const
         return {};
     const auto now = typed(field.control);
     const auto &rules = field.rules;
+    if (rules.missing && field.control->property("text").toString().trimmed().isEmpty())
+        return QString::fromLatin1(rules.missing);
     if (auto reason = rules.check ? rules.check(now, *this) : QString(); !reason.isEmpty())
         return reason;
     if (now.typeId() == QMetaType::Double && std::isnan(now.toDouble()))
         return QStringLiteral("qod_input_invalid"); // "-"
+    const auto *choice = qobject_cast<const QComboBox *>(field.control);
+    if (choice && choice->currentIndex() < 0)
+        return QStringLiteral("not_is_null");
     const auto *code = rules.unknown ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
     if (code && now != field.shown && (!code->isKnown() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknown);
@@ -385,10 +387,12 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
         acceptFields(); // what was refused belonged to the record before
     // Whether a field is there may depend on what others show now.
     for (const bool isRuled : {false, true}) {
-        refresh();
         for (auto &row : rows)
-            if (bool(row.rules.shows) == isRuled)
+            if (bool(row.rules.shows) == isRuled) {
+                if (isRuled)
+                    refresh();
                 showField(row, record, onlyChanges);
+            }
     }
     refresh(); // a label without a text hides
     limitRanges();
@@ -403,9 +407,9 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
             write(row, record);
         return;
     }
-    if (!std::exchange(row.isChecked, true) && !hasField(record.metaType(), row.name))
-        qWarning("%s has no field %s: what is typed there would be lost.", record.typeName(), row.name.data());
-    const auto stored = row.isOut() ? QVariant() : ::value(record, row.name);
+    if (!std::exchange(row.isChecked, true) && !row.rules.isConfirmed && !qobject_cast<QLabel *>(row.control))
+        Q_ASSERT_X(keeps(record, row.name, row.control), record.typeName(), row.name + " would be typed for nothing");
+    const auto stored = ::value(record, row.name);
     // Others are read back before the record changes.
     const auto *line = typedLine(row.control);
     if (stored == row.stored && (onlyChanges || (row.rules.isConfirmed && line)))
@@ -418,8 +422,9 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
         return;
     }
     row.stored = stored;
-    write(row, stored);
-    row.shown = row.reported;
+    write(row, row.isOut() ? QVariant() : stored);
+    // Once a hidden field appears, what stands there counts.
+    row.shown = row.isOut() ? asShown(row.control, stored) : row.reported;
     row.isEdited = false;
 }
 
@@ -473,16 +478,25 @@ void FieldTable::takeOver(QByteArrayView name, const QVariant &now)
     limitRanges();
 }
 
-void FieldTable::report(Row &row)
+void FieldTable::report(Row &row, bool isHeard)
 {
     if (writing)
         return;
     const auto now = typed(row.control);
-    if (now == row.reported)
+    // The same code may stand for another thing by now.
+    const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
+    const auto things = code ? code->selectedItems() : QVariantList();
+    if (now == row.reported && (!isHeard || things == row.things))
         return;
     row.reported = now;
+    row.things = things;
+    row.isEdited = true; // also where it was typed back
     limitRanges();
     refresh();
+    // What was wrong with a passport's number may have been the type.
+    for (const auto &other : rows)
+        if (other.control->property("error").toBool() && faultOf(other).isEmpty())
+            acceptField(other.control);
     const OnBehalf follows({}, whatFollows(row.control));
     if (row.rules.edited)
         guarded(row.rules.edited);

@@ -54,6 +54,7 @@ struct FieldRules
 {
     // Why a value is refused, as a text or its key; nothing when it is right.
     FieldRule<QString, QVariant> check{};
+    const char *missing = nullptr; // why nothing is refused where zero is right
     const char *unknown = nullptr; // why a typed code is refused that its list doesn't have
     RangeBegin from{};             // the field ends the range that begins there, and its calendar offers no day before
     // How a label shows the value. One without a name gets the whole record.
@@ -241,11 +242,12 @@ private:
     friend struct Typed;
     struct Row : FormField
     {
-        QVariant stored{};   // what the record has
-        QVariant shown{};    // the same as the control tells it
-        QVariant reported{}; // what the rules know
+        QVariant stored{};     // what the record has
+        QVariant shown{};      // the same as the control tells it
+        QVariant reported{};   // what the rules know
+        QVariantList things{}; // that its code stands for
         bool isEdited = false;
-        bool isChecked = false;               // the record has a field of this name
+        bool isChecked = false;               // the record keeps what is typed here
         const QAbstractButton *box = nullptr; // of its line
         bool isOut() const;
     };
@@ -256,7 +258,7 @@ private:
     void takeInto(Typed &typed);
     void takeOver(QByteArrayView name, const QVariant &now);
     void reportAll();
-    void report(Row &row);
+    void report(Row &row, bool isHeard = false);
     QString faultOf(const Row &row) const;
     void limitRanges();
     void write(Row &row, const QVariant &value);

@@ -377,8 +377,8 @@ bool refuseField(QWidget *field, const QString &reason)
 {
     TypedAhead::forget(field);
     acceptField(field);
+    field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
     auto *refusal = new Refusal(field, reason);
-    field->setFocus();
     selectText(field);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))

@@ -8,11 +8,32 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QStyleOption>
+#include <QValidator>
+
+// A name that is pasted with its line break would be found by no search.
+class ThemeStyle::OneLine : public QValidator
+{
+public:
+    using QValidator::QValidator;
+
+    State validate(QString &text, int &caret) const override
+    {
+        static const QRegularExpression last("[\\r\\n]+\\z"), inside("[\\r\\n]+");
+        if (text.contains(inside)) {
+            const auto pasted = text.left(caret).remove(last).replace(inside, " ");
+            text = pasted + text.mid(caret).remove(last).replace(inside, " ");
+            caret = int(pasted.size());
+        }
+        return Acceptable;
+    }
+};
 
 ThemeStyle::ThemeStyle(const QString &sheet)
     : QProxyStyle("Fusion")
     , sheet(sheet)
+    , oneLine(new OneLine(this))
 {}
 
 // Where somebody typed who was called away, such as by a question.
@@ -47,6 +68,8 @@ void ThemeStyle::polish(QWidget *widget)
         disconnect(field, nullptr, this, nullptr);
         connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
         showStart(field);
+        if (!field->validator())
+            field->setValidator(oneLine);
     }
     if (turnsByWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)

@@ -23,7 +23,9 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    class OneLine;
     void dress(QWidget *window);
 
     const QString sheet;
+    OneLine *const oneLine;
 };
