@@ -123,7 +123,7 @@ void Grid::setRows(const QVariantList &rows)
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
-    if (!isFitted) // they stay where they are from page to page
+    if (!isFitted || cutsNumbers()) // else they stay where they are from page to page
         fitColumns();
     quiet = false;
     if (hadSelection)
@@ -344,6 +344,14 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
     horizontalHeader()->viewport()->update();
     if (!quiet)
         Q_EMIT rowsSelected();
+}
+
+bool Grid::cutsNumbers() const
+{
+    for (int i = 0; i < records->columnCount(); ++i)
+        if (!isColumnHidden(i) && records->isNumberColumn(i) && sizeHintForColumn(i) > columnWidth(i))
+            return true;
+    return false;
 }
 
 // What stands in the columns comes first, short texts before long ones; then they get the air that they were made with,

@@ -100,6 +100,7 @@ private:
     bool press(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
     void fitColumns();
+    bool cutsNumbers() const;
     void fitRows();
 
     RecordModel *records;
