@@ -70,8 +70,8 @@ WeekdayPrices WeekdaySetting::typed() const
 
 void WeekdaySetting::preview()
 {
-    if (chosen.ratecode() && fields->check())
-        Q_EMIT previewed(typed());
+    if (chosen.ratecode())
+        FieldTable::submit({fields}, {this, [this] { Q_EMIT previewed(typed()); }});
 }
 
 void WeekdaySetting::save()

@@ -135,11 +135,13 @@ void ChangePanel::showRooms(const QStringList &picked)
 
 void ChangePanel::confirm()
 {
-    if (fields->check())
-        Q_EMIT confirmed(numbersIn(rooms->text()), {.housekeeper = fields->text("housekeeper"),
-                                                    .reason = fields->text("reason"),
-                                                    .remark = fields->text("remark"),
-                                                    .target = fields->value("target") == 1 ? "R" : "D",
-                                                    .begin = fields->value("begin").toDate(),
-                                                    .end = fields->value("end").toDate()});
+    FieldTable::submit({fields}, {this, [this] {
+                                      Q_EMIT confirmed(numbersIn(rooms->text()),
+                                                       {.housekeeper = fields->text("housekeeper"),
+                                                        .reason = fields->text("reason"),
+                                                        .remark = fields->text("remark"),
+                                                        .target = fields->value("target") == 1 ? "R" : "D",
+                                                        .begin = fields->value("begin").toDate(),
+                                                        .end = fields->value("end").toDate()});
+                                  }});
 }

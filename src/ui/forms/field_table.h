@@ -168,6 +168,7 @@ public:
     {
         showRow(QVariant::fromValue(record));
     }
+    // For screens that edit one record in several steps, such as a stay; others submit() their forms.
     template <class T>
     void take(T &record)
     {
@@ -182,16 +183,6 @@ public:
         auto row = QVariant::fromValue(record);
         if (takeRow(row, true))
             record = row.template value<T>();
-    }
-
-    // To be replaced by submit() and a Stored.
-    template <class T>
-    void takeOn(const T &now, const std::function<void(const std::type_identity_t<T> &)> &save)
-    {
-        Typed typed;
-        takeInto(typed);
-        typed.layOver(QVariant::fromValue(now),
-                      {this, [save](const QVariant &record) { save(record.template value<T>()); }});
     }
 
     // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
