@@ -206,13 +206,7 @@ public:
         QTest::qWait(500);
         return rings && click(text);
     }
-    // The lock takes no key from whoever still types for the form below.
-    bool locks()
-    {
-        const bool isLocked = shows(text("input_open_password"));
-        QTest::qWait(500);
-        return isLocked;
-    }
+    bool locks() { return shows(text("input_open_password")); }
     // Tabs and line feeds are pressed as keys.
     void type(const QString &text)
     {

@@ -1,6 +1,9 @@
 #include "screens/home/quick_search.h"
 
+#include "base/occasion.h"
+#include "base/text/language.h"
 #include "local/store/storage.h"
+#include "peers/open_hotel.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 
@@ -48,6 +51,34 @@ private Q_SLOTS:
         amount->setFocus();
         QTest::keyClick(screen.windowHandle(), Qt::Key_5);
         QCOMPARE(amount->text(), "");
+    }
+
+    // They answer a mail while the hotel looks.
+    void aGuestIsFoundAlsoForWhoLooksElsewhere()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        QWidget screen, mail;
+        auto *search = new QuickSearch;
+        Column{search}.attachTo(&screen);
+        for (auto *window : {&screen, &mail}) {
+            window->resize(400, 300);
+            window->show();
+            window->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(window));
+            if (window == &mail)
+                break;
+            Occasion::begin();
+            search->setFocus();
+            QTest::keyClicks(search, "303");
+            QTest::keyClick(search, Qt::Key_Return);
+            QVERIFY(TypedAhead::waits());
+        }
+        QTRY_VERIFY(!TypedAhead::waits());
+        const auto refusal = LanguageUtil::getMessage(Language::text("search_refused"), "303");
+        for (const auto *note : mail.findChildren<QLabel *>())
+            QVERIFY2(note->text() != refusal, "the guest is in the house");
     }
 };
 
