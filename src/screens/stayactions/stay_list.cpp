@@ -19,7 +19,8 @@ StayListTile::StayListTile(ShownStay &stay, const StayList &list)
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.other)
         setText(otherBtn, list.other);
-    new Draft(this, {.isTyped = [this] { return appOpened() && fields->isTyped(); }, .giveUp = [this] { closeApp(); }});
+    new Draft(this, {.isTyped = [this] { return appOpened() && !isSaved && fields->isTyped(); },
+                     .giveUp = [this] { closeApp(); }});
 }
 
 void StayListTile::opened()
@@ -50,7 +51,7 @@ void StayListTile::refresh() { load(false); }
 
 void StayListTile::setMode(int mode)
 {
-    hasNew = false;
+    hasNew = isSaved = false;
     TileWithList::setMode(mode);
     const bool chosen = !isCloseMode && mode == LIST_MODE;
     content()->setVisible(!isCloseMode || !list.fields.isEmpty());
@@ -78,6 +79,7 @@ Done StayListTile::changed()
 {
     return {this,
             [this] {
+                isSaved = true;
                 if (list.isInRecord)
                     return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
                 refresh();

@@ -55,6 +55,7 @@ private:
     ShownStay &stay;
     const StayList list;
     FieldTable *fields;
-    bool hasNew = false; // the form has a new row, which may be typed in already
+    bool hasNew = false;  // the form has a new row, which may be typed in already
+    bool isSaved = false; // what it shows, until the list is there again
     Latest latest;
 };
