@@ -34,7 +34,8 @@ private Q_SLOTS:
         Store(journey.folder.filePath("hotel.db"))
             .run("update code_ratecode set date_end = datetime('now', '+9 days') where code = 'PROMO'");
         journey.type("zhou\tmivo\n");
-        QVERIFY(journey.click("PROMO"));
+        QVERIFY(journey.answer(journey.text("yes_deal"))); // of a guest's call
+        QVERIFY(journey.answer(journey.text("is_show")) && journey.click("PROMO"));
         journey.picture("expiry");
         journey.key("Return");
         QVERIFY(journey.shows("RACKB"));
