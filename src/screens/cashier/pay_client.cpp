@@ -623,10 +623,8 @@ void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
                              closedSales->clear(); // nobody undoes it twice
                              done();
                          }};
-    // It may have been undone all the same: the list tells.
     const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  MivoUtil::showFaultMessage(fault);
-                                  closedSales->reload();
+                                  tellFault(fault, {closedSales, [this] { closedSales->reload(); }});
                               }};
     undoCards(number, {this, [=] {
                            AccountDto request;
