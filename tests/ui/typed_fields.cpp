@@ -486,12 +486,14 @@ private Q_SLOTS:
                                << "7.00";
         QTest::newRow("too large") << "1234567890"
                                    << "7.00";
+        QTest::newRow("below zero") << "-5"
+                                    << "7.00";
     }
     void pastedAmounts()
     {
         QFETCH(QString, pasted);
         QWidget window;
-        NumericTextinput field;
+        NumericTextinput field({.isPrice = true});
         Column{&field}.attachTo(&window);
         window.show();
         field.setValue(7);

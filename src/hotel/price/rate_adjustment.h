@@ -48,5 +48,11 @@ struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
                         const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed);
 
+// Whether two periods have a day in common, whose price would change twice.
+bool haveCommonDay(const auto &one, const auto &other)
+{
+    return one.beginDate.date() <= other.endDate.date() && other.beginDate.date() <= one.endDate.date();
+}
+
 // Neither rate codes that follow another one nor those for hour rooms are adjusted.
 bool canBeAdjusted(const QVariant &ratecode);

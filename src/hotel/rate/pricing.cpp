@@ -818,6 +818,8 @@ void Pricing::confirm(const Reply<> &allowed)
                                                     if (!allowed)
                                                         return void(Q_EMIT priceDoubted());
                                                     part().realRate = accepted;
+                                                    if (!needsReason())
+                                                        part().dscReason = "";
                                                     Q_EMIT changed();
                                                     Q_EMIT refused("price_not_allow_beyond");
                                                 }});

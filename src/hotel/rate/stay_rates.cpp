@@ -70,14 +70,16 @@ std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const 
     return *dearest;
 }
 
-QDateTime freeNight(const QVariantList &nights, const QDateTime &from)
+QDate freeNight(const QVariantList &nights, const StayTime &days, const QDate &today)
 {
+    auto next = std::max(today, days.arr.date());
     for (const auto &night : nights) {
-        const auto day = value(night, "rsvDate").toDateTime();
-        if (day.date() >= from.date() && Money(value(night, "realRate").toDouble()) == Money(0))
+        const auto day = value(night, "rsvDate").toDateTime().date();
+        if (day >= today && Money(value(night, "realRate").toDouble()) == Money(0))
             return day;
+        next = std::max(next, day.addDays(1));
     }
-    return {};
+    return next < days.dep.date() ? next : QDate();
 }
 
 bool isRoomRate(const QVariant &night)

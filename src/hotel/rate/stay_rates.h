@@ -2,6 +2,7 @@
 
 #include "hotel/rate/rate.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_time.h"
 
 // The days of a stay and what they cost.
 
@@ -29,7 +30,8 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
                            const QList<CodeRatecodeDetail> &prices = {});
 // The dearest night, for which one rate a night has to be allowed. What the guest pays now was allowed already.
 std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const QList<CodeRatecodeDetail> &prices);
-// The first night without a price from a day on; invalid when there is none.
-QDateTime freeNight(const QVariantList &nights, const QDateTime &from);
+// A night without a price from today on, of those that are reserved at one or of those after the rate code's last;
+// invalid when there is none.
+QDate freeNight(const QVariantList &nights, const StayTime &days, const QDate &today);
 // What a night costs, or what a market activity changes in that.
 bool isRoomRate(const QVariant &night);

@@ -79,6 +79,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
         return button;
     };
     setLook(totals, "title");
+    totals->setTextFormat(Qt::RichText);
     Column{fields->form(2),
            {lines, 1},
            Row{button("add", "bill_line_add", Qt::Key_Insert, &BillEditWnd::addLine),

@@ -27,7 +27,7 @@ void openFor(FormDialog *dialog, const Reply<> &givenUp, const Reply<> &look = {
 
 void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, const Reply<> &givenUp)
 {
-    auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransaction(); });
+    auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
     auto *login = UserManager::whileLoggedIn();
     const auto take = [=](const std::optional<PosBfStation> &stored) {
         stored && !stored->taCode.isEmpty() ? saved(*stored) : givenUp();

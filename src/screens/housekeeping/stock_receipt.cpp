@@ -70,16 +70,22 @@ public:
     }
 
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
+    // What is typed already is received, too. Answers why it can't be.
+    QString takeTyped() { return article->text().isEmpty() ? QString() : addLine(); }
 
 private:
     // The same article again takes the place of its line.
-    void addLine()
+    QString addLine()
     {
+        const auto refuse = [](QWidget *field, const char *text) {
+            refuseField(field, text);
+            return QString(text);
+        };
         const auto chosen = article->selectedItem<CodeArticle>();
         if (chosen.code.isEmpty())
-            return void(refuseField(article, "article_receipt_code_true"));
+            return refuse(article, "article_receipt_code_true");
         if (!(num->value() > 0))
-            return void(refuseField(num, "sale_no_quantity_here"));
+            return refuse(num, "sale_no_quantity_here");
         auto line = ofThisHotel<ArticleReceiptDetail>();
         line.articleCode = chosen.code;
         line.descript = chosen.descript;
@@ -97,6 +103,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
+        return {};
     }
 
     SuggestDataInput *const article;
@@ -113,6 +120,8 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
     // As they stand when the form goes out.
     const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto enter = [=](const QVariant &) {
+        if (const auto refusal = lines->takeTyped(); !refusal.isEmpty())
+            return refusal;
         *entered = lines->lines();
         return entered->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };

@@ -21,7 +21,7 @@
 static QList<FormField> weekdayChange(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *amount = new AmountLimit;
+    auto *amount = new AmountLimit({.isPrice = true}); // or by how much
     amount->setText("0");
     auto *operation = new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "×"}, {"set", "rates_operation_set"}});
     operation->setCurrentIndex(-1);
@@ -104,6 +104,9 @@ void EditRatecodeAdjustWnd::saveData()
     auto &adjustment = codeRatecodeAdjust;
     for (const auto *name : {"name", "ratecodes", "rmtypes", "beginDate", "endDate"}) // whatever was put here
         fields->take(adjustment, name);
+    const auto isCovered = [&](const auto &period) { return haveCommonDay(adjustment, period); };
+    if (std::ranges::any_of(subList, isCovered))
+        return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
     adjustment.hotelRange = "";
     if (adjustment.isGroup.isEmpty())
         adjustment.isGroup = "F";

@@ -29,7 +29,12 @@ void CodeRatecodeDetailAdjustDataAdd::add()
     if (!fields->check())
         return;
     auto periods = list->rows<CodeRatecodeDetailAdjustSub>();
-    fields->takeAll(periods.emplaceBack());
+    CodeRatecodeDetailAdjustSub added;
+    fields->takeAll(added);
+    const auto isCovered = [&](const auto &other) { return haveCommonDay(added, other); };
+    if (std::ranges::any_of(periods, isCovered))
+        return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
+    periods.append(added);
     list->setRows(periods);
 }
 

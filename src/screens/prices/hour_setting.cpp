@@ -14,7 +14,7 @@ constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate
 
 FormField amount(const char *field, const char *caption, const char *missing)
 {
-    return {field, caption, new NumericTextinput, {.missing = missing}};
+    return {field, caption, new NumericTextinput({.isPrice = true}), {.missing = missing}};
 }
 
 const Stored<RoomDayuseDefine> hourPrices{
@@ -36,7 +36,7 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   {"rmType",
                    "room_type",
                    new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-                   {.check = required("input_house_type")}},
+                   {.check = required("input_house_type"), .edited = [this] { begin(fields->text("rmType")); }}},
                   amount("baseHour", "start_time_ju_colon", "input_start_time_ju"),
                   amount("baseRate", "start_price_ju_colon", "input_start_price_ju"),
                   amount("unitRate", "rates_unit_price", "input_cmp_price"),
@@ -52,9 +52,16 @@ HourSetting::HourSetting(ChosenRate &chosen)
 
 void HourSetting::prepare()
 {
+    begin(chosen.roomType());
+    fields->control("baseHour")->setFocus();
+}
+
+// Each room type has its own.
+void HourSetting::begin(const QString &rmtype)
+{
     RoomDayuseDefine definition;
     definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
-    definition.rmType = chosen.roomType();
+    definition.rmType = rmtype;
     definition.rateCode = chosen.code();
     definition.isHalt = "F";
     fields->acceptFields();
@@ -62,15 +69,14 @@ void HourSetting::prepare()
     // Nothing costs nothing because nobody could tell its price.
     for (const auto *field : amounts)
         static_cast<QLineEdit *>(fields->control(field))->clear();
-    fields->control("baseHour")->setFocus();
     beginWork();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        {}, chosen.roomType(), chosen.code(), {this, latest([=, this](const std::optional<RoomDayuseDefine> &found) {
-                                                   if (!found)
-                                                       return;
-                                                   fields->show(*found);
-                                                   beginWork();
-                                               })});
+        {}, rmtype, chosen.code(), {this, latest([this](const std::optional<RoomDayuseDefine> &found) {
+                                        if (!found)
+                                            return;
+                                        fields->show(*found);
+                                        beginWork();
+                                    })});
 }
 
 void HourSetting::save()

@@ -14,6 +14,7 @@ public:
     void prepare();
 
 private:
+    void begin(const QString &rmtype);
     void save();
 
     ChosenRate &chosen;

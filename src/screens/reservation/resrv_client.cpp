@@ -131,8 +131,10 @@ void ResrvClient::tellFreeNights(const FMasterDto &answer)
         ++told->open;
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {block.id.toDouble()}),
-            {UserManager::whileLoggedIn(), [told, rmtype = block.rmtype](const QVariantList &nights) {
-                 if (const auto night = freeNight(nights, DateUtils::bizDate); night.isValid())
+            {UserManager::whileLoggedIn(),
+             [told, rmtype = block.rmtype,
+              days = StayTime{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {
+                 if (const auto night = freeNight(nights, days, DateUtils::bizDate.value().date()); night.isValid())
                      told->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
                                    DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_house_price_is_0") +
                                    '\n';

@@ -215,8 +215,8 @@ void StaySave::follow(const FMasterDto &answer)
     if (todo.freeNights && !goesOn)
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
-            {login, [say](const QVariantList &nights) {
-                 const auto night = freeNight(nights, DateUtils::bizDate);
+            {login, [say, days = StayTime{base.arr, base.dep}](const QVariantList &nights) {
+                 const auto night = freeNight(nights, days, DateUtils::bizDate.value().date());
                  if (night.isValid())
                      say("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});

@@ -67,7 +67,19 @@ void DayUseToNormalTile::send()
     };
     StayDesk::asItIs(*changed, changed.loaded(),
                      {this,
-                      [=, this](const FMasterDto &now) {
+                      [=, this](FMasterDto now) {
+                          // Who shares the room stays as long, at the same rate.
+                          const auto &base = now.masterBase;
+                          for (auto &sharer : now.masterLiveList) {
+                              auto &own = sharer.masterBase;
+                              if (own.sta != base.sta)
+                                  continue;
+                              own.rsvClass = base.rsvClass;
+                              own.dep = base.dep;
+                              own.ratecode = base.ratecode;
+                              own.ratecodeCategory = base.ratecodeCategory;
+                              own.realRate = own.realRate == Money(0) ? Money(0) : base.realRate;
+                          }
                           change({}, now, {this, done}, failed);
                       }},
                      failed);

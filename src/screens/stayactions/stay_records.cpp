@@ -194,7 +194,15 @@ StayList wakeUpCalls()
 
 StayList rentals()
 {
-    const auto things = [](const SuggestAnswer &answer) { FMasterFacadeService::findCodeRentalPluAll({}, answer); };
+    auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
+        FMasterFacadeService::findCodeRentalPluAll({}, answer);
+    });
+    auto priced = lent;
+    priced.add = [thing](Rental rental, const auto &saved) {
+        rental.rackAmount = thing->selectedItem<CodeRentalPlu>().price.toDouble() * rental.quantity;
+        rental.realAmount = rental.rackAmount;
+        lent.add(rental, saved);
+    };
     return {.columns = {{"thing", "rental_thing", 110},
                         {"quantity", "article_num", 50},
                         {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
@@ -206,10 +214,7 @@ StayList rentals()
                              return Language::text(isOut ? "rental_out" : "rental_back");
                          }}},
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
-            .fields = {{"pluCode",
-                        "rental_thing",
-                        new SuggestDataInput(SuggestCodeDescript, things),
-                        {.check = required("rental_thing_missing")}},
+            .fields = {{"pluCode", "rental_thing", thing, {.check = required("rental_thing_missing")}},
                        {"quantity", "article_num", new CusNumericStepper(1, 99)},
                        {"remark", "remark", new QLineEdit}},
             .fresh =
@@ -226,7 +231,7 @@ StayList rentals()
                     rental.phone = stay.masterGuest.mobile;
                     return QVariant::fromValue(rental);
                 },
-            .stored = lent,
+            .stored = priced,
             .other = "rental_return",
             .otherCall =
                 [](const FMasterDto &, const QVariant &row, const Done &done) {
@@ -252,7 +257,8 @@ StayList fixedCharges()
                 },
             .fields = {{"taCode",
                         "code",
-                        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransaction(); }),
+                        new SuggestDataInput(SuggestCodeDescript,
+                                             [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); }),
                         {.check = required("fixed_charge_code_missing")}},
                        {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
                        {"quantity",

@@ -58,7 +58,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
 {
     Form form{};
     for (const auto &night : nights) {
-        auto *price = new NumericTextinput;
+        auto *price = new NumericTextinput({.isPrice = true});
         price->setValue(night.realRate.toDouble());
         price->setReadOnly(!mayChange);
         price->setFixedWidth(Theme::size(110));
@@ -93,8 +93,7 @@ void ResrvEditRsvRateCalloutPanel::showSum()
 
 void ResrvEditRsvRateCalloutPanel::save()
 {
-    QList<RsvRate> changed, firsts;
-    QSet<qint64> seen;
+    QList<RsvRate> changed;
     for (int i = 0; i < nights.size(); ++i) {
         const Money price = prices[i]->value();
         if (!price.isSet() || prices[i]->text().isEmpty()) {
@@ -106,28 +105,27 @@ void ResrvEditRsvRateCalloutPanel::save()
         auto night = nights[i];
         night.realRate = Num(price.toDouble()).toString();
         changed.append(night);
-        if (!seen.contains(price.cents()))
-            firsts.append(night);
-        seen.insert(price.cents());
     }
     if (changed.isEmpty())
         return close(false);
-    ask(firsts, changed);
+    ask(changed, changed);
 }
 
-void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> firsts, const QList<RsvRate> &changed)
+// Each night has a price of its own, and so a lowest one.
+void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> left, const QList<RsvRate> &changed)
 {
-    if (firsts.isEmpty()) {
+    if (left.isEmpty()) {
         FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changed),
                                                 {this, [this](const QVariant &) { close(); }});
         return;
     }
-    const auto night = firsts.takeFirst();
+    const auto night = left.takeFirst();
     UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
                                                {this, [=, this](bool may) {
                                                     if (may)
-                                                        return ask(firsts, changed);
-                                                    TheAlert::show(night.realRate + u'\n' +
+                                                        return ask(left, changed);
+                                                    TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") +
+                                                                   QStringLiteral("  ") + night.realRate + u'\n' +
                                                                    Language::text("price_not_allow_beyond"));
                                                 }});
 }
@@ -138,7 +136,7 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     if (!mayChange || nights.isEmpty())
         return;
     auto *begin = new DateField, *end = new DateField;
-    auto *price = new NumericTextinput;
+    auto *price = new NumericTextinput({.isPrice = true});
     auto *set = pushButton("set_nights_price", this, [=, this] {
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();

@@ -33,7 +33,7 @@ private:
     void showSum();
     void save();
     // Asks for each new price whether this user may give it.
-    void ask(QList<RsvRate> firsts, const QList<RsvRate> &changed);
+    void ask(QList<RsvRate> left, const QList<RsvRate> &changed);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;

@@ -49,7 +49,7 @@ const QList<GridColumn> nightColumns{
 } // namespace
 
 PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns))
+    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.isPrice = true}))
     , stay(stay)
     , pricing(pricing)
     , right(right)
@@ -146,7 +146,8 @@ void PriceFields::follow(FieldTable *table)
         // In steps the hotel limits what is typed; what is agreed already stays as it is.
         if (pricing.shownBlock() >= 0 && !pricing.guestType())
             todayprice->setForm(
-                {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt()});
+                {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt(),
+                 .isPrice = true});
         todayprice->setValue(part.realRate.toDouble());
         if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
             remark(todayprice, Language::text("house_price_no_define"));

@@ -31,7 +31,8 @@ qsizetype insertedCount(const QString &before, const QString &after)
 bool checkValue(const QString &text, const AmountForm &form)
 {
     const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();
-    return QRegularExpression(QString("\\A-?[0-9]{0,%1}%2\\z").arg(form.intFigure).arg(decimals))
+    return QRegularExpression(
+               QString("\\A%1[0-9]{0,%2}%3\\z").arg(form.isPrice ? "" : "-?").arg(form.intFigure).arg(decimals))
         .match(text)
         .hasMatch();
 }

@@ -6,9 +6,10 @@
 // How an amount is typed and shown.
 struct AmountForm
 {
-    int intFigure = 9;   // digits before the point
-    int floatFigure = 2; // digits after it that can be typed; without any there is no point
-    bool isMoney = true; // shows all decimals: 5.00
+    int intFigure = 9;    // digits before the point
+    int floatFigure = 2;  // digits after it that can be typed; without any there is no point
+    bool isMoney = true;  // shows all decimals: 5.00
+    bool isPrice = false; // and never below zero
 };
 
 // Whether a text can stand in the field while it is typed; "-" and "12." can.

@@ -209,6 +209,18 @@ private Q_SLOTS:
         QVERIFY(addedNights(day(3, 12), day(3, 18), 388).isEmpty());
     }
 
+    void aNightWithoutAPriceIsTold()
+    {
+        const auto night = [](int date, const char *rate) {
+            return QVariantMap{{"rsvDate", day(date)}, {"realRate", rate}};
+        };
+        const StayTime days{day(3, 15), day(6, 12)};
+        const auto today = day(4).date();
+        QCOMPARE(freeNight({night(3, "0"), night(4, "388"), night(5, "427")}, days, today), QDate());
+        QCOMPARE(freeNight({night(4, "388"), night(5, "0")}, days, today), day(5).date());
+        QCOMPARE(freeNight({night(3, "388"), night(4, "388")}, days, today), day(5).date()); // the rate code ends
+    }
+
     // Who pays less than the rate code says may go on doing so.
     void onlyALowerRateIsDoubted_data()
     {
