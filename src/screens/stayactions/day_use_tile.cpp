@@ -3,6 +3,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_inputs.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>

@@ -26,6 +26,7 @@
 #include "screens/stayactions/stay_form.h"
 #include "screens/stayactions/stay_records.h"
 #include "screens/stayactions/tour_plan.h"
+#include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/step_form.h"

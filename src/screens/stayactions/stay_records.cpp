@@ -197,11 +197,15 @@ StayList rentals()
     auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
     });
+    const auto withPrice = [thing](Rental rental) {
+        if (const auto plu = thing->selectedItem<CodeRentalPlu>(); plu.code == rental.pluCode)
+            rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
+        return rental;
+    };
     auto priced = lent;
-    priced.add = [thing](Rental rental, const auto &saved) {
-        rental.rackAmount = thing->selectedItem<CodeRentalPlu>().price.toDouble() * rental.quantity;
-        rental.realAmount = rental.rackAmount;
-        lent.add(rental, saved);
+    priced.add = [withPrice](const Rental &rental, const auto &saved) { lent.add(withPrice(rental), saved); };
+    priced.change = [withPrice](const Rental &rental, const auto &saved) {
+        RentalFacadeService::updateRental(withPrice(rental), saved);
     };
     return {.columns = {{"thing", "rental_thing", 110},
                         {"quantity", "article_num", 50},
