@@ -246,7 +246,7 @@ private Q_SLOTS:
         journey.type("10\t");
         QVERIFY(journey.goTo(journey.text("reason")));
         journey.type("01\t\n");
-        QVERIFY(journey.shows(say("price_not_allow_beyond")));
+        QVERIFY(journey.shows("Notice") && journey.shows(say("price_not_allow_beyond"))); // beside the field, too
         journey.picture("day-use-limit");
         QCOMPARE(stay("rsv_class"), "F");
         journey.key("Return");
