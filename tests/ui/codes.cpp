@@ -38,6 +38,13 @@ const QVariantList guests{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVar
 const QVariantList accounts{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
 const QVariantList hourly{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
 
+// As a click does; by itself the program moves nobody who has typed.
+void goTo(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
+{
+    Occasion::begin();
+    field->setFocus(reason);
+}
+
 // A screen with one code field between two others, and what the field tells.
 struct Screen : OCContainer
 {
@@ -53,7 +60,7 @@ struct Screen : OCContainer
         show();
         if (!QTest::qWaitForWindowActive(this))
             qFatal("no window");
-        before->setFocus();
+        goTo(before);
     }
 
     // Letters are typed; these are keys of their own.
@@ -186,17 +193,17 @@ private Q_SLOTS:
         QCOMPARE(screen.told, ".!");
 
         // An exact code needs no answer, and a suggestion for an older text isn't taken.
-        field->setFocus();
+        goTo(field);
         screen.press("ra2>");
         QCOMPARE(field->translate(), "Agent");
-        field->setFocus();
+        goTo(field);
         screen.press("ad\n>");
         answers.last()(rates);
         QCOMPARE(field->text(), "RA2");
         QCOMPARE(screen.told, ".!!..");
 
         // What was found once stays, also when the server finds nothing by the code itself.
-        field->setFocus();
+        goTo(field);
         answers.last()(QVariantList());
         screen.press("zz>");
         answers.last()(QVariantList());
@@ -205,7 +212,7 @@ private Q_SLOTS:
         // A pause before the server is asked.
         field->delay = 50;
         asked.clear();
-        field->setFocus();
+        goTo(field);
         screen.press("xyz");
         QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
     }
@@ -223,7 +230,7 @@ private Q_SLOTS:
             for (const auto key : keys)
                 QTest::keyClick(window, key);
         };
-        screen.field->setFocus(Qt::TabFocusReason);
+        goTo(screen.field, Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
         for (const auto letter : QString("Amy"))
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
@@ -236,8 +243,7 @@ private Q_SLOTS:
 
         // Esc gives them up.
         screen.field->forgetSuggestDatas();
-        Occasion::begin();
-        screen.field->setFocus(Qt::TabFocusReason);
+        goTo(screen.field, Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Escape});
 
         // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
@@ -263,7 +269,7 @@ private Q_SLOTS:
         Screen screen(SuggestGuestProfie, [&](const SuggestAnswer &answer) { answers.append(answer); });
         for (const auto &found : {guests, guests.first(1)}) {
             screen.field->forgetSuggestDatas();
-            screen.field->setFocus(Qt::TabFocusReason);
+            goTo(screen.field, Qt::TabFocusReason);
             for (const auto letter : QString("li"))
                 QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
             QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
@@ -290,7 +296,7 @@ private Q_SLOTS:
         QTRY_VERIFY(screen.after->hasFocus());
         // Of two the user has to choose, and Tab takes nobody.
         for (const auto &[keys, found] : {std::pair("lee\n", guests), std::pair("kim>", guests.last(1))}) {
-            field->setFocus();
+            goTo(field);
             screen.press(keys);
             (*answers.find(QString(keys).first(3)))(found);
             QTest::qWait(1);                                       // for the keys that waited
@@ -299,7 +305,7 @@ private Q_SLOTS:
             QCOMPARE(field->text(), "1024");
         }
         // The same text once more: what was asked for on the way to it comes too late.
-        field->setFocus();
+        goTo(field);
         screen.press("kim");
         (*answers.find("ki"))(guests);
         screen.press("\n");
@@ -313,7 +319,7 @@ private Q_SLOTS:
         Screen screen(SuggestScanNamePanel, [known] { return known; });
         const auto typed = [&](const char *keys) {
             screen.field->setText({});
-            screen.field->setFocus();
+            goTo(screen.field);
             screen.press(keys);
             return screen.field->text() + (screen.field->panel()->isTouched() ? " known" : "");
         };
@@ -334,7 +340,7 @@ private Q_SLOTS:
         Screen screen(list, [companies] { return companies; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
-            screen.before->setFocus();
+            goTo(screen.before);
             screen.press(keys);
             QCOMPARE(screen.field->text(), id);
         }
@@ -406,7 +412,7 @@ private Q_SLOTS:
         screen.field->setSuggestDatas(rates);
         QCOMPARE(screen.field->text(), "RA2");
         // They leave the cursor alone, and a typed code counts before the focus leaves.
-        screen.field->setFocus();
+        goTo(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
         screen.field->setSuggestDatas(QVariantList{rates[2], rates[1]});
         screen.press("<<<ab");
@@ -484,11 +490,11 @@ private Q_SLOTS:
         contains.press("v\n");
         QCOMPARE(contains.field->text(), "0301");
         QVERIFY(contains.after->hasFocus());
-        contains.field->setFocus();
+        goTo(contains.field);
         contains.press("1208>");
         QCOMPARE(contains.field->text(), "1208");
         // Only a whole number takes a room that isn't shown.
-        contains.field->setFocus();
+        goTo(contains.field);
         contains.press("12\n");
         QCOMPARE(contains.field->text(), "1209");
 
@@ -509,7 +515,7 @@ private Q_SLOTS:
         // In the first field of a form, and in one that has room above it.
         for (const int top : {0, 400}) {
             screen.layout()->setContentsMargins(0, top, 0, 0);
-            screen.before->setFocus();
+            goTo(screen.before);
             QCoreApplication::processEvents();
             ok.move(0, screen.field->geometry().bottom() + 150);
             cancel.move(120, ok.y());
