@@ -491,6 +491,25 @@ private Q_SLOTS:
         QVERIFY(!enteredByAuditor(listed(), "LIN").isEmpty());
     }
 
+    // Under one number for the same amount, and yet others are paid.
+    void aPaymentOfCommissionsIsKnownByItsRecords()
+    {
+        const auto pay = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            hotel->store.run("insert into cms_list(sta, accnt, belong_id, amount) values ('A', 1, 3, 50)");
+            CmsList like;
+            like.sta = CommissionSta::Audited;
+            const auto open = ask(CmsCoodeFacadeService::listCmsList, like, QDateTime(), QDateTime(), 0, 1).results;
+            const auto records = asRecords<CmsList>(open);
+            auto payment = *paymentOf(records);
+            payment.payNo = "P1";
+            payCommissions(records, payment, done, failed);
+        };
+        QVERIFY(!sent(pay));
+        trouble(*hotel, "cmsListPay", "lost");
+        const auto lost = sent(pay);
+        QVERIFY(lost && Underway::isOpen(*lost));
+    }
+
     // Nobody knows whether the first is there; the second is another one.
     void whatIsUnknownHoldsUpNothingElse()
     {

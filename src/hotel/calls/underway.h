@@ -53,9 +53,8 @@ struct Underway : Record
     Fault unheard(const Fault &fault) const;
     // The hotel doesn't have it, and it can't arrive any more.
     static bool mayResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
-    // Of a payment that the guest may confirm on the phone, and once somebody has seen there that nothing was paid.
+    // Of a payment that the guest may confirm on the phone.
     static bool isOnPhone(const Fault &fault) { return fault.extendedData.value("onPhone").toBool(); }
-    static bool isUnpaid(const Fault &fault) { return isOnPhone(fault) && of(fault).isEmpty(); }
     // One fault for several things; what is said of all of them is said once.
     static Fault together(const QList<Fault> &faults);
     // To whoever hears of a fault it brings a way to begin anew, which looks first.
