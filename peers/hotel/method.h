@@ -1,5 +1,6 @@
 #pragma once
 
+#include "remote/service.h"
 #include "store.h"
 
 // The hotel that everything belongs to.
@@ -44,7 +45,7 @@ struct Call
 
 // What answers a remote method, as a function that names the types it takes:
 //     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return ...; }
-// Arguments that are missing arrive empty.
+// Arguments that are missing arrive empty. A text is refused when it is null, unless it is a TextOrNull.
 class Method
 {
 public:
@@ -53,6 +54,9 @@ public:
         : Method(std::function(std::move(function)))
     {}
     QVariant operator()(Call &call) const { return answer(call); }
+    // Refuses null in the place of an argument, which count from 0, and in records where a new one has an empty text.
+    static void demandText(const Call &call, size_t place);
+    static void demandTexts(const QVariant &record);
 
 private:
     template <class Result, class... Arguments>
@@ -61,23 +65,29 @@ private:
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>)
-                    return function(call, take<std::decay_t<Arguments>>(call.arguments.value(i))...), QVariant();
+                    return function(call, take<std::decay_t<Arguments>>(call, i)...), QVariant();
                 else
-                    return give(function(call, take<std::decay_t<Arguments>>(call.arguments.value(i))...));
+                    return give(function(call, take<std::decay_t<Arguments>>(call, i)...));
             }
             (std::index_sequence_for<Arguments...>());
         })
     {}
 
     template <class T>
-    static T take(const QVariant &value)
+    static T take(const Call &call, size_t place)
     {
+        const auto value = call.arguments.value(qsizetype(place));
+        demandTexts(value);
+        if constexpr (std::is_same_v<T, QString>)
+            demandText(call, place);
         if constexpr (IsRecord<T>)
             return toRecord<T>(value);
         else if constexpr (std::is_same_v<T, QVariantMap>)
             return toMap(value);
         else if constexpr (std::is_same_v<T, QVariant>)
             return value;
+        else if constexpr (std::is_same_v<T, TextOrNull>)
+            return value.isNull() ? QString() : value.toString();
         else
             return value.value<T>();
     }
@@ -95,8 +105,8 @@ private:
     std::function<QVariant(Call &)> answer;
 };
 
-// Methods that are one statement; ?1, ?2 ... stand for the call's arguments. They answer all rows, the
-// first row, its first column, or nothing.
+// Methods that are one statement; ?1, ?2 ... stand for the call's arguments, which may be null where it says
+// coalesce(?1, ...). They answer all rows, the first row, its first column, or nothing.
 Method rows(const char *sql);
 Method row(const char *sql);
 Method cell(const char *sql);

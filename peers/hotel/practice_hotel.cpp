@@ -259,6 +259,7 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
         return error(refusal(no.text, no.text, true));
     } catch (const std::exception &exception) {
         store.runAll("rollback");
+        qWarning("%s: %s", name.constData(), exception.what());
         return error(failure("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

@@ -212,9 +212,12 @@ void Writer::record(const RecordType &type, const void *row)
         known = classes.emplace(&type, Known{classCount++, {}}).first;
         u29(quint32(type.fields.size()) << 4 | 3);
         text(QString::fromLatin1(type.wireName));
+        const QVariant fresh(type.type);
         for (const auto &field : type.fields) {
             text(QString::fromLatin1(field.name));
-            known->second.fields.emplace_back(field.type);
+            auto &shape = known->second.fields.emplace_back(field.type);
+            shape.isNeverNull = lists == Request && field.kind == RecordField::Text &&
+                                !field.value(fresh.constData()).toString().isNull();
         }
     }
     const auto &shapes = known->second.fields;
@@ -231,7 +234,7 @@ void Writer::value(const Shape &shape, const void *value)
     switch (shape.kind) {
     case RecordField::Text: {
         const auto &string = *static_cast<const QString *>(value);
-        if (string.isNull())
+        if (string.isNull() && !shape.isNeverNull)
             return marker(Null);
         marker(String);
         return text(string);

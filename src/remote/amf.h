@@ -20,14 +20,16 @@ struct Shape
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
     const RecordType::PartAccess *part = nullptr;
-    bool isAnything = false; // a QVariant
+    bool isAnything = false;  // a QVariant
+    bool isNeverNull = false; // a text that a new record has empty, not missing
 };
 
 class Writer
 {
 public:
-    // A server wraps its lists into collections; a client sends plain arrays.
-    enum Lists { Arrays, Collections };
+    // A server wraps its lists into collections; a client sends plain arrays, and no null where a new record has an
+    // empty text.
+    enum Lists { Arrays, Request, Collections };
     explicit Writer(Lists lists = Arrays)
         : lists(lists)
     {}

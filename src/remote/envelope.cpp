@@ -97,7 +97,7 @@ QByteArray packRequest(const QVariant &message)
 {
     QByteArray body(1, StrictArray);
     append<quint32>(body, 1);
-    return pack(QStringLiteral("null"), QStringLiteral("/1"), body + char(Amf3) + encode(message));
+    return pack(QStringLiteral("null"), QStringLiteral("/1"), body + char(Amf3) + encode(message, Writer::Request));
 }
 
 QByteArray packAnswer(const Packet &request, const QVariant &resultOrError)

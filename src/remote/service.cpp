@@ -335,9 +335,12 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
                     failure,
                     endpoint};
     for (const auto &[kind, type, value] : std::span(arguments, count)) {
-        if (kind == RemoteArgument::Plain) {
-            call.arguments.append(type == QMetaType::fromType<QVariant>() ? *static_cast<const QVariant *>(value)
-                                                                          : QVariant(type, value));
+        if (kind == RemoteArgument::Plain || kind == RemoteArgument::MaybeNull) {
+            const bool isUnset =
+                type == QMetaType::fromType<QString>() && static_cast<const QString *>(value)->isNull();
+            call.arguments.append(isUnset && kind == RemoteArgument::Plain  ? QVariant(QString(""))
+                                  : type == QMetaType::fromType<QVariant>() ? *static_cast<const QVariant *>(value)
+                                                                            : QVariant(type, value));
             continue;
         }
         const auto &ids = *static_cast<const HotelIds *>(value);

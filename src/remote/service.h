@@ -32,6 +32,15 @@ struct HotelIdTexts : HotelIds
     using HotelIds::HotelIds;
 };
 
+// A text that travels as null while it is unset. All others are empty then.
+struct TextOrNull : QString
+{
+    using QString::QString;
+    TextOrNull(const QString &text)
+        : QString(text)
+    {}
+};
+
 struct RemoteMethod
 {
     const char *destination; // what follows a "|" is no part of the name
@@ -42,7 +51,7 @@ struct RemoteMethod
 // An argument of a call where it lies in memory.
 struct RemoteArgument
 {
-    enum Kind { Plain, Ids, IdTexts };
+    enum Kind { Plain, Ids, IdTexts, MaybeNull };
     RemoteArgument() = default;
     template <class T>
     RemoteArgument(const T &value)
@@ -56,6 +65,12 @@ struct RemoteArgument
     RemoteArgument(const HotelIdTexts &ids)
         : kind(IdTexts)
         , value(&ids)
+    {}
+
+    RemoteArgument(const TextOrNull &text)
+        : kind(MaybeNull)
+        , type(QMetaType::fromType<QString>())
+        , value(static_cast<const QString *>(&text))
     {}
 
     Kind kind = Plain;

@@ -292,8 +292,8 @@ ReportPages lay(const Wanted &wanted, const QString &bill)
     return paper.finished();
 }
 
-ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const QString &list,
-                      const QString &condition, const QVariantMap &parameters, int first, const QVariant &last)
+ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
+                      const TextOrNull &condition, const QVariantMap &parameters, int first, const QVariant &last)
 {
     auto report = lay({call, dataId.toString(), list, condition, parameters}, bill);
     const auto end = last.isValid() && !last.isNull() ? last.toInt() : report.pageCount - 1;
@@ -306,13 +306,13 @@ ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, c
 }
 
 QByteArray getPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
-                  const QString &list, const QString &condition, const QVariantMap &parameters)
+                  const TextOrNull &list, const TextOrNull &condition, const QVariantMap &parameters)
 {
     return pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
 }
 
-void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const QString &list,
-                    const QString &condition, const QVariantMap &parameters)
+void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
+                    const TextOrNull &condition, const QVariantMap &parameters)
 {
     const auto content = pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
     call.store.put("upload_file", {{"content", content},

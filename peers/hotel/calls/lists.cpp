@@ -62,7 +62,7 @@ QVariantList rowsOf(Call &call, const QString &sql, int first = 0, int size = 0)
 }
 
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
-                               const QString &asked)
+                               const TextOrNull &asked)
 {
     return rowsOf(call, listSql(call, code, asked));
 }

@@ -1,7 +1,7 @@
 #include "practice_hotel.h"
 
 // Messages for users, and one for each code table that changed, in the order of their time.
-static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const QString &since)
+static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
     auto messages = call.store.objects("select * from async_message where timestamp > ?", {after});

@@ -195,7 +195,8 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
 }
 
 // Housekeeping's queue: what is open and what was asked today, or all of another day.
-QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const QString &record, const QString &day)
+QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const TextOrNull &record,
+                                             const TextOrNull &day)
 {
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.store.objects(

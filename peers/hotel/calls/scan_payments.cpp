@@ -43,12 +43,12 @@ Methods scanPaymentMethods()
         {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &channel, const QString &status, const QString &account,
+            const QString &channel, const QString &status, const TextOrNull &account,
             const QString &accountType) { return listed(call, from, to, status, account, channel, accountType); }},
         {"accreditFacadeService.findAlipayAuthLog",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &status,
-            const QString &account) { return listed(call, from, to, status.section('_', 0, 0), account); }},
+            const TextOrNull &account) { return listed(call, from, to, status.section('_', 0, 0), account); }},
         {"accreditFacadeService.checkAlipayAccredit",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
              call.store.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});

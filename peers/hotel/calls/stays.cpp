@@ -219,7 +219,7 @@ constexpr std::pair<const char *, const char *> questions[] = {
 };
 
 Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
-                       int kind, const QString &order)
+                       int kind, const TextOrNull &order)
 {
     if (kind < 1 || kind >= int(std::size(lists)))
         throw Refusal{call.say("没有这个列表", "There is no such list")};

@@ -12,8 +12,8 @@ inline constexpr auto destination = "billFacadeService";
 // What a bill shows: the record that it is about, its code, a list for its rows with a condition, which may both be
 // null, and named values.
 template <class Answer, class... Rest>
-using BillCall =
-    Remote<Answer(QVariant dataId, QString billCode, QString list, QString condition, QVariantMap parameters, Rest...)>;
+using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull list, TextOrNull condition,
+                               QVariantMap parameters, Rest...)>;
 
 // Pages as XML for a print view. They count from 0; without a last one (null) all that follow are meant.
 inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*language*/> getXmlFormat{
@@ -28,8 +28,8 @@ inline constexpr Remote<QString(QVariantMap parameters, QVariantList lines)> sav
                                                                                              "saveBillEdition"};
 
 // Signatures. A pad shows the bill as PDF; the signed one is kept by the server, both of its page numbers are 0.
-inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, QString list, QString condition,
-                                   QVariantMap parameters, QString language)>
+inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, TextOrNull list,
+                                   TextOrNull condition, QVariantMap parameters, QString language)>
     getPdfDataWacom{destination, "getPdfDataWacom"};
 inline constexpr Remote<void(MasterBill signature)> saveOrUpdatePhotoSign{destination, "saveOrUpdatePhotoSign", NoMask};
 inline constexpr BillCall<void, int, int, QString> saveToHardDisk{destination, "saveToHardDisk"};

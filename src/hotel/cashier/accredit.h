@@ -44,7 +44,7 @@ inline constexpr Remote<QVariant(QString, QString)> tansferAccreditToMasterBase{
                                                                                 "tansferAccreditToMasterBase"};
 inline constexpr Remote<QVariant(Num, Num, QString, QString)> findScanPayAuthAccredit{"accreditPmsFacade",
                                                                                       "findScanPayAuthAccredit"};
-inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString status, QString accnt)>
+inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString status, TextOrNull accnt)>
     findAlipayAuthLog{destination, "findAlipayAuthLog"};
 // "SUCCESS", or why not.
 inline constexpr Remote<QString(HotelIds, QString stay, QString hotelOutId, QString logType)> checkAlipayAccredit{

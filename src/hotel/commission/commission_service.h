@@ -28,5 +28,5 @@ inline constexpr Remote<void(CmsList)> saveOrUpdateCmsList{destination, "saveOrU
 inline constexpr Remote<void(QList<CmsList>)> saveOrUpdateCmsListList{destination, "saveOrUpdateCmsListList"};
 inline constexpr Remote<Container(CmsPay example, int first, int size)> listCmsPay{destination, "listCmsPay"};
 // Pays the records with these ids, separated by commas; a payment with the state "X" and no ids is cancelled.
-inline constexpr Remote<void(QString records, CmsPay)> cmsListPay{destination, "cmsListPay"};
+inline constexpr Remote<void(TextOrNull records, CmsPay)> cmsListPay{destination, "cmsListPay"};
 } // namespace CmsCoodeFacadeService

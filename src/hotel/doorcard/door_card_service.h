@@ -64,7 +64,8 @@ inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness example
 inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByCardNo{
     destination, "getDoorcardBusinessByCardNo"};
 // Whoever still has the card; it isn't written then.
-inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, QString physicalCardNo, QString uniqueFlag)>
+inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, TextOrNull physicalCardNo,
+                                                             TextOrNull uniqueFlag)>
     preReadCardByMake{destination, "preReadCardByMake"};
 inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, QString stay)> getCardReadMasterByAccnt{
     destination, "getCardReadMasterByAccnt"};

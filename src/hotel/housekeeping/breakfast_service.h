@@ -26,6 +26,6 @@ inline constexpr Remote<void(HotelIds, QDateTime bizDate, QDateTime now, QString
                              QString packageCat)>
     savePosAccntToMaster{destination, "savePosAccntToMaster", NoMask};
 // The last one is null.
-inline constexpr Remote<void(HotelIds, QString cardNo, Num points, QString rmno, QString)> packagePointExchange{
+inline constexpr Remote<void(HotelIds, QString cardNo, Num points, QString rmno, TextOrNull)> packagePointExchange{
     destination, "packagePointExchange"};
 } // namespace PosInterfaceQuellanFacadeService

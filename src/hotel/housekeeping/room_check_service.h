@@ -12,7 +12,7 @@ inline constexpr auto destination = "roomCheckReportFacadeService";
 inline constexpr Remote<void(QList<RoomCheck>)> addRoomCheck{destination, "addRoomCheck"},
     updateRoomCheck{destination, "updateRoomCheck"};
 // Null, then "s" for the record and null for what is to do, and a day "2024-05-01" or null.
-inline constexpr Remote<QList<RoomCheckReportInfoDto>(QString, QString record, QString day)>
+inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull, TextOrNull record, TextOrNull day)>
     findRoomCheckReportInfoDtoBySql{destination, "findRoomCheckReportInfoDtoBySql"};
 inline constexpr Remote<QVariant(QVariantList)> checkRoomList{destination, "checkRoomList"};
 inline constexpr Remote<QVariant(QString)> findRentalMasterBaseInfo{destination, "findRentalMasterBaseInfo"};

@@ -45,7 +45,7 @@ inline constexpr Remote<Container(Num group, QString owner, int kind, int histor
                                   QString page, QString size)>
     findCouponDetailByMerMemberId{destination, "findCouponDetailByMerMemberId"};
 inline constexpr Remote<void(HotelIds, QStringList coupons, QString code, QString cardNo, QString rmtype,
-                             QString ratecode, QDateTime day, QString remark, QString, QString, QString how)>
+                             QString ratecode, TextOrNull day, QString remark, QString, QString, QString how)>
     saveCouponUse{destination, "saveCouponUse"}; // "BACKUSE"
 // Answers the uses that are left on the stay.
 inline constexpr Remote<QVariantList(HotelIds, QVariantList coupons, QString remark, QString crsNo)>

@@ -9,8 +9,8 @@ inline constexpr auto destination = "asyncMessageFacadeService";
 inline constexpr Remote<void(HotelIds, QString from, QString to, QString header, QString body, QString timeToLive)>
     saveNormalMessage{destination, "saveNormalMessage"};
 // What came after the time stamp of the last message seen; null for the first time.
-inline constexpr Remote<QList<AsyncMessage>(HotelIds, QString stamp)> getMessagesByDate{destination,
-                                                                                        "getMessagesByDate", NoMask};
+inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{destination,
+                                                                                           "getMessagesByDate", NoMask};
 inline constexpr Remote<void(HotelIds, Num message)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
 // Each login sends it, unseen by the user.
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress",
@@ -43,8 +43,8 @@ inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QStri
                                                                                                  "saveMessage"};
 inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, QString)> saveMessageToMutliClient{
     destination, "saveMessageToMutliClient"};
-inline constexpr Remote<QList<AsyncMessage>(HotelIds, QString stamp)> getMessagesByDate{destination,
-                                                                                        "getMessagesByDate", NoMask};
+inline constexpr Remote<QList<AsyncMessage>(HotelIds, TextOrNull stamp)> getMessagesByDate{destination,
+                                                                                           "getMessagesByDate", NoMask};
 inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress"};
 } // namespace FAlarmClockFacadeService
 

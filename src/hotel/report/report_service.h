@@ -20,11 +20,11 @@ inline constexpr Remote<void(QVariant record)> saveData{destination, "saveData"}
     deleteData{destination, "deleteData"};
 inline constexpr Remote<void(QVariant record, QString hotels)> deleteGroupData{destination, "deleteGroupData"};
 // Pages count from 0. Without a last one the server chooses how many it sends.
-inline constexpr Remote<ROResult(HotelIds, QString code, QString list, QString condition, QVariant parameters,
+inline constexpr Remote<ROResult(HotelIds, QString code, TextOrNull list, TextOrNull condition, QVariant parameters,
                                  int first, int last)>
     getXmlReportByHotelId{destination, "getXmlReportByHotelId"};
 // "PDF", "EXCEL" or "WORD"
-inline constexpr Remote<ROResult(HotelIds, QString format, QString code, QString list, QString condition,
+inline constexpr Remote<ROResult(HotelIds, QString format, QString code, TextOrNull list, TextOrNull condition,
                                  QVariant parameters)>
     exportToFileByHotelId{destination, "exportToFileByHotelId"};
 } // namespace ReportFacadeService

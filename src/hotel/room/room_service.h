@@ -81,8 +81,8 @@ inline constexpr Remote<void(QString room, QString reason, QString remark)> save
 inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoomOccQueryDto{
     destination, "findRoomUseOccByRoomOccQueryDto", NoMask},
     findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoMask};
-inline constexpr Remote<QList<HouseStatusDto>(QString, QString day, HotelIds)> findHouseStatus{destination,
-                                                                                               "findHouseStatus"};
+inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)> findHouseStatus{destination,
+                                                                                                  "findHouseStatus"};
 inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{destination,
                                                                                              "selectIsTrue", NoMask};
 inline constexpr Remote<QVariantList(HotelIds)> selectRoomIndex{destination, "selectRoomIndex", NoMask};

@@ -43,7 +43,7 @@ inline constexpr Remote<QVariant(HotelIds, Num reservation, QString, QString, QS
                                                                                                       "cancelResrv"};
 inline constexpr Remote<QVariant(HotelIds, QVariantList, QVariantList, FMasterDto, QString, QString)> cancelResrvDetail{
     destination, "cancelResrvDetail"};
-inline constexpr Remote<FMasterDto(HotelIds, Num stay, QString, QString)> cancelResrvDetailSingle{
+inline constexpr Remote<FMasterDto(HotelIds, Num stay, TextOrNull, TextOrNull)> cancelResrvDetailSingle{
     destination, "cancelResrvDetailSingle"};
 inline constexpr Remote<QVariant(HotelIds, Num reservation, QString f)> recoverResrv{destination, "recoverResrv"};
 inline constexpr Remote<QVariant(HotelIds, QVariantList)> recoverResrvDetail{destination, "recoverResrvDetail"};
@@ -87,7 +87,8 @@ inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByR
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
 // Lists. Pages count from 1; an order reads " 1=1 order by FIELD desc".
-inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind, QString order)>
+inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind,
+                                  TextOrNull order)>
     listReserve1{destination, "listReserve1", NoMask};
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
                                                             NoMask | Asks}; // stat1 to stat4

@@ -7,8 +7,8 @@
 // enters it through sqlLiteral() only.
 namespace FCommonFacadeService {
 inline constexpr auto destination = "superFCommonFacadeService";
-inline constexpr Remote<QVariantList(HotelIds, QString list, QString condition)> listBySyslistMeta{destination,
-                                                                                                   "listBySyslistMeta"};
+inline constexpr Remote<QVariantList(HotelIds, QString list, TextOrNull condition)> listBySyslistMeta{
+    destination, "listBySyslistMeta"};
 // Page number and page size travel as texts, the first page is "1".
 inline constexpr Remote<Container(HotelIds, QString list, QString page, QString size, QString condition)>
     findBizObjBySyslistMetaCode{destination, "findBizObjBySyslistMetaCode", NoMask};

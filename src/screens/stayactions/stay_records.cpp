@@ -371,8 +371,8 @@ StayList coupons()
                         if (const auto fault = CouponRules::useFault(found, DateUtils::serverTime()); !fault.isEmpty())
                             return void(TheAlert::show(fault));
                         CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
-                                                           base.memberNo, base.rmtype, base.ratecode,
-                                                           DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
+                                                           base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
+                                                           "BACKUSE", done);
                     };
                     if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
                         FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",

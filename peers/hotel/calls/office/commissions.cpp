@@ -89,7 +89,7 @@ Container listRecords(Call &call, const CmsList &like, const QDateTime &begin, c
                 first, size);
 }
 
-void pay(Call &call, const QString &ids, CmsPay payment)
+void pay(Call &call, const TextOrNull &ids, CmsPay payment)
 {
     if (ids.isEmpty()) {
         call.store.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
