@@ -47,8 +47,9 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     }
     auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setLook(log, "link");
-    Column{
-        {types, 1}, Row{noMargin, house->form(2), stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
+    auto limits = house->form();
+    limits->measures.maxHeaderWidth = 0; // each has a line for itself
+    Column{{types, 1}, Row{noMargin, limits, stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
         .attachTo(content());
     showCloseButton(!mayChange);
 }

@@ -9,6 +9,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
+#include <QStyleOptionButton>
 #include <QToolTip>
 #include <QtMath>
 
@@ -35,12 +36,16 @@ public:
         updateGeometry();
         update();
     }
-    QSize sizeHint() const override
-    {
-        return QPushButton::sizeHint() + QSize(fontMetrics().horizontalAdvance(u' ' + count), 0);
-    }
+    QSize sizeHint() const override { return QPushButton::sizeHint() + QSize(countWidth(), 0); }
 
 protected:
+    // A long name ends before its number.
+    void initStyleOption(QStyleOptionButton *option) const override
+    {
+        QPushButton::initStyleOption(option);
+        const int room = width() - iconSize().width() - Theme::size(3 * Theme::Gap) - countWidth();
+        option->text = option->fontMetrics.elidedText(text(), Qt::ElideRight, room);
+    }
     void paintEvent(QPaintEvent *event) override
     {
         QPushButton::paintEvent(event);
@@ -50,6 +55,8 @@ protected:
     }
 
 private:
+    int countWidth() const { return fontMetrics().horizontalAdvance(count) + Theme::size(Theme::Gap); }
+
     QString count;
 };
 

@@ -72,7 +72,7 @@ TwoChart::TwoChart()
     setTip(toggle, "home_toggle");
     const auto page = [](DrawPieGraph *pie, BarChart *bars) {
         auto *page = new QWidget;
-        Row row{noMargin, {pie, 3}, {bars, 2}};
+        Row row{noMargin, {pie, 2}, {bars, 1}};
         row->setSpacing(Theme::size(2 * Theme::Gap));
         row.attachTo(page);
         return page;

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr QSize cardSize(720, 420); // of which the picture takes this much:
+constexpr QSize cardSize(720, 450); // of which the picture takes this much:
 constexpr int pictureWidth = 300;
 
 // The evening at the lake, or the hotel's own picture where the server sent one.

@@ -55,9 +55,8 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
                 {.wide = true}}});
     setLook(dataAdd, "link");
-    Column{noMargin,      fields->form(2), Row{noMargin, dataAdd, stretch},
-           Row{weekdays}, stretch,         okCancel("okLabel", [this] { saveData(); })}
-        .attachTo(this);
+    lay(Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
+        okCancel("okLabel", [this] { saveData(); }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;

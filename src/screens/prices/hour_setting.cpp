@@ -47,7 +47,7 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
-    Column{noMargin, fields->form(), stretch, okCancel("save", [this] { save(); })}.attachTo(this);
+    lay(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { save(); }));
 }
 
 void HourSetting::prepare()

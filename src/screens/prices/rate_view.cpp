@@ -7,6 +7,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QScrollArea>
 
 void RateView::showPriceFault(const Fault &fault)
 {
@@ -41,6 +42,13 @@ QWidget *RateView::orderField()
     auto *field = new NumericTextinput({.intFigure = 6, .floatFigure = 0, .isMoney = false});
     field->setText("0");
     return field;
+}
+
+void RateView::lay(const Column &fields, const LayoutItem &buttons)
+{
+    auto *form = new QWidget;
+    fields.attachTo(form);
+    Column{noMargin, {scrolling(form), 1}, buttons}.attachTo(this);
 }
 
 LayoutItem RateView::okCancel(const QString &okKey, std::function<void()> ok)

@@ -23,6 +23,8 @@ protected:
     void endWork() { before.reset(); }
     // For the place in the hotel's lists.
     static QWidget *orderField();
+    // Fields that lack room scroll above their buttons.
+    void lay(const Column &fields, const LayoutItem &buttons);
     // The last row: Cancel leaves the view.
     LayoutItem okCancel(const QString &okKey, std::function<void()> ok);
 

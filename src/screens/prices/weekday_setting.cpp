@@ -44,8 +44,7 @@ WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
                 {.check = required("choise_house_type"), .wide = true}},
                {"begin", "begin_date", new DateField, {.check = covered, .edited = start}},
                {"end", "end_date", endDate, FieldRules{.check = covered, .from = {"begin", "eff_ju_invalid"}}}});
-    Column{noMargin, fields->form(2), Row{weekdays}, stretch, okCancel("preview", [this] { preview(); })}.attachTo(
-        this);
+    lay(Column{noMargin, fields->form(2), Row{weekdays}, stretch}, okCancel("preview", [this] { preview(); }));
 }
 
 void WeekdaySetting::prepare()

@@ -142,12 +142,14 @@ MasterQuickClient::MasterQuickClient()
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
     });
-    dgDetail->setFixedWidth(Theme::size(441));
+    auto *rooms = new QWidget; // on a narrow screen the guest needs the width more
+    rooms->setMaximumWidth(Theme::size(441));
+    Column{noMargin, {dgDetail, 1}, moves}.attachTo(rooms);
     Column{
         {Row{noMargin,
-             Column{noMargin, {dgDetail, 1}, moves},
+             {rooms, 2},
              {Column{noMargin, Row{noMargin, title, notice, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
-              1}},
+              3}},
          1},
         summaries}
         .attachTo(this);

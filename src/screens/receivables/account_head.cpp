@@ -26,10 +26,7 @@ QString beyondLimit(const ReceivableView &view)
 // Four columns, each read from top to bottom.
 constexpr Fact table[] = {
     {"ar_owed", [](const ReceivableView &view) { return view.account.owed().toString(); }},
-    {"credit_label",
-     [](const ReceivableView &view) {
-         return QStringList{Money(view.account.credit.toDouble()).toString(), beyondLimit(view)}.join(u' ').trimmed();
-     }},
+    {"credit_label", [](const ReceivableView &view) { return Money(view.account.credit.toDouble()).toString(); }},
     {"ar_owed_since", [](const ReceivableView &view) { return view.owedSince().toString("yyyy-MM-dd"); }},
     {"ar_client_type",
      [](const ReceivableView &view) {
@@ -83,7 +80,8 @@ AccountHead::AccountHead()
 void AccountHead::show(const ReceivableView &view)
 {
     name->setText(view.account.id + u' ' + view.account.name);
-    state->setText(view.account.isStopped() ? Language::text("stop_use") : QString());
+    const auto stopped = view.account.isStopped() ? Language::text("stop_use") : QString();
+    state->setText((stopped + u' ' + beyondLimit(view)).trimmed());
     setLook(state, "error");
     for (int i = 0; i < facts.size(); ++i)
         facts[i]->setText(table[i].text(view));

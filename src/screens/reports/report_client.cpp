@@ -180,6 +180,8 @@ ReportClient::ReportClient()
 
     static_cast<ReportSearch *>(searchText)->list = list->grid;
     setPlaceholder(searchText, "search_label");
+    searchText->setMinimumWidth(Theme::size(180)); // many categories get shorter names beside it
+    tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
         list->refill();
         list->grid->selectRow(0);

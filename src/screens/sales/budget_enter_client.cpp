@@ -13,6 +13,8 @@
 #include "ui/theme/theme.h"
 
 #include <QComboBox>
+#include <QLabel>
+#include <numeric>
 
 using namespace BudgetFacadeService;
 
@@ -42,7 +44,7 @@ QString itemKey(const QVariant &row) { return value(row, "category").toString() 
 const QList<GridColumn> itemColumns{
     chosenColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 165},
-    {.field = "total", .title = "total", .width = 100, .text = [](const QVariant &row) {
+    {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
      }}};
 
@@ -64,6 +66,47 @@ void storeFigure(const Figure &figure, const Reply<> &stored)
         saveOrUpdateBudget(row.reportFigure(period, figure.field), stored);
 }
 
+// A line of the days of a month: seven of them, so that all are in sight.
+struct Week
+{
+    static QVariantList of(const QVariant &item, int days)
+    {
+        QVariantList weeks;
+        for (int first = 1; first <= days; first += 7) {
+            const int last = std::min(first + 6, days);
+            QVariantMap week{{"item", item}, {"first", first}, {"days", QString("%1 – %2").arg(first).arg(last)}};
+            for (int day = first; day <= last; ++day)
+                week["value" + QString::number(day - first + 1)] = value(item, fieldOf(day));
+            weeks << week;
+        }
+        return weeks;
+    }
+    static QByteArray fieldOf(int day) { return "value" + QByteArray::number(day); }
+    static int dayOf(const QVariant &week, const QByteArray &field)
+    {
+        return value(week, "first").toInt() + field.mid(int(qstrlen("value"))).toInt() - 1;
+    }
+    static Money total(const QVariant &week)
+    {
+        Money total = 0;
+        for (int i = 1; i <= 7; ++i)
+            total += Money(value(week, fieldOf(i)).toDouble());
+        return total;
+    }
+    static Money total(const QVariantList &weeks)
+    {
+        return std::accumulate(weeks.begin(), weeks.end(), Money(0),
+                               [](Money sum, const QVariant &week) { return sum + total(week); });
+    }
+    static void store(const Figure &figure, const Reply<> &stored)
+    {
+        const auto field = fieldOf(dayOf(figure.row, figure.field));
+        auto item = value(figure.row, "item");
+        setValue(item, field, value(figure.row, figure.field));
+        storeFigure({figure.sheet, item, field, figure.name}, stored);
+    }
+};
+
 // The days of one item in one month. However it is closed, the month gets their sum.
 class BudgetListClient : public AbstractWnd
 {
@@ -76,23 +119,38 @@ public:
             // January is "0".
             listBudgetValuesByMonth("", code, QString::number(month.year()), QString::number(month.month() - 1), true,
                                     {this, [=, this](const QList<BudgetDto> &rows) {
-                                         if (!before && !rows.isEmpty())
+                                         if (rows.isEmpty())
+                                             return show({});
+                                         if (!before)
                                              before = rows.first().total();
-                                         show(asRows(rows));
+                                         show(Week::of(QVariant::fromValue(rows.first()), month.daysInMonth()));
                                      }});
         };
         days = new FigureSheet(
             {.source = ask,
-             .identity = itemKey,
-             .names = itemColumns,
-             .figures = figureColumns(month.daysInMonth(), [](int day) { return QString::number(day); }),
-             .store = storeFigure,
+             .identity = "first",
+             .names = {{"days", "date", 80},
+                       {.field = "total",
+                        .title = "total",
+                        .width = 120,
+                        .text = [](const QVariant &week) { return QVariant::fromValue(Week::total(week)); }}},
+             .figures = figureColumns(
+                 7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
+             .store = Week::store,
+             // Nothing is typed after the month's end.
+             .window = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
+                 return Week::dayOf(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
+             },
              .isSigned = true});
-        days->setMinimumSize(Theme::size(860), Theme::size(90));
+        days->setMinimumSize(Theme::size(860), Theme::size(190));
+        auto *sum = new QLabel;
+        setLook(sum, "title");
+        connect(days, &FigureSheet::changed, sum, [=, this] { sum->setText(Week::total(days->rows()).toString()); });
         showTitleBar(true);
         setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
                                               QLocale().toString(month, Language::text("calendar_title"))));
-        Column{{days, 1}, Row{stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(content());
+        Column{{days, 1}, Row{"total", sum, stretch, pushButton("close_label", this, [this] { close(false); })}}
+            .attachTo(content());
         days->load(budgetSheet(month, itemKey(item)));
     }
 
@@ -103,7 +161,7 @@ protected:
         days->whenStored({UserManager::whileLoggedIn(), [before = before, summed = summed](const QVariantList &rows) {
                               if (rows.isEmpty())
                                   return;
-                              const auto sum = toRecord<BudgetDto>(rows.first()).total();
+                              const auto sum = Week::total(rows);
                               // A month without days may have been entered as a whole.
                               if (sum != Money(0) || before.value_or(0) != Money(0))
                                   summed(sum);

@@ -134,7 +134,7 @@ void SalesChannelClient::showDays(const ListQuery &query)
     const int count = DateUtils::dayDifference(begin, query.fields["dateEnd"].toDateTime());
     for (int day = 0; day <= count; ++day)
         columns << GridColumn{"day" + QByteArray::number(day),
-                              DateUtils::format(DateUtils::addDays(begin, day), "M.D EEE"), 62};
+                              DateUtils::format(DateUtils::addDays(begin, day), "M.D EEE"), 80};
     days->grid->setColumns(columns);
 }
 

@@ -1,5 +1,6 @@
 #include "ui/grids/page_bar.h"
 
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/icon.h"
@@ -92,7 +93,8 @@ void PageBar::showPage(int page, const Container &answer)
         ask(totalPage);
         return;
     }
-    recordLabel->setText(answer.totalRows > 0 ? QString::number(answer.totalRows) : QString());
+    recordLabel->setText(
+        answer.totalRows > 0 ? LanguageUtil::getMessage(Language::text("list_counted"), answer.totalRows) : QString());
     show(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();

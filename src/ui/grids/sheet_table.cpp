@@ -114,6 +114,12 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
         fitColumns();
     };
     connect(model, &QAbstractItemModel::modelReset, this, fit);
+    // A longer figure widens its column; none gets narrower under the hand of who types.
+    connect(model, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
+        for (int column = from.column(); column <= to.column(); ++column)
+            if (!isColumnHidden(column))
+                setColumnWidth(column, std::max(columnWidth(column), sizeHintForColumn(column)));
+    });
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headPicked);
     if (fixed)
         connect(fixed->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headPicked);

@@ -64,13 +64,13 @@ private Q_SLOTS:
         // What is entered by day has the sum of its days.
         QVERIFY(journey.click("Breakfast"));
         journey.type("1"); // opens them, and goes nowhere
-        QVERIFY(journey.shows("28"));
+        QVERIFY(journey.shows("22 – 28"));
         journey.key("Home");
         journey.type("120\n130.5\n");
         QVERIFY(journey.shows("250.50"));
         journey.picture("days");
         journey.key("Esc");
-        QVERIFY(journey.hides("28") && journey.shows("250.50"));
+        QVERIFY(journey.hides("22 – 28") && journey.shows("250.50"));
 
         journey.key("F7");
         QVERIFY(journey.shows(journey.text("copy_report")));
