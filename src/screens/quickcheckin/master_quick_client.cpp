@@ -142,14 +142,12 @@ MasterQuickClient::MasterQuickClient()
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
     });
-    auto *rooms = new QWidget; // on a narrow screen the guest needs the width more
-    rooms->setMaximumWidth(Theme::size(441));
-    Column{noMargin, {dgDetail, 1}, moves}.attachTo(rooms);
+    dgDetail->setFixedWidth(Theme::size(441));
     Column{
         {Row{noMargin,
-             {rooms, 2},
+             Column{noMargin, {dgDetail, 1}, moves},
              {Column{noMargin, Row{noMargin, title, notice, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
-              3}},
+              1}},
          1},
         summaries}
         .attachTo(this);

@@ -11,16 +11,19 @@
 #include <QToolTip>
 
 namespace {
+// Where the bar lacks room, the air around the texts goes first, and then their ends.
 class Segment : public QPushButton
 {
+public:
+    Segment() { setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); }
+    QSize sizeHint() const override { return minimumSizeHint() + QSize(Theme::size(14), 0); }
+    QSize minimumSizeHint() const override { return QPushButton::sizeHint() + QSize(Theme::size(2), 0); }
+
 protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
-        // Where the bar lacks room, too, the beginning says most.
-        const int room = width() - Theme::size(18);
-        if (width() >= maximumWidth() || room < fontMetrics().horizontalAdvance(text()))
-            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, room);
+        option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(4));
     }
 
     bool event(QEvent *event) override
