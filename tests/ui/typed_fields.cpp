@@ -471,6 +471,19 @@ private Q_SLOTS:
         QTEST(field.text(), "text");
     }
 
+    void sharesAreTypedInPercent()
+    {
+        ShareInput rate;
+        for (const char *share : {"0.125", "0.333", ""}) {
+            rate.setShare(share);
+            QCOMPARE(rate.share(), share);
+        }
+        rate.setText("33.3");
+        QCOMPARE(rate.share(), "0.333");
+        rate.setPercent(false);
+        QCOMPARE(rate.share(), "33.3");
+    }
+
     void pastedAmounts_data()
     {
         QTest::addColumn<QString>("pasted");

@@ -185,22 +185,25 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == is; };
     };
     const AmountForm share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
-    auto *levels = new QLabel, *percent = new QLabel;
+    auto *levels = new QLabel;
     auto *count = new ChoiceBox(counts), *kind = new ChoiceBox(kinds);
-    auto *rate = new NumericTextinput(share);
     const auto tell = [=] {
         setText(levels, count->value() == CommissionRule::Price ? "cms_price_label" : "cms_night_label");
-        percent->setText("= " + percentOf(rate->value()));
+    };
+    // Before a rate is shown, its kind is.
+    const auto rate = [kind] {
+        auto *rate = new ShareInput;
+        connect(kind, &QComboBox::currentIndexChanged, rate,
+                [=] { rate->setPercent(kind->value() == CommissionRule::Share); });
+        return rate;
     };
     QList<FormField> fields{
-        {"rmrateMode", "cms_type_lable", kind, FieldRules{.edited = tell}},
+        {"rmrateMode", "cms_type_lable", kind},
         {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
          FieldRules{.check = required("commission_no_room_type")}},
         {"inhseMode", "commission_counts", count, FieldRules{.edited = tell}},
         {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
-        {"rate", "return_brokerage_zhi", rate,
-         FieldRules{.edited = tell, .shows = gives(CommissionRule::BeyondBase, false)}},
-        {"", nullptr, percent, FieldRules{.shows = gives(CommissionRule::Share, true), .beside = true}},
+        {"rate", "return_brokerage_zhi", rate(), FieldRules{.shows = gives(CommissionRule::BeyondBase, false)}},
         {"baseRmrate", "cms_room_price", new NumericTextinput,
          FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
         {"lowest", "commission_lowest", new NumericTextinput(share)},
@@ -212,8 +215,7 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
                                      "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)
         fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
-               << FormField{"rate" + QByteArray::number(i + 1), nullptr, new AmountLimit(share), // empty below no level
-                            FieldRules{.beside = true}};
+               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(), FieldRules{.beside = true}};
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRules, 2);
     tell();
     dialog->open(done);

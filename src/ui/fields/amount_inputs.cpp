@@ -9,6 +9,7 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QValidator>
 #include <cmath>
 
@@ -93,6 +94,41 @@ void NumericTextinput::focusOutEvent(QFocusEvent *event)
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
         setText(text());
     QLineEdit::focusOutEvent(event);
+}
+
+ShareInput::ShareInput(QWidget *parent)
+    : NumericTextinput({}, parent)
+{
+    setTextMargins(0, 0, fontMetrics().horizontalAdvance(u'%') + Theme::size(Theme::Gap), 0);
+    setPercent(true);
+}
+
+void ShareInput::setPercent(bool percent)
+{
+    isPercent = percent;
+    setForm({.floatFigure = percent ? 1 : 3, .isMoney = false});
+    update();
+}
+
+QString ShareInput::share() const
+{
+    const double typed = value();
+    return text().isEmpty() ? QString() : Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
+}
+
+void ShareInput::setShare(const QString &share)
+{
+    setText(isPercent && !share.isEmpty() ? Num(std::round(share.toDouble() * 1000) / 10).toString() : share);
+}
+
+void ShareInput::paintEvent(QPaintEvent *event)
+{
+    NumericTextinput::paintEvent(event);
+    if (!isPercent)
+        return;
+    QPainter painter(this);
+    painter.setPen(Theme::colour(Theme::TextMuted));
+    painter.drawText(rect().adjusted(0, 0, -Theme::size(Theme::Gap), 0), Qt::AlignRight | Qt::AlignVCenter, "%");
 }
 
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }

@@ -4,6 +4,7 @@
 #include "ui/fields/amount.h"
 #include "ui/fields/inputs.h"
 #include "ui/grids/record_model.h"
+#include "ui/theme/theme.h"
 
 class Grid;
 
@@ -50,6 +51,29 @@ class AmountLimit : public NumericTextinput
 public:
     using NumericTextinput::NumericTextinput;
     QString limit() const { return text() == u'-' ? QString() : text(); }
+};
+
+// A share of something, typed in percent: 0.125 is "12.5 %". What is no share is the number itself.
+class ShareInput : public NumericTextinput
+{
+    Q_OBJECT
+    Q_PROPERTY(QString share READ share WRITE setShare NOTIFY valueChanged USER true)
+
+public:
+    explicit ShareInput(QWidget *parent = nullptr);
+
+    // Empty while nothing is typed.
+    QString share() const;
+    void setShare(const QString &share);
+    // What is typed stays, and means the other.
+    void setPercent(bool percent);
+    QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    bool isPercent = true;
 };
 
 // Changes the amounts of a column: {.field = "price", .editor = NumericTextinputEditor}
