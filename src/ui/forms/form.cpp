@@ -373,9 +373,14 @@ void acceptField(QWidget *field)
     }
 }
 
+static QPointer<QLabel> lastRemark;
+static QPointer<QWidget> remarkedField;
+
 bool refuseField(QWidget *field, const QString &reason)
 {
     TypedAhead::forget(field);
+    if (remarkedField == field)
+        delete lastRemark; // says the same
     acceptField(field);
     field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
     auto *refusal = new Refusal(field, reason);
@@ -390,14 +395,14 @@ bool refuseField(QWidget *field, const QString &reason)
 
 void remark(QWidget *field, const QString &text)
 {
-    static QPointer<QLabel> last;
-    delete last;
+    delete lastRemark;
     if (!field->isVisible())
         return;
-    last = makeTip(field, text);
-    showTip(last, field);
-    new Remark(field, last);
-    QTimer::singleShot(5000, last, &QObject::deleteLater);
+    remarkedField = field;
+    lastRemark = makeTip(field, text);
+    showTip(lastRemark, field);
+    new Remark(field, lastRemark);
+    QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
 }
 
 bool checkFields(const QList<FieldCheck> &fields)
