@@ -402,6 +402,9 @@ private Q_SLOTS:
         QVERIFY(!fields.check() && share->hasFocus());
         share->setText("0");
         QVERIFY(fields.check());
+        share->clear();
+        fields.show(QVariantMap{{"gives", "share"}, {"rate", 0}});
+        QVERIFY(fields.check());
 
         // A choice that isn't offered any more stays, and one has to be made.
         fields.show(QVariantMap{{"gives", "breakfast"}});

@@ -41,6 +41,8 @@ QVariant typed(const QWidget *control)
     return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
 }
 
+bool isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
+
 // The signal by which a control tells that its user is done with another value, the most exact first.
 QMetaMethod editSignal(const QWidget *control)
 {
@@ -233,7 +235,7 @@ QString FieldTable::faultOf(const Row &field) const
         return {};
     const auto now = typed(field.control);
     const auto &rules = field.rules;
-    if (rules.missing && field.control->property("text").toString().trimmed().isEmpty())
+    if (rules.missing && isBlank(field.control))
         return QString::fromLatin1(rules.missing);
     if (auto reason = rules.check ? rules.check(now, *this) : QString(); !reason.isEmpty())
         return reason;
@@ -336,7 +338,8 @@ void FieldTable::write(Row &row, const QVariant &value)
 {
     const auto wanted = row.rules.text ? row.rules.text(value) : asShown(row.control, value);
     const QScopedValueRollback whileWriting(writing, true);
-    if (typed(row.control) != wanted) {
+    const bool isZero = row.rules.missing && isBlank(row.control) && !plainText(value).isEmpty(); // and not nothing
+    if (typed(row.control) != wanted || isZero) {
         valueOf(row.control).write(row.control, wanted);
         // For who is there already.
         if (auto *here = QApplication::focusWidget(); here == row.control || row.control->isAncestorOf(here))
