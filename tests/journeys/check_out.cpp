@@ -36,6 +36,8 @@ private Q_SLOTS:
         // What the chosen line costs isn't what the guest owes.
         QVERIFY(journey.shows(journey.text("folio_selected").replace("{0}", "1").replace("{1}", "3")));
         journey.picture("posted");
+        // Picked by hand; the second Enter comes before the answer, and opens nothing.
+        QVERIFY(journey.click("1200.00") && journey.click("85.00"));
         journey.key("Alt+R");
         QVERIFY(journey.goTo(journey.text("folio_reason")));
         journey.type("meant 58");
