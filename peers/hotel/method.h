@@ -3,12 +3,6 @@
 #include "remote/service.h"
 #include "store.h"
 
-// The hotel that everything belongs to.
-constexpr int groupId = 2;
-inline int hotelId = 9;
-// When the nights of a new hotel are dear; 0 is Sunday.
-inline QByteArray weekend = "5,6";
-
 // What the hotel says when it will not do something. The client shows it as the hotel's own message.
 struct Refusal
 {

@@ -5,8 +5,11 @@
 #include "hotel/article/article_receipt.h"
 #include "hotel/audit/audit.h"
 #include "hotel/bill/bill.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/commission/commission.h"
 #include "hotel/company/company.h"
+#include "hotel/doorcard/door_card.h"
+#include "hotel/file/file.h"
 #include "hotel/file/interface.h"
 #include "hotel/folio/bursar.h"
 #include "hotel/folio/folio.h"
@@ -18,6 +21,8 @@
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/invoice/invoice.h"
+#include "hotel/invoice/receipt.h"
+#include "hotel/message/message.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
 #include "hotel/receivable/receivable_account.h"
@@ -167,9 +172,12 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
         fill(hotel, tables, extraCodes);
     else
         wakeUp(store);
-    for (const auto *table : types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account, RoomNo,
-                                   RoomFloor, CodeRsvType>())
+    for (const auto *table :
+         types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account, Accredit, AccountArticle,
+               FixedCharge, Rental, CodeRentalPlu, MessageLocator, AlarmClock, Receipt, UploadFile, DoorcardManagerLog,
+               CodeRatecode, RoomNo, RoomFloor, CodeRsvType>())
         store.prepare(*table);
+    store.prepare(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
     store.runAll(sql("views"));
     showPrices(store);
     store.runAll("commit");

@@ -242,6 +242,8 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
     }
     // A call is done whole or not at all.
     store.runAll("begin");
+    store.user = call.session ? call.session->userCode : QString();
+    const auto left = qScopeGuard([this] { store.user.clear(); });
     try {
         if (forCashiers.contains(name) && setting(call, "account", "accountCashierUse") == u"T" &&
             !store.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())

@@ -1,6 +1,5 @@
 #include "store.h"
 
-#include <QRegularExpression>
 #include <QSequentialIterable>
 #include <sqlite3.h>
 
@@ -238,9 +237,9 @@ QStringList Store::columnsOf(const QString &table)
     return columns;
 }
 
-void Store::prepare(const RecordType &type)
+void Store::prepare(const RecordType &type, const QString &name)
 {
-    const auto table = columnName(type.name);
+    const auto table = name.isEmpty() ? columnName(type.name) : name;
     const auto known = columnsOf(table);
     const QVariant fresh(type.type);
     QStringList missing;
@@ -280,21 +279,36 @@ QVariant Store::load(const RecordType &type, const QString &condition, const QVa
     return list;
 }
 
-qint64 Store::put(const QString &table, const QVariantMap &row)
+qint64 Store::put(const QString &table, QVariantMap row)
 {
     const auto known = columnsOf(table);
-    static const QRegularExpression name("^\\w+$");
+    const auto id = row.value("id").toLongLong();
+    const bool isNew = cell(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
+    for (const QString &done : user.isEmpty() ? QStringList() : QStringList{"create", "modify"})
+        for (const auto &[what, now] :
+             {std::pair("User", QVariant(user)), {"Datetime", QDateTime::currentDateTime()}}) {
+            const auto field = done + QLatin1String(what);
+            // A request may name the moment when it was begun.
+            const bool isSaid = field == u"createDatetime" && row.value(field).toDateTime().isValid();
+            if (known.contains(columnName(field.toLatin1())) && (isNew ? !isSaid : done == u"modify"))
+                row[field] = now;
+            else if (row.value(field).toString().isEmpty())
+                row.remove(field);
+        }
+    for (const auto &[field, id] : {std::pair("hotelGroupId", groupId), {"hotelId", hotelId}})
+        if (row.contains(field) && !std::isfinite(row[field].isNull() ? qQNaN() : row[field].toDouble()))
+            row[field] = id;
     QStringList columns, changes;
     QVariantList values;
     for (auto field = row.begin(); field != row.end(); ++field) {
         const auto column = columnName(field.key().toLatin1());
-        const bool isNew = column == "id" && !(field->toDouble() > 0);
+        const bool isUnset = (column == "id" && id <= 0) || (!field->isValid() && !known.contains(column));
         const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
                             RecordType::of(field->metaType());
-        if (isNew || isPart || !name.match(column).hasMatch())
+        if (isUnset || isPart)
             continue;
         if (!known.contains(column))
-            run(QStringLiteral("alter table `%1` add column `%2`").arg(table, column));
+            throw std::runtime_error((table + " has no field " + field.key()).toStdString());
         columns << u'`' + column + u'`';
         changes << QStringLiteral("%1 = excluded.%1").arg(columns.last());
         values << *field;

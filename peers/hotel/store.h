@@ -5,6 +5,12 @@
 
 #include <memory>
 
+// The hotel that everything belongs to.
+constexpr int groupId = 2;
+inline int hotelId = 9;
+// When the nights of a new hotel are dear; 0 is Sunday.
+inline QByteArray weekend = "5,6";
+
 struct sqlite3;
 struct sqlite3_stmt;
 
@@ -32,8 +38,8 @@ public:
     // Several statements at once, without values.
     void runAll(const QByteArray &sql);
 
-    // Makes the table of a record type, or adds the columns that it lacks.
-    void prepare(const RecordType &type);
+    // Makes the table of a record type, or another one like it, or adds the columns that it lacks.
+    void prepare(const RecordType &type, const QString &name = {});
 
     template <IsRecord T>
     QList<T> find(const QString &condition = "1", const QVariantList &values = {})
@@ -48,14 +54,18 @@ public:
     }
     // A QList of the type.
     QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
-    // Writes a row under its id, or under a new one, and answers the id. A table gets the columns that it lacks; parts
-    // and lists of a row are left out.
-    qint64 put(const QString &table, const QVariantMap &row);
+    // Writes a row under its id, or under a new one, and answers the id. It says who made or changed it, and when, and
+    // belongs to this hotel unless it says otherwise. Parts and lists of a row are left out, a field that its table
+    // lacks is refused.
+    qint64 put(const QString &table, QVariantMap row);
     template <IsRecord T>
     void save(T &row)
     {
         row.id = double(put(columnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
     }
+
+    // Who works now; nobody while the hotel itself does.
+    QString user;
 
 private:
     using File = std::unique_ptr<sqlite3, int (*)(sqlite3 *)>;

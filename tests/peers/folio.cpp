@@ -135,6 +135,16 @@ private Q_SLOTS:
         ask(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);
         QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
 
+        // Somebody else has the room of who was cancelled.
+        const Num gone = hotel->store.cell("select min(id) from master_base where sta = 'R' and rmno <> ''").toDouble();
+        hotel->store.run(
+            "update master_base set sta = 'X', rmno = (select rmno from master_base where id = ?2) where id = ?1",
+            {gone.toDouble(), guest.toDouble()});
+        auto cancelled = *ask(FMasterFacadeService::findByMasterId, HotelIds(), gone);
+        cancelled.masterBase.rmno = "";
+        ask(FMasterFacadeService::updateMaster, HotelIds(), cancelled);
+        QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
+
         const Num house = 10090;
         const auto number = checkOut({house});
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{house}, {}, number}.dto());

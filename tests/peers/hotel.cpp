@@ -244,6 +244,36 @@ private Q_SLOTS:
         QCOMPARE((field.isEmpty() ? answer : value(answer, field.toLatin1())).toString(), content.toString());
     }
 
+    void takesNoHalfRecords_data()
+    {
+        QTest::addColumn<QString>("method");
+        QTest::addColumn<QVariantList>("arguments");
+        QTest::addColumn<QString>("reason");
+        const QVariantMap line{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}};
+        auto coloured = line;
+        coloured["colour"] = "red";
+        QTest::addRow("null in a statement") << "fAccountFacade.updateTaremark" << QVariantList{1, {}} << "null";
+        QTest::addRow("null as a text") << "fAccountFacade.scanAndCharge" << QVariantList{line, {}} << "null";
+        QTest::addRow("unknown field") << "fAccountFacade.saveAccount" << QVariantList{coloured} << "colour";
+    }
+    void takesNoHalfRecords()
+    {
+        QFETCH(QString, method);
+        QFETCH(QVariantList, arguments);
+        QFETCH(QString, reason);
+        ask(method, arguments);
+        QVERIFY2(fault.faultString.contains(reason), qPrintable(fault.faultString));
+    }
+
+    // Whatever the record says of it.
+    void knowsWhoDidWhat()
+    {
+        const auto line = ask("fAccountFacade.saveAccount",
+                              {QVariantMap{{"accnt", 10002}, {"taCode", "9000"}, {"pay", 5}, {"createUser", "ZHOU"}}});
+        QCOMPARE(hotel->store.cell("select create_user || hotel_id from account where id = ?", {line}), "LIN9");
+        hotel->store.run("delete from account where id = ?", {line});
+    }
+
     void takesInAGuest()
     {
         const QVariantMap stay{

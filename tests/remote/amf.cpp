@@ -89,6 +89,17 @@ private Q_SLOTS:
         }
     }
 
+    // What a record has empty from the beginning is never missing in a request.
+    void asksWithEmptyTexts()
+    {
+        auto asked = room();
+        asked.rmno = QString();
+        const auto heard = decode(encode(QVariant::fromValue(asked), Writer::Request)).value.value<Room>();
+        QVERIFY(!heard.createUser.isNull() && heard.createUser.isEmpty());
+        QVERIFY(!heard.spare->code.isNull());
+        QVERIFY(heard.rmno.isNull());
+    }
+
     // Bytes as the published format has them.
     void readsAndWritesTheWireFormat_data()
     {

@@ -321,9 +321,6 @@ void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, con
                                    {"serviceId", dataId},
                                    {"fileType", ".pdf"},
                                    {"realName", bill + '-' + dataId.toString() + ".pdf"},
-                                   {"createUser", call.session->userCode},
-                                   {"createDatetime", QDateTime::currentDateTime()},
-                                   {"modifyDatetime", QDateTime::currentDateTime()},
                                    {"hotelGroupId", groupId},
                                    {"hotelId", hotelId}});
 }

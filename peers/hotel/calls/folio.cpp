@@ -13,10 +13,7 @@ double post(Call &call, QVariantMap line, bool isOwedAlready)
                            {line["taCode"], line["accnt"]})
                   .value(0));
     whole.insert(line);
-    whole.insert({{"bizDate", call.hotel.businessDate()},
-                  {"createUser", call.session->userCode},
-                  {"createDatetime", QDateTime::currentDateTime()},
-                  {"cashier", call.session->shift}});
+    whole.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     const auto payer = whole["cardNo"].toString();
     const bool isOwed = payer.startsWith("CAR") && !isOwedAlready;
     if (isOwed)
@@ -167,14 +164,11 @@ double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCo
     return saveAccount(call, line);
 }
 
-void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &user, double stay)
+void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, double stay)
 {
     if (kind == 1 || kind == 4)
         demandOnCard(call, accredit["cardNo"], accredit["amount"].toDouble());
-    accredit.insert({{"accnt", stay},
-                     {"createUser", user},
-                     {"createDatetime", QDateTime::currentDateTime()},
-                     {"createBizDate", call.hotel.businessDate()}});
+    accredit.insert({{"accnt", stay}, {"createBizDate", call.hotel.businessDate()}});
     call.store.put("accredit", accredit);
 }
 

@@ -54,9 +54,6 @@ void changeClass(Call &call, const QVariant &, const QVariant &, const FMasterDt
 template <class T>
 void keepRow(Call &call, T row)
 {
-    if constexpr (requires { row.createUser; })
-        if (row.isNew())
-            row.createUser = call.session->userCode;
     call.store.save(row);
 }
 

@@ -34,9 +34,7 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
     const Money most = invoiceable(call, {}, {}, receipt.accnt.toDouble());
     if (receipt.accntType == u"FO" && receipt.sta != u"3" && others + Money(receipt.amount.toDouble()) > most)
         throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
-    auto head = toMap(QVariant::fromValue(receipt));
-    head.insert({{"createUser", call.session->userCode}, {"createDatetime", QDateTime::currentDateTime()}});
-    const auto id = call.store.put("receipt", head);
+    const auto id = call.store.put("receipt", toMap(QVariant::fromValue(receipt)));
     call.store.run("delete from receipt_line where receipt_id = ?", {id});
     for (const auto &line : lines)
         call.store.put("receipt_line", {{"receiptId", id},

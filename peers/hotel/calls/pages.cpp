@@ -1,5 +1,7 @@
 #include "practice_hotel.h"
 
+#include "hotel/file/file.h"
+
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -56,12 +58,14 @@ HttpAnswer upload(PracticeHotel &hotel, const HttpRequest &request)
     if (boundary == "--" || start < 4 || end < start)
         return text("0");
     static const QRegularExpression named("filename=\"([^\"]*)\"");
-    QVariantMap file{{"content", request.body.mid(start, end - start)},
-                     {"realName", named.match(QString::fromUtf8(request.body.first(start))).captured(1)},
-                     {"createUser", request.query.queryItemValue("userCode")},
-                     {"createDatetime", QDateTime::currentDateTime()}};
+    QVariantMap asked;
     for (const auto &[name, value] : request.query.queryItems(QUrl::FullyDecoded))
-        file.insert(name, value);
+        asked.insert(name, value);
+    auto file = toMap(QVariant::fromValue(toRecord<UploadFile>(asked)));
+    file.insert({{"content", request.body.mid(start, end - start)},
+                 {"realName", named.match(QString::fromUtf8(request.body.first(start))).captured(1)},
+                 {"createUser", asked["userCode"]},
+                 {"createDatetime", QDateTime::currentDateTime()}});
     return text(QByteArray::number(hotel.store.put("upload_file", file)));
 }
 

@@ -41,14 +41,6 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
     const auto known = call.store.cell("select id from code_ratecode where code = ?", {ratecode.code});
     if (ratecode.isNew() && !known.isNull())
         throw Refusal{call.say("房价码已存在", "This rate code exists already")};
-    if (ratecode.isNew()) {
-        ratecode.hotelGroupId = groupId;
-        ratecode.hotelId = hotelId;
-        ratecode.createUser = call.session->userCode;
-        ratecode.createDatetime = QDateTime::currentDateTime();
-    }
-    ratecode.modifyUser = call.session->userCode;
-    ratecode.modifyDatetime = QDateTime::currentDateTime();
     call.store.save(ratecode);
     call.store.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
     call.store.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "
@@ -68,14 +60,6 @@ void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
 // Once somebody has passed it, an adjustment changes the prices.
 void keepAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
-    adjustment.modifyUser = call.session->userCode;
-    adjustment.modifyDatetime = QDateTime::currentDateTime();
-    if (adjustment.isNew()) {
-        adjustment.hotelGroupId = groupId;
-        adjustment.hotelId = hotelId;
-        adjustment.createUser = adjustment.modifyUser;
-        adjustment.createDatetime = adjustment.modifyDatetime;
-    }
     call.store.save(adjustment);
     call.store.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
     QList<std::pair<QDateTime, QDateTime>> times{{adjustment.beginDate, adjustment.endDate}};

@@ -67,10 +67,6 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
 double keep(Call &call, FMasterDto stay, Num main)
 {
     auto &base = stay.masterBase;
-    (base.isNew() ? base.createUser : base.modifyUser) = call.session->userCode;
-    (base.isNew() ? base.createDatetime : base.modifyDatetime) = QDateTime::currentDateTime();
-    base.hotelGroupId = stay.masterGuest.hotelGroupId = groupId;
-    base.hotelId = stay.masterGuest.hotelId = hotelId;
     // What is on the folio only the folio changes.
     const auto known = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = known ? known->charge : 0;

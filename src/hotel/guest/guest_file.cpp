@@ -16,8 +16,12 @@ GuestInfoDto GuestFile::stored(const GuestFile &before) const
         if (type.sysCat != u'B' && profile.guestBlack)
             profile.guestBlack->blackType = "";
     }
+    // What is typed for the first time is this guest's, too.
+    const auto guest = profile.guestPrefer.guestId = profile.guestBase.id;
     if (profile.guestBlack)
-        profile.guestBlack->guestId = profile.guestBase.id;
+        profile.guestBlack->guestId = guest;
+    for (auto &address : profile.guestLinkAddrs)
+        address.guestId = guest;
     auto &birth = profile.guestBase.birth;
     if (birth.isValid() && before.guestBase.birth.isValid())
         birth.setTime(before.guestBase.birth.time());

@@ -63,7 +63,7 @@ PackagesBlendClient::PackagesBlendClient()
     sign->setWordWrap(true);
     connect(stationBtn, &QPushButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
-            setUp(station.value_or(PosBfStation()));
+            setUp(station.value_or(ofThisHotel<PosBfStation>()));
     });
     patience.setSingleShot(true);
     connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
@@ -144,7 +144,7 @@ void PackagesBlendClient::findStation()
 {
     bfStationget({whileOpen(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
-                          return setUp(found.value_or(PosBfStation()));
+                          return setUp(found.value_or(ofThisHotel<PosBfStation>()));
                       if (!take(*found))
                           rebuild();
                   }});

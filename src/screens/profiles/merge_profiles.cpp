@@ -57,11 +57,12 @@ void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, cons
           {.check = required("profile_choose_other"), .unknown = "profile_choose_other"}}},
         [=](const QVariantMap &, const Done &merged) {
             const auto goes = other->selectedItem();
+            const Num gone = value(goes, "id").toDouble();
             TheAlert::ask(
                 LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)),
                 {other, carried([=] {
                      guests.with(stays, [=](const GuestFile &now) {
-                         GuestInfoFacadeService::updateMergedProfiles(now, Num(value(goes, "id").toDouble()), merged);
+                         GuestInfoFacadeService::updateMergedProfiles(now.stored(now), gone, merged);
                      });
                  })});
         });

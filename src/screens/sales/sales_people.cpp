@@ -142,7 +142,7 @@ SalesGroupClient::SalesGroupClient()
                       {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
                       {"listOrder", "rates_order", new CusNumericStepper},
                       {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-           .fresh = [] { return SalesGroup(); },
+           .fresh = [] { return ofThisHotel<SalesGroup>(); },
            .addRight = "salesgrp!add",
            .editRight = "salesgrp!edit",
            .actions = {{.caption = "delete_label",

@@ -13,7 +13,6 @@ void eat(Call &call, PosBfCost cost)
     if (cost.quantity.toInt() > left)
         throw Refusal{call.say("早餐已用完", "There is no breakfast left")};
     cost.bizDate = call.hotel.businessDate();
-    cost.createUser = call.session->userCode;
     call.store.save(cost);
 }
 

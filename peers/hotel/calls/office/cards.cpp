@@ -59,10 +59,8 @@ double book(Call &call, const Holding &account, QVariantMap entry)
     entry["accnt"] = account.id.toId();
     entry["cardNo"] = call.store.cell("select card_no from card_sum where id = ?", {account.cardId.toId()});
     entry["bizDate"] = call.hotel.businessDate();
-    entry["createUser"] = call.session->userCode;
-    entry["createDatetime"] = QDateTime::currentDateTime();
     if (!entry.contains("genDate"))
-        entry["genDate"] = entry["createDatetime"];
+        entry["genDate"] = QDateTime::currentDateTime();
     return double(call.store.put("card_account", entry));
 }
 
@@ -126,7 +124,6 @@ QString scan(Call &call, const CardAccount &entry, const QString &channel, const
                                  {"amount", amountIn(call, amount)},
                                  {"taCode", entry.taCode},
                                  {"accnt", account->id.toId()},
-                                 {"createUser", call.session->userCode},
                                  {"genDate", entry.genDate},
                                  {"paidAt", QDateTime::currentDateTime().addSecs(confirms ? 5 : 0)}});
     if (confirms)
@@ -178,9 +175,7 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
                   {points > 0 ? "produce" : "apply", std::abs(points)},
                   {"bizDate", call.hotel.businessDate()},
                   {"descript", QString::fromUtf8(chinese)},
-                  {"descriptEn", QString::fromUtf8(english)},
-                  {"createUser", call.session->userCode},
-                  {"createDatetime", QDateTime::currentDateTime()}});
+                  {"descriptEn", QString::fromUtf8(english)}});
     call.store.put("card_point", entry);
 }
 
@@ -269,9 +264,7 @@ Methods cardMethods()
                                                                     {"tag", value(types.first(), "tag")},
                                                                     {"chargePt", value(types.first(), "chargePt")},
                                                                     {"name", name},
-                                                                    {"remark", remark},
-                                                                    {"createUser", call.session->userCode},
-                                                                    {"createDatetime", QDateTime::currentDateTime()}});
+                                                                    {"remark", remark}});
              return *accountWhere(call, "id = ?", {id});
          }},
         {"cardFacadeService.closeCardAccountMaster",
@@ -343,9 +336,7 @@ Methods cardMethods()
                                             {"amount", amount},
                                             {"billNo", billNo},
                                             {"expiryDate", until},
-                                            {"remark", remark},
-                                            {"createUser", call.session->userCode},
-                                            {"createDatetime", QDateTime::currentDateTime()}});
+                                            {"remark", remark}});
          }},
         {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
 

@@ -52,24 +52,16 @@ QString tableOf(const QVariant &code)
     return tables.contains(table) ? table : throw Refusal{"There is no such code table"};
 }
 
-// Writes it, new or known, with who did so. Codes are there once.
+// Codes are there once.
 qint64 store(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
-    const bool isNew = !(row["id"].toDouble() > 0);
     const auto parent = row.value("parentCode").toString();
     const auto known = call.store.rows("select id from " + table + " where code = ? collate nocase" +
                                            (table == "code_base" ? " and parent_code = ?" : ""),
                                        QVariantList{row["code"], parent});
     if (!known.isEmpty() && value(known[0], "id").toDouble() != row["id"].toDouble())
         throw Refusal{call.say("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
-    for (const auto *moment : {"create", "modify"})
-        if (isNew || moment == QLatin1String("modify")) {
-            row[moment + QStringLiteral("User")] = call.session->userCode;
-            row[moment + QStringLiteral("Datetime")] = QDateTime::currentDateTime();
-        }
-    if (isNew)
-        row.remove("id");
     return call.store.put(table, row);
 }
 

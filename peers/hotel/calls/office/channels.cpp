@@ -79,8 +79,6 @@ void keepAllotments(Call &call, const QVariantList &rows)
         if (rule.dateEnd.date() < rule.dateBegin.date())
             throw Refusal{call.say("结束日期早于开始日期", "The period ends before it begins")};
         rule.id = {};
-        rule.createUser = call.session->userCode;
-        rule.createDatetime = QDateTime::currentDateTime();
         call.store.save(rule);
     }
 }

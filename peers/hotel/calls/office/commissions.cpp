@@ -55,8 +55,6 @@ void saveRecords(Call &call, const QList<CmsList> &records)
     for (const auto &record : records)
         demandWay(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
     for (auto record : records) {
-        (record.isNew() ? record.createUser : record.modifyUser) = user;
-        (record.isNew() ? record.createDatetime : record.modifyDatetime) = now;
         const bool isAudited = record.sta == CommissionSta::Audited, isGone = record.sta == CommissionSta::Cancelled;
         record.auditUser = isAudited ? user : QString();
         record.auditDatetime = isAudited ? now : QDateTime();
@@ -104,8 +102,7 @@ void pay(Call &call, const TextOrNull &ids, CmsPay payment)
             demandWay(call, *record, CommissionSta::Paid);
             records << *record;
         }
-    payment.payUser = payment.createUser = call.session->userCode;
-    payment.createDatetime = QDateTime::currentDateTime();
+    payment.payUser = call.session->userCode;
     call.store.save(payment);
     for (auto &record : records) {
         record.sta = CommissionSta::Paid;

@@ -8,25 +8,16 @@
 
 namespace {
 
-// With who did it, and when.
-template <class T>
-void keepEntry(Call &call, T &row)
-{
-    (row.isNew() ? row.createUser : row.modifyUser) = call.session->userCode;
-    (row.isNew() ? row.createDatetime : row.modifyDatetime) = QDateTime::currentDateTime();
-    call.store.save(row);
-}
-
 // The thing is fetched as soon as somebody's name stands there.
 LostAndFoundDto keepThing(Call &call, LostAndFoundDto thing)
 {
     if (thing.swreg) {
         if (!thing.swreg->getName.isEmpty() && !thing.swreg->getDate.isValid())
             thing.swreg->getDate = QDateTime::currentDateTime();
-        keepEntry(call, *thing.swreg);
+        call.store.save(*thing.swreg);
     }
     if (thing.swrep)
-        keepEntry(call, *thing.swrep);
+        call.store.save(*thing.swrep);
     return thing;
 }
 
@@ -41,7 +32,7 @@ void demandByHand(Call &call, const HouseKeepingLog &entry)
 void saveCleaning(Call &call, HouseKeepingLog entry)
 {
     demandByHand(call, entry);
-    keepEntry(call, entry);
+    call.store.save(entry);
 }
 
 // The rooms that somebody cleaned, with what that is worth.
@@ -63,7 +54,7 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
         entry.houseKeeper = keeper;
         entry.score = score.toString();
         entry.type = "sys";
-        keepEntry(call, entry);
+        call.store.save(entry);
     }
     call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
@@ -91,7 +82,7 @@ void saveArticle(Call &call, CodeArticle article)
     const auto known = call.store.first<CodeArticle>("code = ?", {article.code});
     if (known && known->id != article.id)
         throw Refusal{call.say("代码已存在：", "There is a code already: ") + article.code};
-    keepEntry(call, article);
+    call.store.save(article);
 }
 
 std::optional<ArticleReceiptDto> stockReceipt(Call &call, const QVariant &, const QVariant &, double id)
@@ -111,13 +102,13 @@ void saveStockReceipt(Call &call, ArticleReceiptDto receipt)
     auto &head = receipt.articleReceiptMaster;
     if (head.isNew())
         head.bizDate = call.hotel.businessDate();
-    keepEntry(call, head);
+    call.store.save(head);
     call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
     for (auto line : receipt.articleReceiptDetails) {
         line.id = {};
         line.masterId = head.id;
         line.bizDate = head.bizDate;
-        keepEntry(call, line);
+        call.store.save(line);
     }
 }
 
@@ -163,7 +154,7 @@ Methods housekeepingMethods()
         {"houseKeepingScoresFacadeService.findHouseKeepingScoresById",
          [](Call &call, double id) { return call.store.first<HouseKeepingScores>("id = ?", {id}); }},
         {"houseKeepingScoresFacadeService.saveOrUpdateHouseKeepingScores",
-         [](Call &call, HouseKeepingScores rule) { keepEntry(call, rule); }},
+         [](Call &call, HouseKeepingScores rule) { call.store.save(rule); }},
         {"houseKeepingScoresFacadeService.deleteHouseKeepingScoresById",
          change("delete from house_keeping_scores where id = ?3")},
 

@@ -76,8 +76,6 @@ void keepQuotas(Call &call, const QVariantList &rows)
 {
     for (auto rule : asRecords<T>(rows)) {
         rule.id = {};
-        rule.createUser = rule.modifyUser = call.session->userCode;
-        rule.createDatetime = rule.modifyDatetime = QDateTime::currentDateTime();
         // In place of the one that said the same before.
         for (const auto &other : call.store.find<T>())
             if (beginOf(other).date() == beginOf(rule).date() && endOf(other).date() == endOf(rule).date() &&

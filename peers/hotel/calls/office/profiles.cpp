@@ -5,21 +5,6 @@
 
 namespace {
 
-template <class T>
-void stamp(Call &call, T &part)
-{
-    const auto now = QDateTime::currentDateTime();
-    const auto user = call.session ? call.session->userCode : QString();
-    if (part.isNew()) {
-        part.createUser = user;
-        part.createDatetime = now;
-    }
-    part.modifyUser = user;
-    part.modifyDatetime = now;
-    part.hotelGroupId = groupId;
-    part.hotelId = hotelId;
-}
-
 // What the log of a file tells of its parts.
 constexpr struct
 {
@@ -58,6 +43,14 @@ void keep(Call &call, const Logged &file, Part &part)
     call.store.save(part);
 }
 
+// The parts of a new file are given to it; those of a known one say whose they are.
+void demandOwner(const Logged &file, Num now, Num &owner)
+{
+    if (file.id.toDouble() > 0 && owner != now)
+        throw std::runtime_error("A part of a known file belongs to another one, or to none");
+    owner = now;
+}
+
 std::optional<GuestInfoDto> guest(Call &call, Num id)
 {
     const auto base = call.store.first<GuestBase>("id = ?", {id.orZero()});
@@ -88,23 +81,21 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
                                                         {profile.guestBase.idNo, id})
                                                   .isNull())
         throw Refusal{call.say("已有此证件号的客史", "There is a profile with this document already")};
-    stamp(call, profile.guestBase);
     const Logged file{"GuestInfo", id};
     keep(call, file, profile.guestBase);
     const auto guestId = profile.guestBase.id;
-    profile.guestType.guestId = guestId;
-    stamp(call, profile.guestType);
+    demandOwner(file, guestId, profile.guestType.guestId);
     keep(call, file, profile.guestType);
-    profile.guestLinkBase.id = guestId;
+    demandOwner(file, guestId, profile.guestLinkBase.id);
     keep(call, file, profile.guestLinkBase);
-    profile.guestPrefer.guestId = guestId;
+    demandOwner(file, guestId, profile.guestPrefer.guestId);
     keep(call, file, profile.guestPrefer);
     if (profile.guestBlack) {
-        profile.guestBlack->guestId = guestId;
+        demandOwner(file, guestId, profile.guestBlack->guestId);
         store.save(*profile.guestBlack);
     }
     for (auto &address : profile.guestLinkAddrs) {
-        address.guestId = guestId;
+        demandOwner(file, guestId, address.guestId);
         store.save(address);
     }
     return *guest(call, guestId);
@@ -131,7 +122,6 @@ void remove(Call &call, const Logged &file, const QString &whose)
 {
     for (auto type : call.store.find<Type>(whose + " and hotel_id = ?", {file.id, hotelId})) {
         type.sta = "X";
-        stamp(call, type);
         keep(call, file, type);
     }
 }
@@ -171,14 +161,12 @@ void saveCompany(Call &call, CompanyProfileDto profile)
                    {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
              .isNull())
         throw Refusal{call.say("已有此单位：", "There is a company of this name already: ") + profile.companyBase.name};
-    stamp(call, profile.companyBase);
     const Logged file{"CompanyProfile", profile.companyBase.id.orZero()};
     keep(call, file, profile.companyBase);
-    profile.companyType.companyId = profile.companyBase.id;
-    stamp(call, profile.companyType);
+    demandOwner(file, profile.companyBase.id, profile.companyType.companyId);
     keep(call, file, profile.companyType);
     if (profile.companyPrefer) {
-        profile.companyPrefer->companyId = profile.companyBase.id;
+        demandOwner(file, profile.companyBase.id, profile.companyPrefer->companyId);
         keep(call, file, *profile.companyPrefer);
     }
     const auto code = profile.companyBase.id.toString();
@@ -211,7 +199,7 @@ void copyType(Call &call, const QString &condition, Num id)
         return;
     if (auto type = call.store.first<Type>(condition + " and hotel_id = 0", {id.orZero()})) {
         type->id = 0;
-        stamp(call, *type);
+        type->hotelId = hotelId;
         call.store.save(*type);
     }
 }
@@ -257,11 +245,7 @@ Methods profileMethods()
 
         {"commonFacadeService.loadData",
          [](Call &call, const Contact &like) { return call.store.first<Contact>("id = ?", {like.id.orZero()}); }},
-        {"commonFacadeService.saveData",
-         [](Call &call, Contact contact) {
-             stamp(call, contact);
-             call.store.save(contact);
-         }},
+        {"commonFacadeService.saveData", [](Call &call, Contact contact) { call.store.save(contact); }},
         {"commonFacadeService.deleteData",
          [](Call &call, const Contact &contact) {
              call.store.run("delete from contact where id = ?", {contact.id.orZero()});

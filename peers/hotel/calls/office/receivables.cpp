@@ -13,11 +13,7 @@ double post(Call &call, ArAccount entry)
     entry.number =
         call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
             .toString();
-    entry.hotelGroupId = groupId;
-    entry.hotelId = hotelId;
     entry.bizDate = call.hotel.businessDate();
-    entry.createUser = call.session->userCode;
-    entry.createDatetime = QDateTime::currentDateTime();
     entry.cashier = QString::number(call.session->shift);
     entry.auditTag = "0";
     if (entry.moduCode.isEmpty())
@@ -146,7 +142,6 @@ double writeOff(Call &call, const QVariantList &pairs)
             apply(call, pair, pair.charge.toDouble());
             pair.closeId = number;
             pair.bizDate = call.hotel.businessDate();
-            pair.createUser = call.session->userCode;
             call.store.put("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
         }
     } catch (...) {
@@ -184,15 +179,10 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
     auto row = toMap(QVariant::fromValue(account));
     if (id > 0) {
         for (const auto *kept : {"charge", "pay", "credit", "limitAmt", "lastNum", "lastNumLink", "linkId", "extraFlag",
-                                 "postingFlag", "checkOutType", "groupArMasterId", "createUser", "createDatetime"})
+                                 "postingFlag", "checkOutType", "groupArMasterId"})
             row[kept] = value(QVariant::fromValue(before), kept);
         row["id"] = id;
     }
-    const auto who = id > 0 ? QString("modify") : QString("create");
-    row[who + "User"] = call.session->userCode;
-    row[who + "Datetime"] = QDateTime::currentDateTime();
-    row["hotelGroupId"] = groupId;
-    row["hotelId"] = hotelId;
     const auto stored = call.store.put("ar_master", row);
     call.store.run("insert or ignore into ar_master_guest(id) values (?)", {stored});
     guest.id = double(stored);

@@ -181,15 +181,7 @@ QString ownTable(Call &call, const QVariant &record)
     return table;
 }
 
-void saveReport(Call &call, const QVariant &record)
-{
-    auto row = toMap(record);
-    const bool isNew = !(row["id"].toDouble() > 0);
-    if (isNew)
-        row.remove("id");
-    row[isNew ? "createUser" : "modifyUser"] = call.session->userCode;
-    call.store.put(ownTable(call, record), row);
-}
+void saveReport(Call &call, const QVariant &record) { call.store.put(ownTable(call, record), toMap(record)); }
 
 void deleteReport(Call &call, const QVariant &record)
 {

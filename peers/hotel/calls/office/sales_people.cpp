@@ -18,18 +18,8 @@ std::optional<SalesManDto> personOf(Call &call, const QString &code, const QVari
 
 void keepPerson(Call &call, SalesManDto person)
 {
-    const auto now = QDateTime::currentDateTime();
-    const auto user = call.session->userCode;
-    const auto sign = [&](OperationInfo &part) {
-        (part.isNew() ? part.createUser : part.modifyUser) = user;
-        (part.isNew() ? part.createDatetime : part.modifyDatetime) = now;
-        part.hotelGroupId = groupId;
-        part.hotelId = hotelId;
-    };
     if (person.salesman.isNew() && call.store.first<SalesMan>("code = ?", {person.salesman.code}))
         throw Refusal{call.say("代码已存在", "This code exists already")};
-    sign(person.salesman);
-    sign(person.salesmanBusiness);
     person.salesmanBusiness.salesMan = person.salesman.code;
     call.store.save(person.salesman);
     call.store.save(person.salesmanBusiness);
@@ -50,8 +40,6 @@ void keepGroup(Call &call, SalesGroup group)
     const auto taken = call.store.first<SalesGroup>("code = ? and id <> ?", {group.code, group.id.orZero()});
     if (taken)
         throw Refusal{call.say("代码已存在", "This code exists already")};
-    (group.isNew() ? group.createUser : group.modifyUser) = call.session->userCode;
-    (group.isNew() ? group.createDatetime : group.modifyDatetime) = QDateTime::currentDateTime();
     call.store.save(group);
 }
 

@@ -13,7 +13,6 @@ void demand(Call &call, const char *right, bool orToAdd = false)
         throw Refusal{call.say("您没有权限修改用户", "You may not change users")};
 }
 
-// With who did so.
 User saveUser(Call &call, User user)
 {
     const bool isNew = !(user.id > 0);
@@ -24,16 +23,7 @@ User saveUser(Call &call, User user)
         throw Refusal{call.say("请输入用户代码和姓名", "A user needs a code and a name")};
     if (call.store.first<User>("code = ? and id <> ?", {user.code, user.id.orZero()}))
         throw Refusal{call.say("用户代码 %1 已存在", "There is a user %1 already").arg(user.code)};
-    user.modifyUser = call.session->userCode;
-    user.modifyDatetime = QDateTime::currentDateTime();
-    if (isNew) {
-        user.createUser = user.modifyUser;
-        user.createDatetime = user.modifyDatetime;
-    }
-    auto row = toMap(QVariant::fromValue(user));
-    if (isNew)
-        row.remove("id");
-    user.id = double(call.store.put("user", row));
+    call.store.save(user);
     if (isNew)
         call.hotel.setPassword(user.code, practicePassword);
     return user;
