@@ -163,6 +163,11 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("-1000.00"));
+        journey.type("9100\n\n"); // the code of a card, in place of the amount
+        const auto question = journey.text("settle_unusual").replace("{0}", "9100.00").replace("{1}", "1000.00");
+        QVERIFY(journey.shows(question));
+        journey.key("Return"); // No
+        QVERIFY(journey.hides(question));
         journey.tellHotel("trouble?call=getChargeAndPay&kind=fail");
         journey.type("100\n\n");
         QVERIFY(journey.waitsFor([&] { return !journey.texts().filter("Server.Processing").isEmpty(); }));

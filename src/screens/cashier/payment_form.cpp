@@ -316,7 +316,11 @@ void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
         return sure();
     const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
     const bool isBill = use == Settlement;
-    if (isBill ? !Deposits::isUnusual(due, amount()) : !Deposits::isUnusual(stay, amount()))
+    // Nobody is owed more than that back.
+    const bool isUnusual = !isBill     ? Deposits::isUnusual(stay, amount())
+                           : givesBack ? amount() > due
+                                       : Deposits::isUnusual(due, amount());
+    if (!isUnusual)
         return isMeant();
     TheAlert::show(LanguageUtil::getMessage(Language::text(isBill ? "settle_unusual" : "deposit_unusual"),
                                             amount().toString(), due.toString()),
