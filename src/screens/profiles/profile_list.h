@@ -10,7 +10,12 @@ class ProfileList : public HistroyClient
 {
 public:
     using Form = RecordForm<T>;
-    void opened() override { list->bar->fields->focusFirst(); }
+    void opened() override
+    {
+        if (form->isEdited() && !form->fields->isTyped()) // left without a word
+            form->read();
+        list->bar->fields->focusFirst();
+    }
     void refresh() override
     {
         if (form->isEdited()) // and nothing typed, or the user was asked

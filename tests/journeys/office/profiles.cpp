@@ -21,6 +21,10 @@ private Q_SLOTS:
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("admin"));
         QVERIFY(open(journey, "cmp_file_manage") && journey.shows("C1002"));
+        // Who changes nothing after all finds the list free again.
+        QVERIFY(journey.click(journey.text("modify_label")) && journey.shows(journey.text("cancelLabel")));
+        journey.key("Esc");
+        QVERIFY(open(journey, "cmp_file_manage") && journey.hides(journey.text("cancelLabel")));
         journey.key("Alt+N");
         journey.type("Blue Harbour\t");
         QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
