@@ -1,5 +1,5 @@
-#include "app/window/notice_bar.h"
 #include "app/window/reminders.h"
+#include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/message/notification_util.h"
 #include "local/store/storage.h"
