@@ -103,9 +103,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Room type"));
         journey.type("3\t\tDK");
         journey.tellHotel("lose-sessions");
-        journey.type("\t"); // the field asks the hotel
+        journey.type("\tP7001234\t\n"); // the field asks the hotel, and the user types on without a look at the screen
         QVERIFY(journey.shows("Enter your password to unlock."));
-        journey.type("P7001234\t\n"); // without a look at the screen
         QVERIFY(journey.locks());
         journey.type("mivo\n");
         QVERIFY(journey.hides("Screen lock"));
