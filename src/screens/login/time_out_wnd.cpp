@@ -126,6 +126,9 @@ void TimeOutWnd::unlock()
         password->setFocus();
         return;
     }
+    // Whoever types on begins the next try.
+    password->setFocus();
+    password->selectAll();
     session.unlock(password->text(), {whileOpen(), [this](SessionLock::Result result) { answered(result); }});
 }
 
@@ -149,5 +152,4 @@ void TimeOutWnd::answered(SessionLock::Result result)
     password->setVisible(left > 0);
     okButton->setVisible(left > 0);
     password->setFocus();
-    password->selectAll();
 }
