@@ -241,7 +241,7 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
         call.session = &colleague;
     }
     // A call is done whole or not at all.
-    store.runAll("begin");
+    store.runAll("begin immediate");
     store.user = call.session ? call.session->userCode : QString();
     const auto left = qScopeGuard([this] { store.user.clear(); });
     try {
