@@ -371,19 +371,21 @@ private Q_SLOTS:
         };
         auto *kind = new ChoiceBox({{"price", "price"}, {"share", "percent"}});
         auto *price = new NumericTextinput, *share = new NumericTextinput;
-        auto *name = new QLineEdit;
+        auto *name = new QLineEdit, *room = new QLineEdit;
         auto *shift = new SuggestDataInput(SuggestCodeDescript);
         int asked = 0;
+        bool hasRoom = false;
         FieldTable fields(&window,
                           {{"gives", "type", kind},
                            {"rate", "price", price, FieldRules{.shows = gives("price")}},
                            {"rate", "percent", share, FieldRules{.missing = "no rate", .shows = gives("share")}},
                            {"name", "name", name},
+                           {"room", "room_no", room, FieldRules{.shows = [&] { return hasRoom; }}},
                            {"shift", "shift", shift, FieldRules{.edited = [&] { ++asked; }}}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"shift", "1"}};
+        const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"room", "201"}, {"shift", "1"}};
         const auto taken = [&] {
             QVariantMap edited;
             fields.take(edited);
@@ -394,7 +396,9 @@ private Q_SLOTS:
             Q_EMIT box->activated(index);
         };
         fields.show(stored);
-        QCOMPARE(taken(), QVariantMap());
+        hasRoom = true;
+        fields.follow(stored); // the user has chosen nothing
+        QCOMPARE(std::pair(room->text(), taken()), std::pair(QString("201"), QVariantMap()));
         // 300 were a price, and no percentage.
         choose(kind, 1);
         QCOMPARE(taken(), QVariantMap({{"gives", "share"}, {"rate", 0}}));

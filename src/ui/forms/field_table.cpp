@@ -415,7 +415,8 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     const auto stored = ::value(record, row.name);
     // Others are read back before the record changes.
     const auto *line = typedLine(row.control);
-    if (stored == row.stored && (onlyChanges || (row.rules.isConfirmed && line)))
+    const bool appears = std::exchange(row.wasOut, row.isOut()) && !row.isOut();
+    if (stored == row.stored && !appears && (onlyChanges || (row.rules.isConfirmed && line)))
         return;
     // The user isn't done with it. A date that isn't whole yet reads like the one before.
     if (onlyChanges && line && !isLocked(row.control) &&

@@ -238,6 +238,7 @@ private:
         QVariant reported{};   // what the rules know
         QVariantList things{}; // that its code stands for
         bool isEdited = false;
+        bool wasOut = false;                  // when the record was shown
         bool isChecked = false;               // the record keeps what is typed here
         const QAbstractButton *box = nullptr; // of its line
         bool isOut() const;
