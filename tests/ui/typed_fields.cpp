@@ -198,14 +198,21 @@ private Q_SLOTS:
             "amount", [] { return new NumericTextinput; }, 12.5);
         amount("T", "12.50", "12.5", "");
         amount("5T", "5.00", "5", "");
-        amount("-3.456T", "-3.45", "-3.45", "");
-        amount("1x2-3.4.5T", "123.45", "123.45", "");
-        amount("1234567890.99T", "123456789.99", "123456789.99", "r");
+        amount("-3.456T", "-3.45", "-3.45", "r");
+        amount("1x2-3.4.5T", "123.40", "123.4", "r");
+        amount("12,5T", "12.00", "12", "r");
+        amount("12,5B5T", "15.00", "15", "r");
+        amount("1234567890.99T", "123456789.00", "123456789", "r");
         amount("BT", "", "0", "");
         const auto whole = add(
             "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
         whole("T", "3", "3", "");
-        whole("12.5T", "125", "125", "");
+        whole("12.5T", "12", "12", "r");
+        const auto count = add(
+            "count", [] { return new CusNumericStepper(0, 23); }, 7);
+        count("19T", "19", "19", "");
+        count("240T", "2", "2", "r");
+        count("2.5T", "2", "2", "r");
         const auto money = add(
             "money",
             [] {

@@ -384,8 +384,9 @@ bool SuggestDataInput::settle()
         rows = candidates.rows();
         invalid.clear();
     }
-    // Nobody knows companies by their number. Whom the server has found has to be chosen.
-    if (const auto named = rows.isEmpty() && !list.found ? candidates.named(typed) : QVariant(); named.isValid()) {
+    // Nobody knows companies by their number. A guest whom the server has found has to be chosen.
+    const bool hasNames = !list.found || list.translate;
+    if (const auto named = rows.isEmpty() && hasNames ? candidates.named(typed) : QVariant(); named.isValid()) {
         rows = {named};
         typed = codesOf(list, rows);
         invalid.clear();

@@ -28,6 +28,19 @@ qsizetype insertedCount(const QString &before, const QString &after)
     return after.size() - same - end;
 }
 
+bool NumberKeys::refuses(const QString &before, const QString &after, int caret, bool isAllowed)
+{
+    if (before == after)
+        return !isAllowed;
+    const bool isAdded = insertedCount(before, after) == 1 && after.size() > before.size() && caret > 0;
+    isMissed = !isAdded || QStringView(u"0123456789.,").contains(after[caret - 1]);
+    if (!isAdded)
+        hasEnded = false;
+    else if (!isAllowed && isMissed && !before.isEmpty())
+        hasEnded = true;
+    return !isAllowed || (hasEnded && isMissed);
+}
+
 bool checkValue(const QString &text, const AmountForm &form)
 {
     const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();

@@ -38,10 +38,7 @@ public:
     State validate(QString &text, int &caret) const override
     {
         const auto result = typedAmount(input->shown, text, input->amountForm);
-        // A card number in the field of the amount must not end as a huge amount in silence.
-        input->tells = insertedCount(input->shown, text) > 1 ||
-                       text.section(u'.', 0, 0).remove(u'-').size() > input->amountForm.intFigure;
-        if (!result)
+        if (input->keys.refuses(input->shown, text, caret, result.has_value()))
             return Invalid;
         if (*result != text) {
             text = *result;
@@ -66,7 +63,7 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
         Q_EMIT valueChanged();
     });
     connect(this, &QLineEdit::inputRejected, this, [this] {
-        if (tells)
+        if (keys.tells())
             remark(this, Language::text("qod_input_invalid"));
     });
 }

@@ -38,8 +38,8 @@ private:
     class Check;
 
     AmountForm amountForm;
-    QString shown;      // before the change that is being checked
-    bool tells = false; // the user hears of a refusal
+    QString shown; // before the change that is being checked
+    NumberKeys keys;
 };
 
 // An amount to search by: an empty one asks for nothing, zero for zero.

@@ -87,9 +87,16 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     setLineEdit(new RetypedInput);
     setRange(least, most);
     connect(lineEdit(), &QLineEdit::inputRejected, this, [this] {
-        QString refused;
-        fixup(refused);
+        if (QString refused; keys.tells())
+            fixup(refused);
     });
+    connect(lineEdit(), &QLineEdit::textChanged, this, [this](const QString &text) { shown = text; });
+}
+
+QValidator::State CusNumericStepper::validate(QString &text, int &caret) const
+{
+    const auto state = QSpinBox::validate(text, caret);
+    return keys.refuses(shown, text, caret, state != QValidator::Invalid) ? QValidator::Invalid : state;
 }
 
 // Nothing else comes of what was typed without a word.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/fields/amount.h"
+
 #include <QFrame>
 #include <QIcon>
 #include <QLineEdit>
@@ -75,7 +77,12 @@ public:
     explicit CusNumericStepper(int least = 0, int most = 9999, QWidget *parent = nullptr);
 
 protected:
+    QValidator::State validate(QString &text, int &caret) const override;
     void fixup(QString &text) const override;
+
+private:
+    QString shown; // before the change that is being checked
+    mutable NumberKeys keys;
 };
 
 // An action with a picture and, where there is one, a second action beside it.
