@@ -327,6 +327,7 @@ private Q_SLOTS:
             read << document.idNo;
             scanner.askPhoto(document.idNo);
         });
+        devices->received.clear(); // of the tests before
         scanner.open(&window);
         QTRY_VERIFY(devices->received.contains("101|E|10"));
         QTest::qWait(50);
