@@ -4,7 +4,7 @@
 #include "app/records/actions.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/cashier/account_actions.h"
+#include "screens/cashier/payments/account_actions.h"
 #include "ui/forms/step_form.h"
 
 int main(int argc, char **argv)

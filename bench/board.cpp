@@ -1,7 +1,7 @@
 // How long the room board takes to open with a thousand rooms, to take over news of them, and to narrow them.
 #include "stopwatch.h"
 
-#include "screens/rooms/chart_container.h"
+#include "screens/rooms/board/chart_container.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>

@@ -5,9 +5,9 @@
 #include "practice_hotel.h"
 
 #include "app/window/main_view.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/login_util.h"
-#include "hotel/system/constants.h"
-#include "hotel/system/shared_state.h"
 #include "local/store/storage.h"
 #include "local/sync.h"
 #include "remote/remote_conn.h"

@@ -3,7 +3,7 @@
 
 #include "base/program/process.h"
 #include "remote/amf.h"
-#include "screens/prices/day_prices.h"
+#include "screens/prices/days/day_prices.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/theme/theme.h"
 

@@ -4,7 +4,7 @@
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"
-#include "screens/receivables/ar_account_client.h"
+#include "screens/cashier/receivables/ar_account_client.h"
 
 #include <QTest>
 

@@ -3,7 +3,7 @@
 
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/frontdesk/stay_lists_client.h"
+#include "screens/stay/lists/stay_lists_client.h"
 #include "ui/lists/list_view.h"
 
 int main(int argc, char **argv)

@@ -37,7 +37,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/system/hotel.h"
-#include "hotel/system/language_service.h"
+#include "hotel/texts/language_service.h"
 #include "local/codes/code_tables.h"
 
 #include <QFile>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 
 #include <QKeySequence>
 #include <QVariant>

@@ -1,8 +1,8 @@
 #include "app/faults.h"
 
 #include "base/text/language.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/event_types.h"
 #include "remote/service.h"
 
 namespace ExceptUtil {

@@ -3,9 +3,9 @@
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/system/constants.h"
 #include "ui/panels/the_alert.h"
 
 void openStay(Num id, OpenStay as, const QString &step, const std::function<void(FMasterDto &)> &prepare)

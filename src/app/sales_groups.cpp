@@ -2,7 +2,7 @@
 
 #include "app/commands.h"
 #include "app/window/module_area.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"

@@ -2,8 +2,8 @@
 #include "base/text/language.h"
 
 #include "app/window/module_area.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/constants.h"
 #include "local/store/storage.h"
 #include "ui/forms/layout.h"
 

@@ -1,4 +1,4 @@
-#include "hotel/system/language_service.h"
+#include "hotel/texts/language_service.h"
 
 #include "base/text/language.h"
 #include "remote/envelope.h"

@@ -7,10 +7,10 @@
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/report/report.h"
 #include "hotel/sales/budget.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/login.h"
-#include "hotel/system/event_types.h"
-#include "hotel/system/row_texts.h"
-#include "hotel/system/shared_state.h"
+#include "hotel/texts/row_texts.h"
 #include "remote/amf.h"
 
 #include <QTest>

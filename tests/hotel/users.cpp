@@ -2,7 +2,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_list.h"
 #include "hotel/staff/user_rights.h"
-#include "hotel/system/screen_texts.h"
+#include "hotel/texts/screen_texts.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "hotel/workstation/local_settings.h"
 #include "local/store/key_value_store.h"

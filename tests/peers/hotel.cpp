@@ -2,9 +2,9 @@
 
 #include "base/program/config.h"
 #include "base/timer.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/login.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/shared_state.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/codes/code_tables.h"
 #include "local/store/key_value_store.h"

@@ -4,7 +4,7 @@
 #include "hotel/message/message_service.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/message/workstation_messages.h"
-#include "hotel/system/shared_state.h"
+#include "hotel/shared/shared_state.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>

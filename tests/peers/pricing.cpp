@@ -1,10 +1,10 @@
 #include "open_hotel.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"
-#include "hotel/system/common_service.h"
 #include "local/codes/code_rows.h"
 #include "local/sync.h"
 

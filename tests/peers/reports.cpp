@@ -1,13 +1,13 @@
 #include "open_hotel.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/report/report_pages.h"
 #include "hotel/report/report_service.h"
 #include "hotel/room/room.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/common_service.h"
 #include "remote/compress.h"
 
 #include <QTemporaryDir>

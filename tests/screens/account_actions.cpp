@@ -1,8 +1,8 @@
-#include "screens/cashier/account_actions.h"
+#include "screens/cashier/payments/account_actions.h"
 
 #include "base/text/language.h"
 #include "local/store/storage.h"
-#include "screens/cashier/payment_form.h"
+#include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/opened.h"

@@ -1,4 +1,4 @@
-#include "screens/onepage/guest_tiles.h"
+#include "screens/checkin/one_page/guest_tiles.h"
 
 #include "app/window/notice_bar.h"
 #include "base/occasion.h"
@@ -8,8 +8,8 @@
 #include "local/sync.h"
 #include "peers/open_hotel.h"
 #include "practice_devices.h"
-#include "screens/guests/document_scanner.h"
-#include "screens/onepage/master_live_item.h"
+#include "screens/checkin/one_page/master_live_item.h"
+#include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
 
 #include <QLabel>

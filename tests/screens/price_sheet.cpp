@@ -1,4 +1,4 @@
-#include "screens/prices/day_prices.h"
+#include "screens/prices/days/day_prices.h"
 #include "ui/grids/sheet_table.h"
 
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "screens/receivables/receivable_actions.h"
+#include "screens/cashier/receivables/receivable_actions.h"
 
 #include "base/text/language.h"
 #include "local/store/storage.h"

@@ -2,8 +2,8 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
 #include "remote/service.h"
 #include "screens/reports/param_dialog.h"
 #include "ui/forms/typed_ahead.h"

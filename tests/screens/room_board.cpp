@@ -1,9 +1,9 @@
 #include "app/window/module_area.h"
 #include "base/text/language.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "peers/open_hotel.h"
-#include "screens/rooms/room_status_view.h"
-#include "screens/rooms/room_tip.h"
+#include "screens/rooms/board/room_status_view.h"
+#include "screens/rooms/board/room_tip.h"
 #include "ui/fields/inputs.h"
 #include "ui/theme/theme.h"
 

@@ -1,9 +1,9 @@
-#include "screens/stayactions/stay_actions.h"
+#include "screens/stay/actions/stay_actions.h"
 
 #include "base/date_utils.h"
 #include "hotel/stay/linked_stays.h"
-#include "screens/stayactions/stay_list.h"
-#include "screens/stayactions/stay_records.h"
+#include "screens/stay/actions/stay_list.h"
+#include "screens/stay/actions/stay_records.h"
 
 #include <QTest>
 

@@ -1,4 +1,4 @@
-#include "screens/stay/stay_save.h"
+#include "screens/stay/record/stay_save.h"
 
 #include "device/police_reports.h"
 #include "hotel/guest/guest_registration.h"

@@ -2,7 +2,7 @@
 
 #include "app/records/action_views.h"
 #include "app/window/module_area.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "ui/lists/list_view.h"
 
 // What can be done with the selected row of a list, or without one. What succeeded loads the list again, and the row

@@ -1,8 +1,8 @@
 #include "app/window/menu_bar.h"
 
 #include "app/commands.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/event_types.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"

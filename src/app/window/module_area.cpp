@@ -2,7 +2,7 @@
 
 #include "app/window/progress_view.h"
 #include "base/text/language.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "local/options.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"

@@ -2,8 +2,8 @@
 
 #include "app/window/module_area.h"
 #include "hotel/calls/underway.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/constants.h"
 #include "local/store/kept.h"
 
 namespace {

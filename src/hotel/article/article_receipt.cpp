@@ -3,9 +3,9 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/article/article_receipt_service.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
-#include "hotel/system/common_service.h"
 
 #include "moc_article_receipt.cpp"
 

@@ -1,8 +1,8 @@
 #include "hotel/audit/business_day.h"
 
 #include "base/date_utils.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "remote/background.h"
 

@@ -5,7 +5,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "local/codes/code_lists.h"
 
 namespace {

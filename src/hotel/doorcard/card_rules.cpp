@@ -1,9 +1,9 @@
 #include "hotel/doorcard/card_rules.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
 #include "local/options.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "hotel/calls/marketplace.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/folio/offline_credit_service.h"
-#include "hotel/system/row_texts.h"
+#include "hotel/texts/row_texts.h"
 
 #include "moc_offline_credit.cpp"
 

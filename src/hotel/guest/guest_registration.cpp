@@ -5,9 +5,9 @@
 #include "base/text/string_utils.h"
 #include "device/police_reports.h"
 #include "hotel/calls/underway.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/constants.h"
 #include "local/options.h"
 #include "local/store/kept.h"
 

@@ -3,9 +3,9 @@
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/system/constants.h"
 #include "local/options.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "hotel/housekeeping/housekeepers.h"
 
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
 #include "local/options.h"
 
 namespace {

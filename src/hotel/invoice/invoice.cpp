@@ -1,13 +1,13 @@
 #include "hotel/invoice/invoice.h"
 
 #include "base/rows.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/marketplace.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice_service.h"
-#include "hotel/system/common_service.h"
-#include "hotel/system/row_texts.h"
+#include "hotel/texts/row_texts.h"
 
 #include "moc_invoice.cpp"
 

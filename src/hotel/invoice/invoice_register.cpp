@@ -3,12 +3,12 @@
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/receipt.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/common_service.h"
 #include "local/options.h"
 
 namespace {

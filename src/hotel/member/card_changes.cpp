@@ -1,11 +1,11 @@
 #include "hotel/member/card_changes.h"
 
 #include "base/rows.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/member/card_service.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/common_service.h"
 #include "remote/background.h"
 
 #include <QJsonDocument>

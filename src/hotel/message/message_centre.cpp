@@ -2,11 +2,11 @@
 
 #include "base/rows.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/message/workstation_messages.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
-#include "hotel/system/shared_state.h"
 #include "local/store/database.h"
 #include "remote/background.h"
 

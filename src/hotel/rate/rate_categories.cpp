@@ -2,7 +2,7 @@
 
 #include "base/constants.h"
 #include "base/text/language.h"
-#include "hotel/system/event_types.h"
+#include "hotel/shared/event_types.h"
 #include "local/codes/code_lists.h"
 
 namespace MivoUtil {

@@ -1,7 +1,7 @@
 #include "hotel/rate/rate_kind.h"
 
+#include "hotel/shared/constants.h"
 #include "hotel/stay/stay.h"
-#include "hotel/system/constants.h"
 #include "local/codes/code_lists.h"
 
 const RateKind &RateKind::of(const QString &flag)

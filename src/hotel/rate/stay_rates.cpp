@@ -1,7 +1,7 @@
 #include "hotel/rate/stay_rates.h"
 
 #include "base/date_utils.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 
 int nightsOf(const FMasterDto &stay)
 {

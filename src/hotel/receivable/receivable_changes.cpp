@@ -2,10 +2,10 @@
 
 #include "base/date_utils.h"
 #include "base/rows.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/receivable/receivable_service.h"
-#include "hotel/system/common_service.h"
 #include "local/options.h"
 
 namespace {

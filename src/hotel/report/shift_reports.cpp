@@ -1,9 +1,9 @@
 #include "hotel/report/shift_reports.h"
 
 #include "base/record.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
 
 void ShiftReports::load(const Reply<QVariantList> &reports)
 {

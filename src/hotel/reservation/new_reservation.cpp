@@ -4,12 +4,12 @@
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/stay/stay_time.h"
-#include "hotel/system/constants.h"
 #include "local/options.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_time.h"
-#include "hotel/system/constants.h"
 #include "local/options.h"
 
 FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)

@@ -1,9 +1,9 @@
 #include "hotel/stay/day_use.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
-#include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "remote/background.h"
 

@@ -3,9 +3,9 @@
 #include "base/date_utils.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
-#include "hotel/system/constants.h"
 #include "local/options.h"
 
 namespace MivoUtil {

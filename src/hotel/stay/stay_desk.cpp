@@ -4,11 +4,11 @@
 #include "base/follow.h"
 #include "base/rows.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/reservation/blocks.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/common_service.h"
-#include "hotel/system/constants.h"
 
 namespace {
 

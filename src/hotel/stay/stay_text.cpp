@@ -2,8 +2,8 @@
 
 #include "base/date_utils.h"
 #include "base/text/string_utils.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/stay.h"
-#include "hotel/system/constants.h"
 #include "local/codes/code_texts.h"
 
 namespace MivoUtil {

@@ -2,8 +2,8 @@
 
 #include "base/program/config.h"
 #include "base/program/log.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/shared_state.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 

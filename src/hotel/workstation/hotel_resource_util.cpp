@@ -1,7 +1,7 @@
 #include "hotel/workstation/hotel_resource_util.h"
 
 #include "base/program/config.h"
-#include "hotel/system/shared_state.h"
+#include "hotel/shared/shared_state.h"
 #include "local/language_util.h"
 #include "local/login_manager.h"
 #include "remote/http.h"

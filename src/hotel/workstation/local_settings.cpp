@@ -2,9 +2,9 @@
 
 #include "base/program/config.h"
 #include "base/program/log.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/constants.h"
-#include "hotel/system/event_types.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/options.h"
 #include "local/store/key_value_store.h"

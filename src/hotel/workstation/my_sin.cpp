@@ -2,7 +2,7 @@
 
 #include "base/program/config.h"
 #include "base/text/language.h"
-#include "hotel/system/shared_state.h"
+#include "hotel/shared/shared_state.h"
 #include "remote/http.h"
 
 #include <QCoreApplication>

@@ -1,7 +1,7 @@
 #include "hotel/workstation/server_lines.h"
 
 #include "base/program/config.h"
-#include "hotel/system/shared_state.h"
+#include "hotel/shared/shared_state.h"
 #include "local/login_manager.h"
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"

@@ -1,9 +1,9 @@
 #include "hotel/workstation/update_chain.h"
 
+#include "hotel/shared/constants.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/constants.h"
-#include "hotel/system/event_types.h"
-#include "hotel/system/shared_state.h"
 #include "hotel/workstation/hotel_resource_util.h"
 #include "hotel/workstation/version_util.h"
 #include "local/language_util.h"

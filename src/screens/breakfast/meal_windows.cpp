@@ -5,7 +5,7 @@
 #include "hotel/staff/session.h"
 #include "local/codes/transaction_codes.h"
 #include "local/language_util.h"
-#include "screens/member/card_holder_check.h"
+#include "screens/cards/card_holder_check.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"

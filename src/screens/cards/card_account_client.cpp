@@ -1,8 +1,8 @@
 #include "screens/cards/card_account_client.h"
 
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/system/common_service.h"
 #include "screens/cards/card_forms.h"
 
 namespace {

@@ -1,11 +1,11 @@
 #include "screens/cards/card_point_client.h"
 
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
-#include "screens/bills/print_bills.h"
 #include "screens/cards/card_forms.h"
+#include "screens/cashier/bills/print_bills.h"
 #include "ui/panels/the_alert.h"
 
 static ListFigure pointSum(const char *caption, const char *field, const char *source = nullptr)

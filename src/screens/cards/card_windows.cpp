@@ -8,7 +8,7 @@
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
-#include "screens/member/card_holder_check.h"
+#include "screens/cards/card_holder_check.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/timer.h"
-#include "hotel/system/weather.h"
+#include "hotel/workstation/weather.h"
 #include "ui/panels/opened.h"
 
 class QLabel;

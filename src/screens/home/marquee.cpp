@@ -2,10 +2,10 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/message/notification_util.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
-#include "hotel/system/event_types.h"
 #include "remote/background.h"
 #include "ui/theme/html_text.h"
 #include "ui/theme/theme.h"

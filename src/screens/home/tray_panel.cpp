@@ -4,7 +4,7 @@
 #include "app/window/module_area.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"

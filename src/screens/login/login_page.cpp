@@ -1,6 +1,6 @@
 #include "screens/login/login_page.h"
 
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "ui/forms/layout.h"

@@ -1,6 +1,6 @@
 #include "screens/login/login_view.h"
 
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "local/login_manager.h"

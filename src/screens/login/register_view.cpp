@@ -1,6 +1,6 @@
 #include "screens/login/register_view.h"
 
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "hotel/workstation/registration.h"
 #include "hotel/workstation/server_lines.h"
 #include "local/login_manager.h"

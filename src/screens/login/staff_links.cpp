@@ -2,8 +2,8 @@
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
+#include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/shared_state.h"
 #include "remote/background.h"
 #include "screens/login/qr_pane.h"
 #include "screens/login/user_windows.h"

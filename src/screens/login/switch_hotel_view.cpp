@@ -1,6 +1,6 @@
 #include "screens/login/switch_hotel_view.h"
 
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "hotel/workstation/registration.h"
 #include "local/login_manager.h"
 #include "local/server_url.h"

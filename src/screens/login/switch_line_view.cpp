@@ -1,7 +1,7 @@
 #include "screens/login/switch_line_view.h"
 
 #include "base/text/language.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "hotel/workstation/server_lines.h"
 #include "local/login_manager.h"
 #include "ui/forms/layout.h"

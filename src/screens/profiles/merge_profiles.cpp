@@ -1,9 +1,9 @@
 #include "screens/profiles/merge_profiles.h"
 
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_file.h"
 #include "hotel/guest/guest_service.h"
-#include "hotel/system/common_service.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"

@@ -6,7 +6,7 @@
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/member/list_member_query_wnd.h"
+#include "screens/cards/list_member_query_wnd.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/panels/the_alert.h"
 

@@ -1,10 +1,10 @@
 #include "screens/profiles/profile_stays.h"
 
 #include "app/open_stay.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
-#include "hotel/system/constants.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_search.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/stay/shown_stay.h"
+#include "screens/stay/record/shown_stay.h"
 #include "ui/forms/field_table.h"
 
 class CusNumericStepper;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/stay/stay_step.h"
+#include "screens/stay/record/stay_step.h"
 
 class BlockFields;
 class ButtonBar;

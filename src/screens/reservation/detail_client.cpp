@@ -1,7 +1,7 @@
 #include "screens/reservation/detail_client.h"
 
 #include "screens/reservation/summaries.h"
-#include "screens/stay/summaries.h"
+#include "screens/stay/record/summaries.h"
 #include "ui/forms/layout.h"
 
 #include <QPushButton>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "screens/stay/shown_stay.h"
+#include "screens/stay/record/shown_stay.h"
 
 class StaySummary;
 

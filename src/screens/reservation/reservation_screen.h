@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/stay/stay_screen.h"
+#include "screens/stay/record/stay_screen.h"
 
 class BookerNames;
 

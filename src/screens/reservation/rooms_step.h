@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/reservation/rooms.h"
-#include "screens/stay/stay_step.h"
+#include "screens/stay/record/stay_step.h"
 
 class ActionBoard;
 class ActionList;

@@ -6,7 +6,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/sales/market_activity_service.h"
 #include "local/language_util.h"
-#include "screens/stayfields/rate_fields.h"
+#include "screens/stay/fields/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"

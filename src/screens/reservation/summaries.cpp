@@ -5,7 +5,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_time.h"
-#include "screens/stay/summaries.h"
+#include "screens/stay/record/summaries.h"
 
 namespace {
 

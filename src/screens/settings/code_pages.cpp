@@ -1,6 +1,7 @@
 #include "screens/settings/code_pages.h"
 
 #include "app/records/record_form.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/file/interface.h"
@@ -11,7 +12,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/system/code_service.h"
-#include "hotel/system/common_service.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"

@@ -1,7 +1,7 @@
 #include "app/records/list_screen.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/system/common_service.h"
 #include "local/options.h"
 #include "screens/settings/settings_tabs.h"
 #include "ui/fields/choice_box.h"

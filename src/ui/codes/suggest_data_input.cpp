@@ -2,7 +2,7 @@
 
 #include "base/occasion.h"
 #include "base/text/language.h"
-#include "hotel/system/common_service.h"
+#include "hotel/calls/common_service.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/code_rows.h"
 #include "remote/background.h"

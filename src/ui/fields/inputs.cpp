@@ -1,7 +1,7 @@
 #include "ui/fields/inputs.h"
 
 #include "base/text/language.h"
-#include "hotel/system/constants.h"
+#include "hotel/shared/constants.h"
 #include "local/options.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"

@@ -1,8 +1,8 @@
 #include "ui/lists/list_query.h"
 
 #include "base/columns.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/system/common_service.h"
 
 #include <QAbstractButton>
 #include <QMetaProperty>

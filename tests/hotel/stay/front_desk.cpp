@@ -6,7 +6,7 @@
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
 #include "hotel/stay/stay_lists.h"
-#include "hotel/system/weather.h"
+#include "hotel/workstation/weather.h"
 
 #include <QtTest>
 

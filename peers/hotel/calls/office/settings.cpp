@@ -1,7 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/bill/bill.h"
-#include "hotel/system/language_service.h"
+#include "hotel/texts/language_service.h"
 
 // What the settings screen stores besides codes and options.
 

@@ -1,0 +1,25 @@
+#include "hotel/shared/shared_state.h"
+
+#include "base/text/language.h"
+
+namespace StaticVar {
+
+namespace {
+QString line;
+}
+
+QString serverUrl() { return line; }
+void setServerUrl(const QString &url) { line = url.isEmpty() || url.endsWith(u'/') ? url : url + u'/'; }
+
+QProperty<bool> syncOk;
+QProperty<bool> wxHasLink;
+std::shared_ptr<const FMasterDto> masterClientData;
+std::shared_ptr<const FMasterDto> resrvDto;
+bool forceCurrentRoom = false;
+QSet<qint64> updatedByMe;
+QList<AlarmClock> timesArray;
+std::shared_ptr<const RoomStaClass> roomStaClass;
+
+QVariantList cashiers() { return BasicLanguage::list(QStringLiteral("cashiers")); }
+
+} // namespace StaticVar

@@ -1,0 +1,70 @@
+#include "hotel/texts/screen_texts.h"
+
+#include "hotel/texts/language_service.h"
+#include "local/language_util.h"
+#include "remote/background.h"
+
+QVariantList ScreenTexts::all()
+{
+    QVariantList rows;
+    QHash<QString, QHash<QString, QString>> texts; // by language and key
+    const auto languages = LanguageUtil::getLocales();
+    for (const auto &language : languages)
+        for (const auto &text : LocaleFiles::texts(language.path)) {
+            texts[language.code][text.key] = text.text;
+            if (language.code == languages.first().code)
+                rows << QVariantMap{
+                    {"name", text.key},
+                    {"parent", text.parent},
+                    {"parentValue", Language::has(text.parent) ? Language::text(text.parent) : QString()},
+                    {"type", text.type},
+                    {"editable", text.editable}};
+        }
+    for (auto &row : rows) {
+        auto text = row.toMap();
+        for (const auto &language : languages)
+            text[language.code] = texts[language.code][text["name"].toString()];
+        row = text;
+    }
+    return rows;
+}
+
+QVariantList ScreenTexts::find(const QVariantList &texts, const QString &typed)
+{
+    if (typed.isEmpty())
+        return texts;
+    QStringList languages;
+    for (const auto &language : LanguageUtil::getLocales())
+        languages << language.code;
+    const auto reads = [&](const QVariant &text, const auto &isMeant) {
+        const auto row = text.toMap();
+        return std::any_of(languages.begin(), languages.end(),
+                           [&](const QString &language) { return isMeant(row[language].toString()); });
+    };
+    const auto heading = std::find_if(texts.begin(), texts.end(), [&](const QVariant &text) {
+        return reads(text, [&](const QString &wording) { return wording == typed; });
+    });
+    const auto parent = heading == texts.end() ? QVariant() : heading->toMap()["name"];
+    auto found = texts;
+    found.removeIf([&](const QVariant &text) {
+        return !(parent.isValid() && text.toMap()["parent"] == parent) &&
+               !reads(text, [&](const QString &wording) { return wording.contains(typed, Qt::CaseInsensitive); });
+    });
+    return found;
+}
+
+bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &before)
+{
+    const auto key = text["name"].toString();
+    for (const auto &language : LanguageUtil::getLocales())
+        if (text[language.code] != before[language.code] &&
+            !LanguageUtil::saveLocale(language.code, key, text[language.code].toString()))
+            return false;
+    PropertiesLanDto told;
+    told.key = key;
+    told.descript = text["zh_CN"].toString();
+    told.descriptEn = text["en_US"].toString();
+    const OnBehalf nobody(nullptr); // the files are written, whatever comes of it
+    PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(told, {});
+    return true;
+}

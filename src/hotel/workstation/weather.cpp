@@ -1,0 +1,50 @@
+#include "hotel/workstation/weather.h"
+
+#include "base/program/config.h"
+#include "remote/http.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace WeatherWeb {
+
+bool isKnown() { return !LoadConfig::weatherURL.isEmpty(); }
+
+void getWeatherByName(Reply<QList<Day>> done)
+{
+    if (!isKnown())
+        return;
+    const auto read = [done](const Http::Answer &answer) {
+        QStringList texts;
+        for (const auto &text : QJsonDocument::fromJson(answer.body).array())
+            texts << text.toString();
+        done(days(texts));
+    };
+    Http::get(QUrl(LoadConfig::weatherURL), {done, read}, {.background = true});
+}
+
+void getPicture(const QString &name, Reply<QByteArray> done)
+{
+    const auto address =
+        QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
+    Http::get(address, {done, [done](const Http::Answer &answer) { done(answer ? answer.body : QByteArray()); }},
+              {.background = true});
+}
+
+QList<Day> days(const QStringList &texts)
+{
+    static constexpr struct
+    {
+        const char *day;
+        int description, degrees, wind, picture;
+    } places[] = {{"weather_today", 6, 5, 7, 8}, {"tomorrow", 13, 12, 14, 15}, {"day_after_tomorrow", 18, 17, 19, 20}};
+    if (texts.size() <= places[2].picture)
+        return {};
+    QList<Day> days;
+    for (const auto &at : places)
+        days.append({at.day, texts[at.description].section(u' ', 1, 1), texts[at.degrees] + u'\n' + texts[at.wind],
+                     texts[at.picture]});
+    return days;
+}
+
+} // namespace WeatherWeb

@@ -1,0 +1,87 @@
+#include "screens/cards/list_member_query_wnd.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/member/member.h"
+#include "screens/cards/member_cards.h"
+#include "ui/panels/dialog.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+struct MemberCards : AbstractWnd
+{
+    explicit MemberCards(const QString &wndType)
+        : AbstractWnd("list_mem_title")
+        , wndType(wndType)
+    {
+        memberList->setMinimumSize(Theme::size(710), Theme::size(320));
+        auto *cancel = pushButton("cancelLabel", this, [this] { closeRequested(); });
+        if (wndType == u"list") {
+            auto *links =
+                new ListActions<>(memberList, cardLinks([this] { finish("close"); }), "list_mem_account_label");
+            Column{memberList, Row{noMargin, {new ActionBar(links), 1}, cancel}}.attachTo(content());
+            return;
+        }
+        auto *selfBtn = pushButton("list_mem_charge_self_label", this, [this] { use("self"); });
+        setDefaultButton(selfBtn);
+        Column{memberList, Row{stretch, selfBtn,
+                               pushButton("list_mem_charge_not_self_label", this, [this] { use("notSelf"); }), cancel}}
+            .attachTo(content());
+        connect(memberList->grid, &Grid::picked, this, [this] { use("self"); });
+    }
+
+    void focusStart() override { searchInput->setFocus(Qt::PopupFocusReason); }
+    void closeRequested() override { finish("close"); }
+
+    void use(const QString &action)
+    {
+        const auto card = memberList->selected().value(0);
+        const auto fault = card.isValid() ? MivoUtil::cardFault(card, DateUtils::serverTime())
+                                          : Language::text("list_mem_card_prompt");
+        if (fault.isEmpty())
+            finish(action, card);
+        else
+            memberList->say(fault);
+    }
+    void finish(const QString &action, const QVariant &card = {})
+    {
+        const auto answer = std::exchange(picked, {});
+        close(false);
+        answer(action, card);
+    }
+
+    ListView::Table found()
+    {
+        auto rows = memberCards(searchInput);
+        if (wndType == u"account")
+            rows.show = [](QVariantList cards) {
+                cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
+                return cards;
+            };
+        return rows;
+    }
+
+    const QString wndType;
+    QLineEdit *searchInput = new QLineEdit;
+    ListView *memberList = new ListView(found());
+    ListMemberQueryWnd::Picked picked;
+};
+
+} // namespace
+
+Popup *ListMemberQueryWnd::open(const QString &searchStr, const Picked &picked, const QString &wndType)
+{
+    static QPointer<MemberCards> window;
+    if (!window || !window->isOpen() || window->wndType != wndType)
+        window = new MemberCards(wndType);
+    window->picked = picked;
+    window->searchInput->setText(searchStr.trimmed());
+    window->AbstractWnd::open();
+    if (!searchStr.trimmed().isEmpty())
+        window->memberList->find();
+    return window;
+}

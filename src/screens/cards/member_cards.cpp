@@ -1,0 +1,70 @@
+#include "screens/cards/member_cards.h"
+
+#include "app/records/list_screen.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
+
+#include <QLineEdit>
+
+namespace {
+
+QString state(const QVariant &card)
+{
+    const auto states = Language::list("cardSta_arr");
+    for (const auto &state : states)
+        if (value(state, "code") == value(card, "sta"))
+            return localValue(state, "descript|descriptEn").toString();
+    return value(card, "sta").toString();
+}
+
+QVariant idNo(const QVariant &card) { return maskedNumbers(value(card, "id_no").toString()); }
+
+QString hasNoAccount(const QVariant &card)
+{
+    return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
+}
+
+} // namespace
+
+ListView::Table memberCards(QWidget *searchInput)
+{
+    return {.source = "list_member_card_f",
+            .columns = {{"card_no", "card_no_gridColumn", 120},
+                        {"name", "name", 110},
+                        {.title = "id_card_no", .width = 110, .text = idNo},
+                        {"mobile", "mobile_gridColumn_vy_list_mem_title", 110},
+                        {"level_descript|level_descript_en", "card_level_gridColumn", 90},
+                        {.title = "cardSta", .width = 80, .text = state}},
+            .identity = "card_no",
+            .search = {{"list_mem_query_prompt", searchInput,
+                        "c.card_no = ? OR m.id_no = ? OR m.mobile = ? OR m.name LIKE ?%"}},
+            .searchedOnly = true,
+            .nothingFound = "member_notfind"};
+}
+
+QList<Action<QVariant>> cardLinks(const std::function<void()> &leave)
+{
+    const auto link = [leave](const char *caption, const char *icon, const QString &screen, const char *right = "",
+                              ActionText<QVariant> refusal = {}) {
+        return Action<QVariant>{.caption = caption,
+                                .icon = icon,
+                                .works = &QVariant::isValid,
+                                .right = right,
+                                .refusal = refusal,
+                                .call = [=](const QVariant &card, const Done &) {
+                                    leave();
+                                    Views::openClient(screen, card);
+                                }};
+    };
+    return {link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "", hasNoAccount),
+            link("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
+            link("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon")};
+}
+
+HistroyClient *makeCardListClient()
+{
+    auto rows = memberCards(new QLineEdit);
+    rows.searchedOnly = false;
+    rows.pageSize = 50;
+    return new ListScreen<>(rows, cardLinks() << quitAction(), "list_mem_account_label");
+}

@@ -1,0 +1,177 @@
+#include "screens/cashier/bills/bill_edit_wnd.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/code_service.h"
+#include "local/options.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/shortcut.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+GridColumn date(const char *name, const char *title, int width, const char *format)
+{
+    GridColumn column{name, title, width, GridColumn::Text, format};
+    column.editor = [format](QWidget *parent, const QVariant &) {
+        auto *field = new DateField(parent);
+        field->setFormatString(format);
+        return field;
+    };
+    return column;
+}
+
+GridColumn text(const char *name, const char *title, int width)
+{
+    GridColumn column{name, title, width};
+    column.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+    return column;
+}
+
+GridColumn amount(const char *name, const char *title)
+{
+    GridColumn column{name, title, 100};
+    column.editor = NumericTextinputEditor;
+    column.text = [name](const QVariant &row) { return QVariant::fromValue(Money(value(row, name).toDouble())); };
+    return column;
+}
+
+} // namespace
+
+BillEditWnd::BillEditWnd(const BillView &bill)
+    : bill(bill)
+    , lines(new Grid)
+    , totals(new QLabel)
+{
+    fields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
+                                   {"rmno", "room_no", new QLineEdit},
+                                   {"companyName", "company", new QLineEdit},
+                                   {"accnt", "accounts", new QLineEdit, {.locks = {"accnt"}}},
+                                   {"groupName", "group", new QLineEdit},
+                                   {"arr", "arr_date", new DateTimeField},
+                                   {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
+                                   {"dep", "dep_date", new DateTimeField},
+                                   {"rate", "bill_rate", new NumericTextinput}});
+    fields->lock("accnt", true);
+    fields->show(bill.parameters);
+
+    lines->setColumns({date("date", "date", 110, "YYYY-MM-DD"), text("code", "code", 110),
+                       text("text", "descript", 220), date("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
+                       amount("charge", "bill_charge"), amount("pay", "payment")});
+    connect(fields, &FieldTable::edited, this, [this] { isEdited = true; });
+    connect(lines, &Grid::edited, this, &BillEditWnd::changed);
+
+    const auto button = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
+        auto *button = new QPushButton(icon(name), {});
+        setText(button, text);
+        connect(button, &QPushButton::clicked, this, press);
+        shortcut(button, Qt::ALT | Qt::Key(key));
+        return button;
+    };
+    setLook(totals, "title");
+    totals->setTextFormat(Qt::RichText);
+    Column{fields->form(2),
+           {lines, 1},
+           Row{button("add", "bill_line_add", Qt::Key_Insert, &BillEditWnd::addLine),
+               button("remove", "bill_line_remove", Qt::Key_Delete, &BillEditWnd::removeLine), stretch, totals}}
+        .attachTo(this);
+    upRefrs();
+
+    if (!bill.listMetaCode.isEmpty())
+        CodeFacadeService::getSysListMetaByCode(
+            bill.listMetaCode, {this, [this](const std::optional<SysListMeta> &list) {
+                                    const auto statement = BillEdition::statement(list ? list->sqlDefine : QString(),
+                                                                                  this->bill.filterSql);
+                                    if (!statement.isEmpty())
+                                        BillFacadeService::listBillLines(
+                                            statement, {this, [this](const QVariantList &rows) { load(rows); }});
+                                }});
+}
+
+void BillEditWnd::load(const QVariantList &rows)
+{
+    const auto loaded = BillEdition::lines(bill.listMetaCode, rows);
+    original = BillEdition::sums(loaded);
+    lines->setRows(loaded);
+    upRefrs();
+}
+
+void BillEditWnd::addLine()
+{
+    auto line = BillEdition::newLine(bill.listMetaCode);
+    static int added = 0;
+    line["id"] = --added;
+    const auto selected = lines->selectedItem();
+    const int after = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
+    lines->model()->addRow(line, after < lines->model()->rowCount() ? after : -1);
+    lines->select(line);
+    lines->setFocus();
+    changed();
+}
+
+void BillEditWnd::removeLine()
+{
+    const auto selected = lines->selectedItem();
+    if (!selected.isValid())
+        return;
+    const int row = lines->model()->find(selected);
+    lines->model()->removeRow(row);
+    lines->select(lines->rows().value(qMin(row, lines->model()->rowCount() - 1)));
+    changed();
+}
+
+void BillEditWnd::changed()
+{
+    isEdited = true;
+    upRefrs();
+}
+
+// What no longer comes to what the folio says is red.
+void BillEditWnd::upRefrs()
+{
+    const auto sums = BillEdition::sums(lines->rows());
+    const auto part = [](const char *caption, Money now, Money before) {
+        return QStringLiteral("%1 <font color='%2'>%3</font>")
+            .arg(Language::text(caption), Theme::colour(now == before ? Theme::Text : Theme::Error).name(),
+                 now.toString());
+    };
+    totals->setText(QStringList{part("bill_charge", sums.charge, original.charge),
+                                part("payment", sums.pay, original.pay),
+                                part("balance", sums.balance(), original.balance())}
+                        .join("&nbsp;&nbsp;&nbsp;"));
+}
+
+void BillEditWnd::sure()
+{
+    setFocus(); // what is still being typed counts
+    const auto sums = BillEdition::sums(lines->rows());
+    if (sums != original &&
+        SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == QLatin1String("F")) {
+        TheAlert::show(Language::text("total_money_not_modify"));
+        return;
+    }
+    auto edition = bill;
+    fields->take(edition.parameters);
+    edition.parameters["charge"] = sums.charge.toString();
+    edition.parameters["pay"] = sums.pay.toString();
+    BillFacadeService::saveBillEdition(
+        edition.parameters, lines->rows(),
+        {this, [this, edition](const QString &head) mutable {
+             edition.listMetaCode = "checkOutBillEdit";
+             edition.filterSql =
+                 sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
+                         {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
+             isEdited = false;
+             Q_EMIT toPrintEvent(edition);
+         }});
+}

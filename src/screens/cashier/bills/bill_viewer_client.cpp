@@ -1,0 +1,191 @@
+#include "screens/cashier/bills/bill_viewer_client.h"
+
+#include "app/desk_devices.h"
+#include "base/text/language.h"
+#include "hotel/bill/bill_pages.h"
+#include "local/options.h"
+#include "local/store/key_value_store.h"
+#include "screens/cashier/bills/bill_edit_wnd.h"
+#include "screens/cashier/bills/e_signature_util.h"
+#include "screens/cashier/bills/print_bills.h"
+#include "screens/cashier/bills/signature_wnd.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
+#include "ui/report/printer_util.h"
+#include "ui/report/report_view.h"
+#include "ui/theme/theme.h"
+
+#include <QPushButton>
+
+BillViewerClient::BillViewerClient()
+    : printBtn(pushButton("print", this, [this] { print(); }))
+    , editBtn(pushButton("bill_edit", this, [this] { edit(); }))
+    , signBtn(pushButton("bill_sign", this, [this] { sign(); }))
+    , closePdfBtn(new QPushButton)
+{
+    setLook(printBtn, "primary");
+    setText(closePdfBtn, "sign_preview_close");
+    closePdfBtn->hide();
+    view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
+    Column{noMargin, {view, 1}}.attachTo(this);
+
+    connect(closePdfBtn, &QPushButton::clicked, this, [this] {
+        closePdfBtn->hide();
+        ESignatureUtil::getInstance().closePdfView();
+    });
+    connect(view, &ReportView::arrived, this, &BillViewerClient::arrived);
+    connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
+        if (anchor == SignAnchor::GUEST_SIGN)
+            sign();
+    });
+    shortcut(printBtn, Qt::ALT | Qt::Key_P);
+    for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
+        connect(&ESignatureUtil::getInstance(), signal, closePdfBtn, &QWidget::show);
+    connect(&ESignatureUtil::getInstance(), &ESignatureUtil::finish, view, &ReportView::reload);
+}
+
+void BillViewerClient::dealWithData(const QVariant &data)
+{
+    if (!data.isValid())
+        return;
+    bill = toRecord<BillView>(data);
+    view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },
+               PageZoom::from(option("system", "report_scaling")));
+    showButtons();
+}
+
+// Guests see each other's papers neither on their screen nor on the pad.
+void BillViewerClient::closed()
+{
+    if (guestWindow)
+        guestWindow->close();
+    closePdfBtn->click();
+}
+
+void BillViewerClient::arrived()
+{
+    if (std::exchange(bill.signNow, false))
+        sign();
+    if (std::exchange(bill.immediatelyPrint, false) && PrinterUtil::isInAppPrint())
+        printAll(bill.printCount, {this, [this](bool printed) {
+                                       if (printed && container())
+                                           container()->canBackward() ? container()->pop()
+                                                                      : container()->unloadClient();
+                                   }});
+}
+
+void BillViewerClient::print()
+{
+    if (editor)
+        editor->sure();
+    else if (PrinterUtil::isInAppPrint())
+        printAll(1, {});
+    else
+        BillUtil::print(asDocument(bill));
+}
+
+void BillViewerClient::printAll(int copies, const Reply<bool> &printed)
+{
+    view->print(Language::text("print_bills"), copies,
+                {this, [printed](bool isPrinted) {
+                     if (!isPrinted)
+                         TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
+                                                                 Language::text("printer_missing")));
+                     printed(isPrinted);
+                 }});
+}
+
+void BillViewerClient::edit()
+{
+    const bool begins = !editor;
+    if (begins) {
+        editor = new BillEditWnd(bill);
+        connect(editor, &BillEditWnd::toPrintEvent, this,
+                [](const BillView &edition) { BillUtil::print(asDocument(edition)); });
+    }
+    const auto change = [this, begins] {
+        view->setEditor(begins ? editor.data() : nullptr);
+        showButtons();
+    };
+    begins ? change() : leaving({this, change});
+}
+
+// Guests sign what the folio says.
+void BillViewerClient::showButtons()
+{
+    setText(editBtn, editor ? "bill_edit_end" : "bill_edit");
+    editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
+    signBtn->setVisible(!editor);
+}
+
+void BillViewerClient::leaving(const Reply<> &go)
+{
+    if (editor && editor->isEdited)
+        TheAlert::ask(Language::text("bill_edit_lost"), go);
+    else
+        go();
+}
+
+// The hotel's own screen for guests comes first, then the tablet, then the pad.
+void BillViewerClient::sign()
+{
+    const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
+    const bool hasScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T",
+               hasTablet = !tablet.isEmpty() && tablet != u"F",
+               hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
+    if (!hasScreen && !hasTablet && !hasPad)
+        TheAlert::show(Language::text("sign_no_configuration"));
+    else if (!SignAnchor::isIn(view->xml()))
+        TheAlert::show(Language::text("cannot_sign"));
+    else if (hasScreen)
+        signOnSecondScreen(bill);
+    else if (hasTablet) {
+        EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
+        EventLocator::listen(DeskDevices::IPAD_SIGNATURE, this, [this](bool isSigned) {
+            EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
+            if (isSigned)
+                view->reload();
+        });
+        DeskDevices::signOnTablet(asDocument(bill));
+    } else
+        signOnPad();
+}
+
+void BillViewerClient::signOnSecondScreen(BillView wanted)
+{
+    if (guestWindow)
+        guestWindow->close();
+    wanted.laguage = "C";
+    guestWindow = new SignatureWnd(wanted);
+    connect(guestWindow, &SignatureWnd::finished, this, [this, wanted] { signedOnSecondScreen(wanted); });
+    connect(guestWindow, &SignatureWnd::refused, this, [](const QString &why) { TheAlert::show(why); });
+    guestWindow->open(window()->screen());
+}
+
+// Reception may look at another bill by then.
+void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
+{
+    view->reload();
+    TheAlert::show(Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+                   {this,
+                    [this, wanted](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES && guestWindow)
+                            guestWindow->close();
+                        else if (pressed == TheAlert::CANCEL)
+                            guestWindow ? guestWindow->sign() : signOnSecondScreen(wanted);
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .cancelLabel = Language::text("sign_again"),
+                    .yesLabel = Language::text("sure")});
+    window()->raise();
+    window()->activateWindow();
+}
+
+void BillViewerClient::signOnPad()
+{
+    const auto anchor = SignAnchor::read(view->xml());
+    if (!anchor.error.isEmpty())
+        return void(TheAlert::show(anchor.error));
+    ESignatureUtil::getInstance().wacomSignature(asDocument(bill), anchor);
+}

@@ -1,0 +1,179 @@
+#include "screens/cashier/bills/e_signature_util.h"
+
+#include "app/desk_devices.h"
+#include "base/text/language.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_parts.h"
+#include "local/options.h"
+#include "ui/panels/the_alert.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+
+namespace {
+
+const QString unsignedBill = QStringLiteral("wacom_temp.pdf"), signedBill = QStringLiteral("wacom_temp_preview.pdf");
+constexpr qint64 largestPicture = 10'000'000;
+
+QString sharePath() { return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {}); }
+
+void clearFolder(const QString &path)
+{
+    for (const auto &name : {unsignedBill, signedBill})
+        QFile::remove(path + '/' + name);
+}
+
+// The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
+QByteArray pictureOf(const DeviceReply &reply)
+{
+    auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
+    const QFileInfo file(reply.field(4));
+    const bool isShared = !sharePath().isEmpty() && file.dir().canonicalPath() == QDir(sharePath()).canonicalPath();
+    QFile picture(file.filePath());
+    if (!isShared || !file.isFile())
+        return content;
+    if (content.isEmpty() && file.size() <= largestPicture && picture.open(QFile::ReadOnly))
+        content = picture.readAll();
+    picture.remove();
+    return content;
+}
+
+} // namespace
+
+ESignatureUtil &ESignatureUtil::getInstance()
+{
+    static QPointer<ESignatureUtil> only;
+    if (!only)
+        only = new ESignatureUtil;
+    return *only;
+}
+
+// Ends with the login.
+ESignatureUtil::ESignatureUtil()
+    : QObject(UserManager::whileLoggedIn())
+{
+    clearFolder(sharePath()); // what a program that crashed left there
+    connect(this, &QObject::destroyed, [path = sharePath()] { clearFolder(path); });
+    EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
+}
+
+void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &place)
+{
+    if (!isSigning) {
+        begin(wanted, place);
+        return;
+    }
+    TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {this,
+                    [=, this](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::CANCEL)
+                            begin(wanted, place);
+                    }},
+                   {.cancelLabel = Language::text("sign_again")});
+}
+
+void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
+{
+    isOnPad = isStoring = false;
+    bill = wanted;
+    if (bill.language.isEmpty())
+        bill.language = "C";
+    anchor = place;
+    isSigning = true;
+    job = std::make_unique<QObject>();
+    delete pad;
+    pad = new DeviceChannel(
+        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { captured(reply); },
+        [this](const QString &error) { fail(error, Language::infoAlert()); });
+    fetch(unsignedBill, "10");
+}
+
+// Shows the bill on the pad, as the hotel has it now.
+void ESignatureUtil::fetch(const QString &fileName, const QString &command)
+{
+    const auto title = Language::infoAlert();
+    const auto show = [=, this](const QByteArray &pdf) {
+        const auto path = QDir(sharePath()).absoluteFilePath(fileName);
+        if (pdf.isEmpty())
+            return fail(Language::text("sign_pdf_damaged"), title);
+        QSaveFile file(path);
+        if (sharePath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() || !file.commit())
+            return fail(Language::text("sign_folder_missing"), title);
+        isOnPad = pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::workplace(), path));
+        if (!isOnPad)
+            fail({}, {});
+    };
+    BillFacadeService::getPdfDataWacom(
+        {}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, bill.language,
+        {job.get(), show}, {job.get(), [=, this](const Fault &) { fail(Language::text("sign_pdf_failed"), title); }});
+}
+
+void ESignatureUtil::captured(const DeviceReply &reply)
+{
+    const bool saysNothing = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
+    if (!isSigning || saysNothing)
+        return;
+    QFile::remove(sharePath() + '/' + unsignedBill);
+    if (!reply.isSuccess())
+        return fail(reply.field(2), Language::text("sign_failed"));
+    const auto picture = pictureOf(reply);
+    if (picture.isEmpty())
+        return fail(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
+    isStoring = true;
+    storeSignature(picture, anchor, {job.get(), [this](const QString &error, const QString &title) {
+                                         isStoring = false;
+                                         if (!error.isEmpty())
+                                             return fail(error, title);
+                                         isSigning = false;
+                                         keepSigned();
+                                         Q_EMIT finish();
+                                         if (isOnPad)
+                                             fetch(signedBill, "20");
+                                     }});
+}
+
+// What fails once the hotel has the signature only takes the signed bill off the pad.
+void ESignatureUtil::fail(const QString &text, const QString &title)
+{
+    if (!text.isEmpty())
+        TheAlert::show(text, title);
+    QFile::remove(sharePath() + '/' + unsignedBill);
+    if (std::exchange(isSigning, false) && isOnPad)
+        Q_EMIT stop();
+}
+
+void ESignatureUtil::closePdfView()
+{
+    clearFolder(sharePath());
+    // A signature that is there already is still stored.
+    if (!isStoring) {
+        isSigning = false;
+        job.reset();
+    }
+    if (std::exchange(isOnPad, false) && pad)
+        pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::workplace()));
+}
+
+// At once: the user may log out before the pad's preview is closed.
+void ESignatureUtil::keepSigned()
+{
+    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
+        billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
+    if (!bill.parameters.isEmpty())
+        bill.parameters["RC_BILL_TYPE"] = billType;
+    const auto keep = [bill = bill](const QList<MasterBase> &stays) {
+        QStringList ids;
+        for (const auto &stay : stays)
+            ids << stay.id.toString();
+        for (const auto &id : ids.size() > 1 ? ids : QStringList{bill.dataId})
+            BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, 0, 0,
+                                              bill.language);
+    };
+    GuestInfoFacadeService::findMasterBaseByLiveId(bill.dataId, UserManager::getHotelGroupId().toString(),
+                                                   UserManager::getHotelId().toString(), {this, keep},
+                                                   {this, [keep](const Fault &) { keep({}); }});
+}

@@ -1,0 +1,150 @@
+#include "screens/cashier/bills/list_bill_file.h"
+
+#include "app/desk_devices.h"
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "local/store/storage.h"
+#include "ui/fields/file_choice.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+
+#include <QDateTime>
+#include <QDesktopServices>
+#include <QDir>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QUrl>
+
+namespace {
+
+constexpr auto files =
+    "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` "
+    "AS "
+    "fileSize, a.`create_datetime` AS createDatetime, a.`modify_datetime` AS modifyDatetime, a.`create_user` AS "
+    "createUser "
+    "FROM `upload_file` a INNER JOIN `master_guest` g ON a.`service_id` = g.`id` AND g.`hotel_group_id` = "
+    "#HOTEL_GROUP_ID# AND g.`hotel_id` = #HOTEL_ID# WHERE a.`service_name` IN ('GUEST_BASE', 'MASTER') AND "
+    "a.`file_type` "
+    "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
+
+void findFiles(const ListQuery &, const ListAnswer &show) { FCommonFacadeService::listBySql(fromatSql(files), show); }
+
+QString previewFolder() { return storageFolder() + "/previewTemp"; }
+
+void openPreview(const QByteArray &content)
+{
+    const auto path = QStringLiteral("%1/i_%2.pdf").arg(previewFolder()).arg(QDateTime::currentMSecsSinceEpoch());
+    QFile file(path);
+    if (QDir().mkpath(previewFolder()) && file.open(QFile::WriteOnly) && file.write(content) == content.size()) {
+        file.close();
+        if (QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+            return;
+        file.remove();
+        TheAlert::show(Language::text("preview_no_program"));
+    } else
+        TheAlert::show(path + u'\n' + file.errorString());
+}
+
+QString idOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
+
+} // namespace
+
+void deletePreviews(qint64 now)
+{
+    for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
+        bool isNumber = false;
+        const auto made = file.completeBaseName().mid(2).toLongLong(&isNumber);
+        if (isNumber && now - made > 600'000)
+            QFile::remove(file.filePath());
+    }
+}
+
+ListBillFile::ListBillFile()
+    : progress(new QProgressBar)
+{
+    const QString time = "YYYY-MM-DD JJ:NN";
+    list = new ListView({.source = findFiles,
+                         .columns = {{"guestName", "guest_name", 180},
+                                     {"masterId", "accounts", 100},
+                                     {"fileName", "file_name", 260},
+                                     {"createUser", "create_user", 100},
+                                     {"createDatetime", "file_created", 150, GridColumn::Text, time},
+                                     {"modifyDatetime", "file_modified", 150, GridColumn::Text, time}},
+                         .identity = "fileId"});
+    progress->hide();
+
+    auto *actions = new ListActions(
+        list, {{.caption = "download",
+                .icon = "download",
+                .works = &QVariant::isValid,
+                .call = [this](const QVariant &file, const Done &) { download(file); }},
+               {.caption = "preview",
+                .icon = "picture",
+                .works = &QVariant::isValid,
+                .call = [this](const QVariant &file, const Done &) { load(file, openPreview); }},
+               {.caption = "print",
+                .icon = "print",
+                .works = &QVariant::isValid,
+                .call =
+                    [this](const QVariant &file, const Done &) {
+                        load(file,
+                             [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
+                    }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .works = &QVariant::isValid,
+                .question = "signed_bill_delete",
+                .call = [this](const QVariant &file, const Done &done) { remove(file, done); }},
+               {.caption = "close_label", .icon = "back", .call = [this](const QVariant &, const Done &) {
+                    container()->unloadClient();
+                }}});
+    Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
+    setRefreshEnable(true);
+}
+
+ListBillFile::~ListBillFile() { deletePreviews(); }
+
+void ListBillFile::opened()
+{
+    if (!list->isLoaded())
+        refresh();
+}
+
+void ListBillFile::refresh()
+{
+    list->search();
+    deletePreviews(QDateTime::currentMSecsSinceEpoch());
+}
+
+void ListBillFile::download(const QVariant &file)
+{
+    const auto end = [this](const char *text) {
+        progress->hide();
+        TheAlert::show(Language::text(text));
+    };
+    const auto size = value(file, "fileSize").toLongLong();
+    FileUtil::downLoadFile(this, idOf(file), value(file, "fileName").toString(),
+                           {.done = {this, [end](const QString &) { end("signed_bill_downloaded"); }},
+                            .failed = {this, [end](const QString &) { end("signed_bill_download_failed"); }},
+                            .progress = {this, [this, size](qint64 done, qint64) {
+                                             progress->show();
+                                             progress->setRange(0, int(size));
+                                             progress->setValue(int(done));
+                                         }}});
+}
+
+void ListBillFile::load(const QVariant &file, std::function<void(const QByteArray &content)> use)
+{
+    FileUtil::loadFile(idOf(file), {.done = {this, std::move(use)},
+                                    .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
+}
+
+void ListBillFile::remove(const QVariant &file, const Done &done)
+{
+    UploadFile wanted;
+    wanted.id = value(file, "fileId").toDouble();
+    const auto &call = isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
+    call(wanted, done, {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
+}

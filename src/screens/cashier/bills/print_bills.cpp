@@ -1,0 +1,146 @@
+#include "screens/cashier/bills/print_bills.h"
+
+#include "app/desk_devices.h"
+#include "app/window/module_area.h"
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/bill/bill_pages.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "local/store/key_value_store.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/grids/record_model.h"
+#include "ui/panels/passing_note.h"
+#include "ui/panels/the_alert.h"
+#include "ui/report/printer_util.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr CodeList SuggestBill{.key = "billCode",
+                               .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
+
+QString keptAs(const BillScene &scene) { return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode; }
+
+// As the hotel has set it up.
+QVariantMap usual(const QVariantList &bills)
+{
+    auto chosen = bills.first();
+    for (const auto &bill : bills)
+        if (value(bill, "isDefault") == QVariant("T"))
+            chosen = bill;
+    return {{"billCode", value(chosen, "billCode")},
+            {"copies", qMax(1, value(chosen, "copies").toInt())},
+            {"language", "C"}};
+}
+
+// What was chosen last time is offered first.
+QVariantMap offer(const BillScene &scene, const QVariantList &bills)
+{
+    const auto last = EncryptedLocalStoreUtil::getItem(keptAs(scene)).split(u'|');
+    for (const auto &bill : bills)
+        if (last.size() == 3 && value(bill, "billCode") == QVariant(last[0]))
+            return {{"billCode", last[0]}, {"copies", last[1].toInt()}, {"language", last[2]}};
+    return usual(bills);
+}
+
+BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
+{
+    BillView bill;
+    bill.billDataId = scene.billDataId;
+    bill.billCode = choice["billCode"].toString();
+    bill.listMetaCode = scene.listMetaCode;
+    bill.filterSql = scene.filterSql;
+    bill.parameters = scene.parameters;
+    bill.laguage = choice["language"].toString();
+    bill.printCount = choice["copies"].toInt();
+    for (const auto &row : bills)
+        if (value(row, "billCode") == QVariant(bill.billCode))
+            bill.name = localValue(row, "descript|descriptEn").toString();
+    return bill;
+}
+
+// By the workstation's way: the viewer prints what the gateway doesn't.
+void print(BillView bill)
+{
+    bill.immediatelyPrint = PrinterUtil::isInAppPrint();
+    if (bill.immediatelyPrint)
+        BillUtil::show(bill);
+    else
+        BillUtil::print(asDocument(bill), bill.printCount);
+}
+
+// Somebody types the next thing meanwhile.
+void printByItself(const BillView &bill)
+{
+    if (!PrinterUtil::isInAppPrint())
+        return BillUtil::print(asDocument(bill), bill.printCount);
+    findBillPages(bill, {},
+                  {UserManager::whileLoggedIn(), [bill](const QString &xml) {
+                       const auto pages = ReportPages::read(xml);
+                       if (pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount))
+                           return sayInPassing(Language::text("print_success"));
+                       NoticeBar::say("printer" + bill.name,
+                                      bill.name + ": " +
+                                          LanguageUtil::getMessage(Language::text("print_faild"),
+                                                                   Language::text("printer_missing")));
+                   }});
+}
+
+void choose(const BillScene &scene, const QVariantList &bills)
+{
+    const bool byItself = scene.parameters.value("isAutoPrint") == QVariant("T");
+    if (bills.isEmpty()) {
+        const auto why = Language::text("print_no_bill");
+        return byItself ? NoticeBar::say("print", why) : void(TheAlert::show(why));
+    }
+    if (byItself)
+        return printByItself(chosenBill(scene, bills, usual(bills)));
+    const auto first = offer(scene, bills);
+    auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
+    bill->showWhenFocusIn = bills.size() > 1;
+    bill->setMinimumWidth(Theme::size(260));
+    auto *dialog = new FormDialog(
+        "bills_print_choise", first,
+        {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
+         {"copies", "print_num", new CusNumericStepper(1)},
+         {"language", "language", new CodeBaseInput("language")}},
+        [scene, bills](const QVariantMap &choice, const Done &done) {
+            const auto bill = chosenBill(scene, bills, choice);
+            EncryptedLocalStoreUtil::setItem(
+                keptAs(scene), QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
+            done();
+            print(bill);
+        });
+    dialog->addLink("preview", [scene, bills, dialog] {
+        QVariantMap choice;
+        for (const auto *name : {"billCode", "copies", "language"})
+            choice[name] = dialog->fields->value(name);
+        BillUtil::show(chosenBill(scene, bills, choice));
+    });
+    dialog->open();
+}
+
+} // namespace
+
+void BillPrintWndPM::printBill(const BillScene &scene)
+{
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_bill_sceneCode_yun", sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
+        {UserManager::whileLoggedIn(), [scene](const QVariantList &bills) { choose(scene, bills); }});
+}
+
+void BillUtil::show(const BillView &bill)
+{
+    Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
+}
+
+void BillUtil::print(const Document &bill, int copies)
+{
+    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::workplace(), bill, copies), bill.name);
+}

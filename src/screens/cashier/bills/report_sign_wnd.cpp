@@ -1,0 +1,132 @@
+#include "screens/cashier/bills/report_sign_wnd.h"
+
+#include "base/text/language.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+#include <QBuffer>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPainterPath>
+#include <QPushButton>
+
+SignatureField::SignatureField(QWidget *parent)
+    : QWidget(parent)
+{
+    setCursor(Qt::CrossCursor);
+}
+
+void SignatureField::clear()
+{
+    strokes.clear();
+    update();
+    Q_EMIT changed();
+}
+
+void SignatureField::draw(QPainter &painter) const
+{
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(Theme::colour(Theme::Text), Theme::size(3), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    for (const auto &stroke : strokes)
+        stroke.size() > 1 ? painter.drawPolyline(stroke) : painter.drawPoint(stroke.first());
+}
+
+QByteArray SignatureField::png() const
+{
+    QRectF ink;
+    for (const auto &stroke : strokes)
+        ink |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
+    const auto part = ink.toAlignedRect() & rect();
+    QImage image(part.size(), QImage::Format_ARGB32);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.translate(-part.topLeft());
+    draw(painter);
+    painter.end();
+    QByteArray content;
+    QBuffer file(&content);
+    image.save(&file, "PNG");
+    return content;
+}
+
+void SignatureField::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Theme::colour(Theme::Surface));
+    const int line = height() * 3 / 4, side = width() / 12;
+    painter.fillRect(side, line, width() - 2 * side, 1, Theme::colour(Theme::Line));
+    draw(painter);
+}
+
+void SignatureField::mousePressEvent(QMouseEvent *event)
+{
+    strokes.append(QPolygonF{event->position()});
+    update();
+    Q_EMIT changed();
+}
+
+void SignatureField::mouseMoveEvent(QMouseEvent *event)
+{
+    if (strokes.isEmpty() || !event->buttons())
+        return;
+    strokes.last().append(event->position());
+    update();
+}
+
+ReportSignWnd::ReportSignWnd(QWidget *parent)
+    : QFrame(parent)
+    , field(new SignatureField)
+    , okBtn(pushButton("sure", this, [this] { store(); }))
+    , clearBtn(new QPushButton)
+    , note(new QLabel)
+{
+    setLook(this, "card");
+    hide();
+    setLook(okBtn, "primary");
+    setText(clearBtn, "clear");
+    auto *caption = new QLabel;
+    setText(caption, "sign_here");
+    setLook(caption, "title");
+    setLook(note, "error");
+    field->setFixedSize(Theme::size(520), Theme::size(220));
+    Column{caption, field, note, Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
+        .attachTo(this);
+
+    connect(field, &SignatureField::changed, this, [this] {
+        okBtn->setEnabled(!field->isEmpty());
+        clearBtn->setEnabled(!field->isEmpty());
+        note->hide();
+    });
+    connect(clearBtn, &QPushButton::clicked, field, &SignatureField::clear);
+}
+
+void ReportSignWnd::open(const SignAnchor &place)
+{
+    anchor = place;
+    if (isVisible()) {
+        raise();
+        return;
+    }
+    field->clear();
+    adjustSize();
+    move((parentWidget()->width() - width()) / 2, (parentWidget()->height() - height()) / 2);
+    show();
+    raise();
+}
+
+// The guest's strokes stay until the hotel has them.
+void ReportSignWnd::store()
+{
+    setEnabled(false);
+    storeSignature(field->png(), anchor, {this, [this](const QString &error, const QString &) {
+                                              setEnabled(true);
+                                              note->setText(error);
+                                              note->setVisible(!error.isEmpty());
+                                              if (!error.isEmpty())
+                                                  return;
+                                              hide();
+                                              Q_EMIT finished();
+                                          }});
+}

@@ -1,0 +1,220 @@
+#include "screens/cashier/commissions/cms_client.h"
+
+#include "hotel/commission/commission_rules.h"
+#include "hotel/commission/commission_service.h"
+#include "screens/cashier/commissions/commission_entry.h"
+#include "screens/cashier/commissions/commission_texts.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/form_dialog.h"
+
+using namespace CmsCoodeFacadeService;
+using namespace CommissionSta;
+
+namespace {
+
+constexpr int all = 10000000;
+constexpr auto moment = "YYYY-MM-DD JJ:NN";
+
+const ChoiceBox::Choices states{{New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
+
+QList<GridColumn> columnsOf(const QString &sta)
+{
+    QList<GridColumn> who{{"belongName", "return_money_to_guest", 125},
+                          {"name", "guest_name", 110},
+                          {"rmno", "room_no", 80},
+                          {"rmtype", "room_type", 90},
+                          {"arr", "arriving", 95, GridColumn::Text, dayFormat},
+                          {"dep", "leaving", 95, GridColumn::Text, dayFormat},
+                          {"cmscode", "code", 65},
+                          amountColumn("realRate", "real_price", 85),
+                          amountColumn("amount", "brokerage_money", 95)};
+    const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::Tick};
+    if (sta == New || sta == Paid) // those below their payment
+        return who + QList<GridColumn>{isAuto};
+    if (sta == Audited)
+        return who + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
+    if (sta == Cancelled)
+        return who + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
+    who.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; }); // no room
+    return who + QList<GridColumn>{chosenColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
+}
+
+QList<SearchField> searchOfNew()
+{
+    return {{"begin_date", new DateField, "begin"},
+            {"end_date", new DateField, "end", FieldRules{.from = {"begin"}}},
+            {"cms_fan_annct_label", commissionPayeeField(), "belongId"},
+            {"cms_guest_label", commissionStayField(), "accnt"},
+            {"yesno_auto", new ChoiceBox({{"", "all"}, {"T", "yesno_auto"}, {"F", "cms_manual_label"}}), "isAuto"}};
+}
+
+bool takesAll(const CommissionStep &step, const QVariantList &rows)
+{
+    return !rows.isEmpty() &&
+           std::ranges::all_of(rows, [&](const QVariant &row) { return step.takes(value(row, "sta").toString()); });
+}
+
+QString differentPayees(const QVariantList &rows)
+{
+    return paymentOf(asRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
+}
+
+QString enteredHere(const QVariantList &rows)
+{
+    return enteredByAuditor(asRecords<CmsList>(rows), UserManager::session().user->code);
+}
+
+void pay(const QVariantList &rows, const Done &done)
+{
+    const auto records = asRecords<CmsList>(rows);
+    const auto period = [](const QVariant &payment) {
+        const auto date = [&](const char *field) { return value(payment, field).toDateTime().toString("yyyy-MM-dd"); };
+        return date("dateBegin") + " – " + date("dateEnd");
+    };
+    const auto total = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
+    auto *dialog = new FormDialog(
+        "cms_pay_title", *paymentOf(records),
+        {{"companyName", "cms_fan_annct_label", new QLabel},
+         {"", "commission_period", new QLabel, FieldRules{.text = period}},
+         {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = total}},
+         {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
+         {"remark", "remark", new QLineEdit}},
+        [records](const CmsPay &payment, const Done &paid) {
+            payCommissions(records, payment, paid, tellFailure("cms_pay_error", paid));
+        });
+    dialog->open(done);
+}
+
+// All states, without one.
+QList<Action<QVariantList>> actionsOf(const QString &sta)
+{
+    const auto isNew = [](const QVariantList &rows) {
+        return rows.size() == 1 && value(rows[0], "sta").toString() == New;
+    };
+    QList<Action<QVariantList>> actions;
+    if (sta.isEmpty() || sta == New)
+        actions << Action<QVariantList>{.caption = "add_label",
+                                        .icon = "add",
+                                        .right = "cms!list!add",
+                                        .call = [](const QVariantList &,
+                                                   const Done &done) { editCommission(newCommission(), done); }}
+                << Action<QVariantList>{.caption = "modify_label",
+                                        .icon = "edit",
+                                        .works = isNew,
+                                        .right = "cms!list!edit",
+                                        .call = [](const QVariantList &rows, const Done &done) {
+                                            editCommission(toRecord<CmsList>(rows[0]), done);
+                                        }};
+    for (const auto &step : CommissionStep::all()) {
+        if (!sta.isEmpty() && !step.takes(sta))
+            continue;
+        Action<QVariantList> action{.caption = step.caption,
+                                    .icon = step.icon,
+                                    .works = [step](const QVariantList &rows) { return takesAll(step, rows); },
+                                    .right = step.right};
+        if (step.to == Paid) {
+            action.refusal = differentPayees;
+            action.call = pay;
+        } else {
+            if (step.to == Audited)
+                action.refusal = enteredHere;
+            action.question = step.question;
+            action.call = [step](const QVariantList &rows, const Done &done) {
+                step.take(asRecords<CmsList>(rows), done, tellFailure("comm_error", done));
+            };
+        }
+        actions << action;
+    }
+    return actions << quitAction<QVariantList>();
+}
+
+struct Records : ListScreen<QVariantList>
+{
+    explicit Records(const QString &sta)
+        : ListScreen({.source =
+                          [sta](const ListQuery &query, const ListAnswer &answer) {
+                              auto example = query.record<CmsList>();
+                              example.sta = sta;
+                              listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(),
+                                          0, all, answer);
+                          },
+                      .columns = columnsOf(sta),
+                      .search = sta == New ? searchOfNew() : QList<SearchField>(),
+                      .severalSelected = true,
+                      .figures = {sumOf("cms_real_sum_charge_label",
+                                        [](const QVariant &row) { return toRecord<CmsList>(row).amount; })}},
+                     actionsOf(sta), "modify_label")
+    {
+        list->setFocusProxy(list->grid); // a search field would open over the rows
+    }
+};
+
+// With the records of the selected one below.
+struct Payments : ListScreen<>
+{
+    Payments()
+        : ListScreen(
+              {.source = [](const ListQuery &, const ListAnswer &answer) { listCmsPay(CmsPay(), 0, all, answer); },
+               .columns = {{"payNo", "zf_no", 110},
+                           {"companyName", "return_money_to_guest", 160},
+                           {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
+                           {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
+                           amountColumn("amount", "brokerage_money", 100),
+                           {"payUser", "cms_pay_user_label", 90},
+                           {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, moment},
+                           {.title = "status", .width = 90, .text = stateOf}},
+               .opensUnselected = true},
+              {{.caption = "cancel_pay",
+                .icon = "undo",
+                .works = isValid,
+                .right = "cms!list!pay",
+                .question =
+                    [](const QVariant &row) {
+                        return LanguageUtil::getMessage(Language::text("commission_pay_cancel"),
+                                                        value(row, "payNo").toString());
+                    },
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        auto payment = toRecord<CmsPay>(row);
+                        payment.sta = Cancelled;
+                        cmsListPay({}, payment, done, tellFailure("cms_cancel_error", done));
+                    }},
+               quitAction()})
+    {
+        auto *records = new ListView({.source =
+                                          [this](const ListQuery &query, const ListAnswer &answer) {
+                                              const auto payment = list->grid->selectedItem();
+                                              if (!isValid(payment))
+                                                  return answer(QVariantList());
+                                              auto example = query.record<CmsList>();
+                                              example.belongId = value(payment, "companyId").value<Num>();
+                                              example.sta = Paid;
+                                              listCmsList(example, {}, {}, 0, all, answer);
+                                          },
+                                      .columns = columnsOf(Paid)});
+        records->follow(list, "payNo", "payNo");
+        static_cast<QBoxLayout *>(layout())->addWidget(records, 1);
+    }
+
+    static bool isValid(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
+    static QVariant stateOf(const QVariant &payment)
+    {
+        return Language::text(isValid(payment) ? "payed" : "cancel_us");
+    }
+};
+
+Tabs::Tab tabOf(const char *caption, const QString &sta)
+{
+    return {caption, [sta] { return new Records(sta); }};
+}
+
+} // namespace
+
+CmsClient::CmsClient()
+    : TabScreen({tabOf("ar_weishenhe", New),
+                 tabOf("no_pay", Audited),
+                 {"payed", [] { return new Payments; }},
+                 tabOf("deleted", Cancelled),
+                 tabOf("all", {})})
+{}

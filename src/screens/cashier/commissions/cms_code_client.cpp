@@ -1,0 +1,222 @@
+#include "screens/cashier/commissions/cms_code_client.h"
+
+#include "app/records/list_actions.h"
+#include "hotel/commission/commission_rules.h"
+#include "hotel/commission/commission_service.h"
+#include "screens/cashier/commissions/commission_texts.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/form_dialog.h"
+
+using namespace CmsCoodeFacadeService;
+
+namespace {
+
+const ChoiceBox::Choices periods{{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}};
+const ChoiceBox::Choices counts{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
+const ChoiceBox::Choices kinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
+const ChoiceBox::Choices dayUses{
+    {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
+
+QString percentOf(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
+
+// A share reads as one.
+QVariant valueOf(const QVariant &row)
+{
+    const auto rule = toRecord<CodeCmsDetail>(row);
+    if (rule.isNew())
+        return {};
+    return rule.rmrateMode == CommissionRule::Share ? percentOf(rule.rate.orZero())
+                                                    : Money(rule.rate.orZero()).toString();
+}
+
+void saveCode(CodeCms code, const Reply<CodeCms> &saved)
+{
+    for (auto *mark : {&code.rmtypeMode, &code.isNego, &code.isHalt})
+        if (*mark != u"T")
+            *mark = "F";
+    saveOrUpdateCodeCms(code, saved);
+}
+
+const Stored<CodeCms> commissions{
+    .find = foundIn<CodeCms>([](const CodeCms &, const ListAnswer &all) { listCodeCms(CodeCms::any(), all); }),
+    .add = saveCode,
+    .change = saveCode};
+
+void saveRule(CodeCmsDetail rule, const Stored<CodeCmsDetail>::Saved &saved)
+{
+    if (rule.isNew())
+        rule.id = Num();
+    if (rule.rmrateMode == CommissionRule::BeyondBase)
+        rule.rate = rule.baseRmrate.toDouble();
+    const auto save = [=] { saveOrUpdateCodeCmsDetail(rule, saved, tellFailure("cm_save_detail_failure", saved)); };
+    if (rule.rate.orZero() == 0)
+        TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), carried(save)});
+    else
+        save();
+}
+
+const Stored<CodeCmsDetail> commissionRules{
+    .find = foundIn<CodeCmsDetail>(
+        [](const CodeCmsDetail &one, const ListAnswer &all) { listCodeCmsDetailByCode(one.cmscode, all); }),
+    .add = saveRule,
+    .change = saveRule};
+
+// Asked before what is selected is deleted.
+template <class T>
+Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
+{
+    return {
+        .caption = caption,
+        .icon = "delete",
+        .works = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
+        .right = right,
+        .question = "delete_sure",
+        .call = [remove](const QVariant &row,
+                         const Done &done) { remove(toRecord<T>(row), done, tellFailure("delete_failure", done)); }};
+}
+
+} // namespace
+
+CmsCodeCient::CmsCodeCient()
+    : codes(new ListView(
+          {.source = [](const ListQuery &, const ListAnswer &answer) { listCodeCms(CodeCms::any(), answer); },
+           .columns = {{"code", "code", 90},
+                       {"descript|descriptEn", "descript", 220},
+                       {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
+                       {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
+                       chosenColumn("periodMode", "mode", 90, periods),
+                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::Tick},
+                       {"isNego", "commission_negotiated", 90, GridColumn::Tick},
+                       {"isHalt", "cms_halt_label", 80, GridColumn::Tick}},
+           .opensLoaded = true}))
+    , rules(new ListView({.source =
+                              [](const ListQuery &query, const ListAnswer &answer) {
+                                  listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
+                                                          tellFailure("query_brokerage_code_detail_error"));
+                              },
+                          .columns = {{"rmtype", "room_type", 90},
+                                      chosenColumn("inhseMode", "commission_counts", 110, counts),
+                                      chosenColumn("rmrateMode", "cms_type_lable", 130, kinds),
+                                      {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = valueOf},
+                                      chosenColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
+                                      {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::Tick},
+                                      {"isIncPkg", "cms_mult_pack", 100, GridColumn::Tick}},
+                          .identity = "rmtype"}))
+{
+    setRefreshEnable(true);
+    const auto isCode = [](const QVariant &row) { return row.isValid(); };
+    auto *codeActions = new ListActions(
+        codes,
+        {{.caption = "add_label",
+          .icon = "add",
+          .right = "cms!code!add",
+          .call = [this](const QVariant &, const Done &done) { edit(CodeCms::fresh(), done); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .works = isCode,
+          .right = "cms!code!edit",
+          .call = [this](const QVariant &row, const Done &done) { edit(toRecord<CodeCms>(row), done); }},
+         deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
+         quitAction()},
+        "modify_label");
+    const auto halted = [this](const QVariant &) {
+        const auto code = codes->grid->selectedItem();
+        return value(code, "isHalt") == QVariant("T")
+                   ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
+                   : QString();
+    };
+    auto *ruleActions = new ListActions(
+        rules,
+        {{.caption = "commission_rule_edit",
+          .icon = "edit",
+          .works = isCode,
+          .right = "cms!code!detail!edit",
+          .refusal = halted,
+          .call = [this](const QVariant &row, const Done &done) { editRule(toRecord<CodeCmsDetail>(row), done); }},
+         deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
+        "commission_rule_edit");
+    rules->follow(codes, "code", "code");
+    connect(codes, &ListView::filled, this, [this] {
+        if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
+            codes->grid->selectKey(key);
+    });
+    Column{new ActionBar(codeActions), {codes, 1}, new ActionBar(ruleActions), {rules, 1}}.attachTo(this);
+}
+
+void CmsCodeCient::edit(const CodeCms &code, const Done &done)
+{
+    auto stored = commissions;
+    stored.add = [this](const CodeCms &code, const Reply<CodeCms> &saved) {
+        saveCode(code, {this, [this, saved](const CodeCms &added) {
+                            savedKey = added.id.toString();
+                            saved(added);
+                        }});
+    };
+    auto *begin = new DateField;
+    if (code.isNew())
+        begin->selectableRange.rangeStart = code.dateBegin.date();
+    auto *dialog = new FormDialog(
+        "commission_code", code,
+        {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+         {"listOrder", "cms_order_label", new CusNumericStepper},
+         {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
+         {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
+         {"dateBegin", "begin_date", begin, FieldRules{.check = required("begin_date_not_null")}},
+         {"dateEnd", "end_date", new DateField,
+          FieldRules{.check = required("end_date_not_null"), .from = {"dateBegin", "cm_rate_code_date_error"}}},
+         {"periodMode", "mode", new ChoiceBox(periods), FieldRules{.check = required("catalogue_not_valid")}},
+         {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
+         {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
+         {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
+        stored, 2);
+    dialog->fields->lock("saved", !code.isNew());
+    dialog->open(done);
+}
+
+void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
+{
+    if (rule.cmscode.isEmpty())
+        rule.cmscode = value(codes->grid->selectedItem(), "code").toString();
+    const auto gives = [](QLatin1String kind, bool is) {
+        return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == is; };
+    };
+    const AmountForm share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
+    auto *levels = new QLabel;
+    auto *count = new ChoiceBox(counts), *kind = new ChoiceBox(kinds);
+    const auto tell = [=] {
+        setText(levels, count->value() == CommissionRule::Price ? "cms_price_label" : "cms_night_label");
+    };
+    // Before a rate is shown, its kind is.
+    const auto rate = [kind] {
+        auto *rate = new ShareInput;
+        connect(kind, &QComboBox::currentIndexChanged, rate,
+                [=] { rate->setPercent(kind->value() == CommissionRule::Share); });
+        return rate;
+    };
+    QList<FormField> fields{
+        {"rmrateMode", "cms_type_lable", kind},
+        {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+         FieldRules{.check = required("commission_no_room_type")}},
+        {"inhseMode", "commission_counts", count, FieldRules{.edited = tell}},
+        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
+        {"rate", "return_brokerage_zhi", rate(), FieldRules{.shows = gives(CommissionRule::BeyondBase, false)}},
+        {"baseRmrate", "cms_room_price", new NumericTextinput,
+         FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
+        {"lowest", "commission_lowest", new NumericTextinput(share)},
+        {"highest", "commission_highest", new NumericTextinput},
+        {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
+        {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
+        {"", "commission_levels", levels, FieldRules{.wide = true}}};
+    static const char *captions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
+                                     "cms_floor5", "cms_floor6", "cms_floor7"};
+    for (int i = 0; i < 7; ++i)
+        fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
+               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(), FieldRules{.beside = true}};
+    auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRules, 2);
+    tell();
+    dialog->open(done);
+}

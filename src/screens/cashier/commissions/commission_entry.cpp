@@ -1,0 +1,264 @@
+#include "screens/cashier/commissions/commission_entry.h"
+
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/commission/commission_rules.h"
+#include "hotel/commission/commission_service.h"
+#include "hotel/company/company_search.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_service.h"
+#include "screens/cashier/commissions/commission_texts.h"
+#include "screens/stay/fields/company_input.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+constexpr CodeList stays{.key = "masterId",
+                         .descript = "name",
+                         .match = {"name", "rmno"},
+                         .columns = {{{"masterId", "accounts", 80},
+                                      {"name", "guest_name", 140},
+                                      {"rmno", "room_no", 70},
+                                      {"arr", "arr_date", 130},
+                                      {"dep", "dep_date", 130}}},
+                         .found = true,
+                         .hidesCode = true};
+void findPayees(Num id, bool isOfGroup, const Reply<QVariantList> &found)
+{
+    FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
+                                            MivoUtil::companyCondition({}, id.toString(), isOfGroup), found);
+}
+
+// One form of one record, as long as its dialog lives.
+class Entry : public QObject
+{
+public:
+    Entry(const CmsList &begun, const Done &saved)
+        : before(begun)
+        , record(begun)
+        , isByHand(begun.amount != begun.codeAmount)
+        , stay(commissionStayField())
+        , payee(commissionPayeeField())
+        , how(new QLabel)
+    {
+        const auto figure = [this] {
+            isTyped = true;
+            workOut();
+        };
+        const auto anew = [this] { // other rules, or other stays that count for their levels
+            isTyped = true;
+            readRules();
+        };
+        auto *automatic = new CheckBoxX("yesno_auto");
+        automatic->setEnabled(false); // who made it doesn't change
+        setLook(how, "muted");
+        dialog = new FormDialog(
+            begun.isNew() ? "brokerage_model" : "cms_edit_label", begun,
+            {{"accnt", "cms_guest_label", stay,
+              FieldRules{.check = required("cms_entry_guest_name"), .edited = [this] { readStay(); }}},
+             {"belongId", "cms_fan_annct_label", payee,
+              FieldRules{.check = required("cms_code_cant_null"), .edited = anew}},
+             {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+              FieldRules{.check = required("choise_correct_brokerage_code"),
+                         .unknown = "choise_correct_brokerage_code",
+                         .edited = anew}},
+             {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
+             {"arr", "arriving", new DateField, FieldRules{.edited = figure}},
+             {"dep", "leaving", new DateField, FieldRules{.from = {"arr"}, .edited = figure}},
+             {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+              FieldRules{.check = required("commission_no_room_type"), .edited = anew}},
+             {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
+             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.edited = anew}},
+             {"negoRate", "cms_company_price_label", new NumericTextinput},
+             {"realRate", "cms_real_price_label", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeTtl", "total_price", new NumericTextinput},
+             {"rmFeeNet", "clean_house_price", new NumericTextinput},
+             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeTax", "tax_fee", new NumericTextinput},
+             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
+             {"isAuto", nullptr, automatic},
+             {"codeAmount", "cms_calc_charge_label", new NumericTextinput},
+             {"amount", "cms_real_charge_label", new NumericTextinput,
+              FieldRules{.edited = [this] { isByHand = true; }}},
+             {"", "commission_how", how, FieldRules{.wide = true}},
+             {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+            [this](const CmsList &, const Done &done) { save(done); }, 3);
+        setParent(dialog);
+        show();
+        readRules();
+        dialog->open(saved);
+    }
+
+private:
+    void show()
+    {
+        dialog->fields->show(record);
+        // Both are numbers, and read as names.
+        if (record.accnt > 0)
+            stay->setSuggestDatas(
+                QVariantList{QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}}});
+        if (record.belongId > 0)
+            payee->setSuggestDatas(
+                QVariantList{QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}}});
+    }
+
+    void readStay()
+    {
+        const auto row = stay->selectedItem();
+        if (!row.isValid())
+            return;
+        const HotelIds hotel;
+        const Num id = value(row, "masterId").toDouble();
+        const Reply<std::optional<FMasterDto>> found{this, latestStay([this](const std::optional<FMasterDto> &stay) {
+                                                         if (stay)
+                                                             take(*stay);
+                                                         else
+                                                             TheAlert::show(Language::text("data_error"));
+                                                     })};
+        if (value(row, "mstype") == QVariant("history"))
+            FMasterFacadeService::findHistoryByMasterId(QVariant::fromValue(hotel.group),
+                                                        QVariant::fromValue(hotel.hotel), id, found);
+        else
+            FMasterFacadeService::findByMasterId(hotel, id, found);
+    }
+
+    void take(const FMasterDto &stay)
+    {
+        dialog->fields->takeAll(record);
+        record.belongName = value(payee->selectedItem(), "name").toString();
+        // What came with the guest before goes with them.
+        if (const auto &[code, belongId] = ofStay; !code.isEmpty() && record.cmscode == code)
+            record.cmscode = "";
+        if (ofStay.second > 0 && record.belongId == ofStay.second) {
+            record.belongId = 0;
+            record.belongName = "";
+        }
+        const auto typed = record;
+        takeStay(record, stay);
+        ofStay = {typed.cmscode.isEmpty() ? record.cmscode : QString(), typed.belongId > 0 ? Num() : record.belongId};
+        const auto follow = [this] {
+            isTyped = true;
+            isByHand = false;
+            show();
+            readRules();
+        };
+        if (!record.belongName.isEmpty() || !(record.belongId > 0))
+            return follow();
+        namePayee(false, follow);
+    }
+
+    // The stay knows its payee by number only. It may be one of the hotel group.
+    void namePayee(bool isOfGroup, const std::function<void()> &follow)
+    {
+        findPayees(record.belongId, isOfGroup, {this, latestStay([=, this](const QVariantList &rows) {
+                                                    for (const auto &row : rows)
+                                                        if (value(row, "id").toDouble() == record.belongId.toDouble())
+                                                            record.belongName = value(row, "name").toString();
+                                                    if (record.belongName.isEmpty() && !isOfGroup)
+                                                        return namePayee(true, follow);
+                                                    follow();
+                                                })});
+    }
+
+    void readRules()
+    {
+        rule.reset();
+        earlier.clear();
+        const auto now = typed();
+        if (now.cmscode.isEmpty())
+            return workOut();
+        CmsCoodeFacadeService::listCodeCmsDetailByCode(
+            now.cmscode, {this, latestRules([this, now](const QList<CodeCmsDetail> &rules) {
+                              rule = CommissionRule::of(rules, now.rmtype);
+                              if (!rule)
+                                  return workOut();
+                              CommissionRule::findEarlier(*rule, now,
+                                                          {this, latestRules([this](const QList<CmsList> &found) {
+                                                               earlier = found;
+                                                               workOut();
+                                                           })});
+                          })});
+    }
+
+    CmsList typed() const
+    {
+        auto now = record;
+        dialog->fields->takeAll(now);
+        return now;
+    }
+
+    // A record that is only looked at keeps its amounts.
+    void workOut()
+    {
+        const auto now = typed();
+        const bool isMissing = !rule && !now.rmtype.isEmpty() && !now.cmscode.isEmpty();
+        how->setText(isMissing ? Language::text("commission_no_rule") : QString());
+        if (!rule)
+            return;
+        const auto [amount, why] = CommissionRule::earned(*rule, now, earlier);
+        how->setText(why + " = " + amount.toString());
+        if (!isTyped)
+            return;
+        dialog->fields->set("codeAmount", amount.toDouble());
+        if (!isByHand)
+            dialog->fields->set("amount", amount.toDouble());
+    }
+
+    void save(const Done &done)
+    {
+        auto now = typed();
+        now.belongName = value(payee->selectedItem(), "name").toString();
+        if (now.belongName.isEmpty()) {
+            refuseField(payee, "cms_code_cant_null");
+            return;
+        }
+        if (!completeCommission(now)) {
+            TheAlert::show(Language::text("data_error"));
+            return;
+        }
+        saveCommission(now, before, begun, done, done);
+    }
+
+    const CmsList before;
+    CmsList record;
+    std::pair<QString, Num> ofStay; // the code and the payee that it has brought
+    const QDateTime begun = newMoment();
+    std::optional<CodeCmsDetail> rule;
+    QList<CmsList> earlier;         // of the payee, where the rule's levels count them
+    bool isTyped = false, isByHand; // the amount that is paid
+    SuggestDataInput *const stay, *const payee;
+    QLabel *const how;
+    FormDialog *dialog;
+    Latest latestStay, latestRules;
+};
+
+} // namespace
+
+void editCommission(const CmsList &record, const Done &saved) { new Entry(record, saved); }
+
+SuggestDataInput *commissionStayField()
+{
+    return new SuggestDataInput(stays, [](const QString &typed, const SuggestAnswer &answer) {
+        const HotelIds hotel;
+        const auto part = '%' + typed + '%';
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_master_f",
+            sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
+                    u"a.rmno LIKE ? OR a.id = ?)",
+                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part, typed}),
+            answer);
+    });
+}
+
+SuggestDataInput *commissionPayeeField()
+{
+    static constexpr RateKind anybody{0, 0};
+    return new CompanyInput([]() -> const RateKind & { return anybody; });
+}

@@ -1,0 +1,94 @@
+#include "screens/cashier/invoices/edit_taobao_match_master_wnd.h"
+
+#include "app/open_stay.h"
+#include "app/window/module_area.h"
+#include "base/text/language.h"
+#include "hotel/guest/face_match.h"
+#include "hotel/guest/face_scan_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+constexpr int reservedStays = 11, pageSize = 16;
+
+void ask(const QString &question, const Reply<> &yes)
+{
+    TheAlert::show(Language::text(question), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {yes, [yes](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::OK)
+                            yes();
+                    }});
+}
+
+} // namespace
+
+EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
+    : CalloutPanel("face_scan_match_title", owner)
+    , searchTextTi(new QLineEdit)
+    , list(new ListView({.source =
+                             [](const ListQuery &query, const Reply<Container> &show) {
+                                 FMasterFacadeService::listReserve1(
+                                     {}, FaceMatch::query(query.fields.value("typed").toString()), 1, pageSize,
+                                     reservedStays, {}, show);
+                             },
+                         .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
+                                     {"username", "guest_name", 115},
+                                     {"rsvMan", "res_person", 115},
+                                     {"rmno", "room_no", 80},
+                                     {"rmtype", "room_type", 90},
+                                     {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                     {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                         .identity = "accnt",
+                         .search = {{"face_scan_search", searchTextTi, "typed"}}}))
+{
+    auto *matchBtn = pushButton("face_scan_match", this, [this] { useFor(list->selected().value(0)); });
+    auto *createLb = pushButton("face_scan_create", this, [this] { checkIn(); });
+    list->setMinimumSize(Theme::size(760), Theme::size(340));
+    connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::useFor);
+    setLook(matchBtn, "primary");
+    Column{list, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
+        content());
+}
+
+void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)
+{
+    faceScan = scan;
+    list->clear(); // of the guest before
+    open();
+    searchTextTi->setText(scan.guestName);
+    list->find();
+}
+
+void EditTaobaoMatchMasterWnd::useFor(const QVariant &stay)
+{
+    if (!stay.isValid())
+        return void(TheAlert::show(Language::text("face_scan_no_stay"), {}));
+    const Num accnt = value(stay, "accnt").toDouble();
+    auto matched = faceScan;
+    matched.accnt = accnt.toString();
+    const Reply<> written{this, [this, accnt] {
+                              close(false);
+                              openStay(accnt);
+                          }};
+    ask("face_scan_use", {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matched, written); }});
+}
+
+void EditTaobaoMatchMasterWnd::checkIn()
+{
+    ask("face_scan_register", {this, [this] {
+                                   auto stay = DataUtil::generateInitFMasterDto();
+                                   stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
+                                   stay.masterGuest.idNo = faceScan.certificateNum;
+                                   FaceMatch::begun(faceScan, stay);
+                                   close(false);
+                                   Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
+                               }});
+}

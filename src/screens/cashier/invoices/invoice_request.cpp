@@ -1,0 +1,104 @@
+#include "screens/cashier/invoices/invoice_request.h"
+
+#include "app/windows.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/invoice/invoice.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr CodeList SuggestSettlements{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
+    .multiple = true};
+QVariant fee(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
+constexpr CodeList SuggestBills{.key = "menu_no",
+                                .descript = "pos_descript|pos_descript_en",
+                                .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
+                                             {"pos_descript|pos_descript_en", "sale_project", 150},
+                                             {"fee", "amount", 80, fee}}},
+                                .multiple = true,
+                                .free = true};
+
+// What a company owes, until it has its invoice.
+void listOwed(const QString &account, const SuggestAnswer &answer)
+{
+    const auto offer = [answer](const QList<ArAccount> &entries) {
+        QVariantList owed;
+        for (const auto &entry : entries)
+            if (entry.charged() > Money(0) && entry.invoiceCode.isEmpty()) {
+                const auto what = entry.bizDate.toString("yyyy-MM-dd ") + entry.guestName;
+                owed << QVariantMap{{"code", entry.id.toString()},
+                                    {"descript", what},
+                                    {"descriptEn", what},
+                                    {"charge", entry.charged().toDouble()}};
+            }
+        answer(owed);
+    };
+    ArAccountFacade::findArAccountByAccnt(account, {UserManager::whileLoggedIn(), offer});
+}
+
+// The settlements of an account and of those linked with it; at the outlets the bills, of which older ones are typed.
+SuggestDataInput *settlementsOf(const InvoiceFor &account)
+{
+    if (account.accntType == u"AR")
+        return new SuggestDataInput(SuggestSettlements,
+                                    [accnt = account.accnt](const SuggestAnswer &answer) { listOwed(accnt, answer); });
+    if (account.accntType == u"POS")
+        return new SuggestDataInput(
+            SuggestBills,
+            serverList("posQueryList",
+                       sqlText(u"pm.biz_date >= ?",
+                               {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")})));
+    const auto condition = account.filterSql.isEmpty() ? sqlText(u"a.accnt = ?", {account.accnt}) : account.filterSql;
+    return new SuggestDataInput(SuggestSettlements, serverList("list_close_id_f", condition));
+}
+
+} // namespace
+
+void requestInvoice(const InvoiceFor &account)
+{
+    const auto send = [account, begun = newMoment()](const QVariantMap &entry, const Done &done) {
+        const auto text = [&](const char *field) { return entry[field].toString(); };
+        InvoceDto request;
+        request.accntType = account.accntType;
+        request.customerName = text("customerName");
+        request.addressTel = text("addressTel");
+        request.bankInfo = text("bankInfo");
+        request.printUser = UserManager::getUserCode();
+        const auto numbers = text("closeIds").split(u',', Qt::SkipEmptyParts);
+        request.closeId = numbers.value(0);
+        for (const auto &number : numbers)
+            request.closeIds.append(number);
+        const Reply<> issued{UserManager::whileLoggedIn(), [done] {
+                                 done();
+                                 TheAlert::show(Language::text("invoice_sent"));
+                             }};
+        InvoceDto::send(request, account.accnt, begun, issued, done);
+    };
+    auto *dialog =
+        new FormDialog("open_invoice", QVariantMap(),
+                       {{"closeIds",
+                         account.accntType == u"POS"  ? "bill_nono_vy_bill_list"
+                         : account.accntType == u"AR" ? "ar_entries"
+                                                      : "j_acc_no_vy_bill_list",
+                         settlementsOf(account),
+                         {.check = required("invoice_no_settlement")}},
+                        {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
+                        {"addressTel", "invoice_address_phone", new QLineEdit},
+                        {"bankInfo", "invoice_bank", new QLineEdit}},
+                       send);
+    dialog->content()->setMinimumWidth(Theme::size(460)); // for whole addresses
+    dialog->open();
+}

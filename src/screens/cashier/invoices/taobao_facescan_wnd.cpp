@@ -1,0 +1,84 @@
+#include "screens/cashier/invoices/taobao_facescan_wnd.h"
+
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
+#include "hotel/guest/face_match.h"
+#include "hotel/guest/face_scan_service.h"
+#include "screens/cashier/invoices/edit_taobao_match_master_wnd.h"
+#include "ui/fields/check_box.h"
+
+#include <QCheckBox>
+
+namespace {
+
+// In the order of their codes.
+constexpr const char *statuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+
+QVariant statusOf(const QVariant &row)
+{
+    bool isNumber = false;
+    const int status = value(row, "status").toString().toInt(&isNumber);
+    return Language::text(isNumber && status >= 0 && status < 3 ? statuses[status] : "face_scan_unknown");
+}
+
+// Passports have shorter numbers than identity cards.
+QVariant maskedDocument(const QVariant &row)
+{
+    const auto number = value(row, "certificateNum").toString();
+    return number.isEmpty() ? number : "****" + number.right(4);
+}
+
+} // namespace
+
+TaobaoFacescanWnd::TaobaoFacescanWnd()
+    : list(new ListView(
+          {.source =
+               [this](const ListQuery &, const ListAnswer &show) {
+                   TaobaoFacescan example;
+                   example.muiltSta = "";
+                   for (int i = 0; i < states.size(); ++i)
+                       if (states[i]->isChecked())
+                           example.muiltSta += u',' + QString::number(i);
+                   TaobaoFacescanFacade::list(example, show);
+               },
+           .columns = {{"guestName", "guest_name", 160},
+                       {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocument},
+                       {.title = "status", .width = 105, .text = statusOf},
+                       {"orderId", "face_scan_order", 160},
+                       {"accnt", "accounts", 90},
+                       {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+           .counted = "face_scans_counted"}))
+    , matchWnd(new EditTaobaoMatchMasterWnd(this))
+{
+    Row boxes{noMargin};
+    for (const auto *caption : statuses) {
+        auto *box = new QCheckBox;
+        setText(box, caption);
+        connect(box, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
+        boxes->addWidget(box);
+        states.append(box);
+    }
+    states.first()->setChecked(true);
+    auto *actions = new ListActions(
+        list,
+        {{.caption = "face_scan_match",
+          .icon = "identity",
+          .works = &QVariant::isValid,
+          .call = [this](const QVariant &scan, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(scan)); }},
+         {.caption = "refurbish", .icon = "refresh", .call = [this](const QVariant &, const Done &) { refresh(); }},
+         quitAction()},
+        "face_scan_match");
+    Column{noMargin, Row{noMargin, boxes, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
+}
+
+void TaobaoFacescanWnd::opened()
+{
+    list->clear(); // nobody presses a row that is about to change
+    list->setFocus();
+    refresh();
+}
+
+void TaobaoFacescanWnd::refresh()
+{
+    FaceMatch::markArrived({this, [this] { list->search(); }});
+}

@@ -1,0 +1,159 @@
+#include "screens/cashier/invoices/taobao_invoice_wnd.h"
+
+#include "app/open_stay.h"
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
+#include "hotel/invoice/invoice.h"
+#include "hotel/invoice/invoice_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+
+namespace {
+
+// The text of a code, such as "invoice_kind_1"; an unknown code has none.
+GridColumn coded(const char *field, const char *title, int width, const char *texts)
+{
+    return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
+                const Num code = value(row, field).toDouble();
+                const auto key = texts + code.toString();
+                return code.isSet() && Language::has(key) ? Language::text(key) : QString();
+            }};
+}
+
+// The first ones are the list's, too.
+const QList<GridColumn> &columns()
+{
+    static const QList<GridColumn> all{{"rsvMan", "res_person", 125},
+                                       coded("invoiceType", "invoice_kind", 125, "invoice_kind_"),
+                                       {"invoiceTitle", "look_up_vy_bill_list", 150},
+                                       {"taxpayerID", "invoice_tax_number", 160},
+                                       coded("postType", "invoice_delivery", 95, "invoice_delivery_"),
+                                       coded("status", "invoice_issued", 60, "invoice_issued_"),
+                                       coded("provider", "invoice_provider", 80, "invoice_party_"),
+                                       coded("payer", "invoice_payer", 80, "invoice_party_"),
+                                       {"wantTime", "invoice_wanted", 110},
+                                       {"regAddress", "invoice_address", 0},
+                                       {"companyTel", "invoice_phone", 0},
+                                       {"bankName", "khh_colon", 0},
+                                       {"bankAccount", "invoice_bank_account", 0},
+                                       {"receiverName", "invoice_receiver", 0},
+                                       {"receiverMobile", "cellphone", 0},
+                                       {"receiverAddress", "invoice_receiver_address", 0},
+                                       {"comment", "remark", 0}};
+    return all;
+}
+constexpr int listed = 9;
+
+QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
+{
+    auto *box = new QCheckBox;
+    setText(box, caption);
+    QObject::connect(box, &QCheckBox::clicked, owner, &TaobaoInvoiceWnd::refresh);
+    return box;
+}
+
+} // namespace
+
+TaobaoInvoiceWnd::TaobaoInvoiceWnd()
+    : invoicedCB(box("invoice_done", this))
+    , notInvoicedCB(box("invoice_open", this))
+    , list(new ListView({.source =
+                             [this](const ListQuery &, const ListAnswer &show) {
+                                 auto example = ofThisHotel<TaobaoInvoice>();
+                                 if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
+                                     example.status = invoicedCB->isChecked() ? "1" : "0";
+                                 TaobaoInvoiceFacade::list(example, show);
+                             },
+                         .columns = columns().mid(0, listed),
+                         .counted = "invoices_counted"}))
+    , detail(new CalloutPanel("invoice_detail", this))
+{
+    notInvoicedCB->setChecked(true);
+    const auto none = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    actions = new ListActions(
+        list, {{.caption = "make_invoice",
+                .icon = "bill",
+                .refusal =
+                    [none](const QVariant &row) {
+                        return value(row, "status").toString() == u"1" ? "invoice_never_twice" : none(row);
+                    },
+                .call = [this](const QVariant &row, const Done &done) { issue(row, done); }},
+               {.caption = "front_query_open",
+                .icon = "guest",
+                .refusal = none,
+                .call = [](const QVariant &row, const Done &) { openStay(value(row, "accnt").toDouble()); }},
+               quitAction()});
+    connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
+
+    QList<FormField> shown{{"guest", "guest_name", new QLineEdit}};
+    for (const auto &column : columns().mid(1)) {
+        const bool isLong = column.field == "comment";
+        auto *control = isLong ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
+        shown.append({column.field, nullptr, control, {.wide = isLong, .header = LayoutItem(column.title).widget}});
+    }
+    for (const auto &field : shown)
+        setLocked(field.control, "shown");
+    fields = new FieldTable(this, shown);
+    auto *issueBtn = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
+    setLook(issueBtn, "primary");
+    quitBtn = pushButton("quit", this, [this] { detail->close(false); });
+    Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detail->content());
+    detail->content()->setMinimumWidth(Theme::size(780));
+    detail->showTopCloseButton(true);
+    Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
+        this);
+}
+
+void TaobaoInvoiceWnd::opened()
+{
+    list->clear(); // nobody presses a row that is about to change
+    list->setFocus();
+    const LookUp background(whileOpen()); // the first press counts
+    refresh();
+}
+
+void TaobaoInvoiceWnd::refresh() { list->search(); }
+
+void TaobaoInvoiceWnd::issue(const QVariant &row, const Done &done)
+{
+    const auto issued = [this, done] {
+        detail->close(false);
+        done();
+    };
+    const auto failed = [done](const Fault &fault) {
+        if (fault.kind == Fault::Business)
+            TheAlert::show(fault.faultString, Language::text("invoice_failed"));
+        else
+            done.failed()(fault);
+    };
+    TaobaoInvoice::issue(toRecord<TaobaoInvoice>(row), {this, issued}, {this, failed});
+}
+
+void TaobaoInvoiceWnd::showDetail(const QVariant &row)
+{
+    QVariantMap texts{{"guest", value(row, "rsvMan")}};
+    for (const auto &column : columns())
+        texts[column.field] = column.text ? column.text(row) : value(row, column.field);
+    fields->show(texts);
+    detail->open();
+    quitBtn->setFocus(); // one more Enter issues nothing
+    FMasterFacadeService::findByMasterId(
+        {}, value(row, "accnt").toDouble(),
+        {this, latestGuest([this](const std::optional<FMasterDto> &stay) {
+             QString guests;
+             for (const auto &linked : stay ? stay->masterLinkList : QList<FMasterDto>())
+                 guests += linked.masterGuest.name + u'(' + linked.masterBase.rmno + u')';
+             if (!guests.isEmpty())
+                 fields->set("guest", guests);
+         })},
+        tellFault(this));
+}

@@ -1,0 +1,583 @@
+#include "screens/cashier/payments/account_actions.h"
+
+#include "app/window/notice_bar.h"
+#include "app/windows.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/deposits.h"
+#include "hotel/cashier/folio_changes.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/cashier/pos_util.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/rental_service.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/cashier/invoices/invoice_request.h"
+#include "screens/cashier/payments/card_entry.h"
+#include "screens/cashier/payments/folio_form.h"
+#include "screens/cashier/payments/offline_credit_wnd.h"
+#include "screens/cashier/payments/preview_room_charge.h"
+#include "screens/cashier/payments/settlement_panel.h"
+#include "screens/stay/fields/daily_rates.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/passing_note.h"
+
+#include <QLineEdit>
+
+namespace {
+
+using View = FolioView;
+using Rule = Action<View>::Rule;
+using Call = std::function<void(const View &, const Done &)>;
+
+QString right(const View &view)
+{
+    return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
+}
+
+QObject *login() { return UserManager::whileLoggedIn(); }
+
+void showLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
+
+// The stay or reservation is another one now: left, or back in the house.
+void showStay()
+{
+    for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
+        EventLocator::dispatchEvent(event, {});
+}
+
+// What the guests have borrowed; nothing keeps them from leaving.
+void askForRentals(const View &view, bool linked, const Done &goOn)
+{
+    const auto out = Rental::outWith(view.stay.masterBase.id);
+    const Reply<Fault> anyway{login(), [goOn](const Fault &) { goOn(); }};
+    RentalFacadeService::countRental(
+        linked, out,
+        {login(),
+         [=](Num count) {
+             if (count.orZero() < 1)
+                 return goOn();
+             TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
+                            TheAlert::YES | TheAlert::CANCEL, nullptr,
+                            {login(),
+                             [=](TheAlert::Button pressed) {
+                                 if (pressed == TheAlert::YES)
+                                     RentalFacadeService::returnRentals(linked, out, goOn, anyway);
+                                 else
+                                     goOn();
+                             }},
+                            // They leave all the same.
+                            {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
+         }},
+        anyway);
+}
+
+// What should be asked at the desk before somebody leaves.
+void askBefore(const QList<View::Room> &rooms, const Done &goOn)
+{
+    FolioRequest request;
+    for (const auto &room : rooms)
+        request.accounts.append(room.accnt);
+    AccountSubFacadeService::getCheckOutPromp(request.dto(), {login(), [goOn](const QStringList &questions) {
+                                                                  if (questions.isEmpty())
+                                                                      return goOn();
+                                                                  TheAlert::ask(questions.join(u'\n') + u'\n' +
+                                                                                    Language::text("settle_anyway"),
+                                                                                {login(), [goOn] { goOn(); }});
+                                                              }});
+}
+
+// The remark of the stay is shown to who settles it, where the hotel wants it.
+void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLeave = true)
+{
+    const Done returned(login(), [=] { askBefore(view.rooms(linked), goOn); });
+    const Done remarked(login(), [=] { askForRentals(view, linked && allLeave, returned); });
+    const auto &remark = view.stay.masterBase.remark;
+    if (!isOn("account", "isShowRemark") || remark.isEmpty())
+        return remarked();
+    TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {login(), [=](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::OK)
+                            remarked();
+                    }});
+}
+
+Reply<CardFault> cardFailed()
+{
+    return {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }};
+}
+
+QString noticeOf(Num accnt) { return "held " + accnt.toString(); }
+
+bool isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
+
+void release(const View &view, QList<Accredit> held, const Reply<> &released)
+{
+    if (held.isEmpty())
+        return released();
+    auto hold = held.takeFirst();
+    const Done next(login(), [=] {
+        NoticeBar::takeBack(noticeOf(hold.accnt));
+        release(view, held, released);
+    });
+    if (PosUtil::posCodeTransaction(hold.taCode)) {
+        auto payment = CardPayment::releasing(hold);
+        payment.room = view.nameOf(hold.accnt);
+        const auto chosen = [=](const CardEntered &entry) {
+            CardPayments::desk()->take(payment, next, cardFailed(), entry);
+        };
+        return CardEntry::ask(payment, {login(), chosen}, {});
+    }
+    hold.tag = "X";
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
+}
+
+// Who pays in another way gets back what the card holds.
+void releaseHeld(const View &view, const QList<Num> &accounts, const Reply<> &released)
+{
+    const auto ask = [view, released](QList<Accredit> held) {
+        held.removeIf(isOnPhone);
+        QStringList texts{Language::text("card_release_sure")};
+        for (const auto &hold : held)
+            texts.append(hold.text());
+        if (held.isEmpty())
+            TheAlert::show(Language::text("card_held_none"));
+        else
+            TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, released); }});
+    };
+    CardEntry::afterEarlier(accounts, {login(), [=] { Deposits::held(accounts, {login(), ask}); }});
+}
+
+// They are still at the desk, and a card may hold an amount that they have paid in another way.
+void tellHeld(const View &view, const QList<Num> &leaving)
+{
+    const auto tell = [view](Num accnt, const QList<Accredit> &held) {
+        if (held.isEmpty())
+            return NoticeBar::takeBack(noticeOf(accnt));
+        QStringList texts;
+        for (const auto &hold : held)
+            texts.append(hold.text());
+        QList<NoticeBar::Answer> answers{{"okLabel"}};
+        const Reply<> released{login(), [] { sayInPassing(Language::text("card_released")); }};
+        if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
+            answers.prepend({"card_release", {login(), [=] { releaseHeld(view, {accnt}, released); }}});
+        const auto text =
+            LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
+        NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
+    };
+    const Unheard background;
+    for (const auto accnt : leaving)
+        Deposits::held({accnt}, {login(), [=](const QList<Accredit> &held) { tell(accnt, held); }});
+}
+
+void settle(const SettlementPanel::Bill &bill, const Done &done)
+{
+    const bool leaves = bill.lines.isEmpty();
+    (new SettlementPanel(bill,
+                         {login(),
+                          [=](const QList<Num> &leaving) {
+                              leaves ? showStay() : showLines({});
+                              done();
+                              tellHeld({bill.stay}, leaving);
+                          }},
+                         {login(), showLines}))
+        ->open();
+}
+
+QList<SettlementPanel::Room> roomsOf(const View &view, bool linked)
+{
+    QList<SettlementPanel::Room> rooms;
+    for (const auto &room : view.rooms(linked))
+        rooms.append({room.accnt, room.name});
+    return rooms;
+}
+
+QList<Num> linesOf(const View &view)
+{
+    QList<Num> lines;
+    for (const auto &line : view.chosen)
+        lines.append(line.id);
+    return lines;
+}
+
+Call settles(const char *title, bool linked, bool choosesRooms = false)
+{
+    return [=](const View &view, const Done &done) {
+        settle({title, view.stay, roomsOf(view, linked), {}, choosesRooms}, done);
+    };
+}
+
+void settleLines(const View &view, const Done &done)
+{
+    settle({"settle_lines", view.stay, roomsOf(view, false), linesOf(view)}, done);
+}
+
+bool isPart(const View &view) { return !view.chosen.isEmpty() && !view.isNews; }
+
+// The chosen lines, or all that is owed, from a guest's phone.
+void settleByPhone(const View &view, const Done &done)
+{
+    const auto codes = ScanPayUtils::getScanPayCodes();
+    const bool linked = !view.thisRoom || view.stay.isReservation();
+    settle({"scan_pay", view.stay, roomsOf(view, linked), isPart(view) ? linesOf(view) : QList<Num>(), false,
+            codes.value(0)},
+           done);
+}
+
+// What the marketplace guarantees it pays, and the guests leave.
+void settleByMarketplace(const View &view, const Done &done)
+{
+    const auto accnt = view.stay.masterBase.id;
+    FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
+        {}, accnt, {login(), [=](const QVariantMap &bill) {
+                        const Num balance = bill["balance"].toDouble();
+                        if (const Money over = -balance.orZero(); over > Money(0)) // it is the guest's own
+                            return void(TheAlert::show(
+                                LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
+                        const auto left = [=] {
+                            showStay();
+                            tellHeld(view, {accnt});
+                        };
+                        const auto send = [=] {
+                            FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
+                                                                               balance, "", done.after(left));
+                        };
+                        TheAlert::ask(LanguageUtil::getMessage(Language::text("marketplace_pays"),
+                                                               Money(balance.toDouble()).toString()),
+                                      {login(), send});
+                    }});
+}
+
+Call form(FolioForm::Kind kind)
+{
+    return [kind](const View &view, const Done &done) {
+        const bool aboutLines = kind > FolioForm::Adjust;
+        (new FolioForm(kind, view.stay, aboutLines ? view.chosen : QList<AccountTransRmDto>(),
+                       {login(),
+                        [done](const QList<Num> &lines) {
+                            showLines(lines);
+                            done();
+                        }}))
+            ->open();
+    };
+}
+
+QString whyNotOpen(const View &view)
+{
+    if (view.stay.masterBase.isPermanent == u"T")
+        return "suspend_permanent";
+    return option("account", "account_losses_f") == u"F" && view.owed() > Money(0) && !view.isMarketplace()
+               ? "account_losses_info"
+               : "";
+}
+
+void leaveOpen(const View &view, const Done &done)
+{
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{{view.stay.masterBase.id}}.dto(),
+                                                     done.after(showStay));
+}
+
+// The latest settlement: of a check-out, or of some lines. The one that the question names is taken back.
+void takeLatestBack(const View &view, const Done &done)
+{
+    const auto account = view.stay.masterBase.id;
+    const auto ask = [=](const QVariantList &settlements) {
+        if (settlements.isEmpty())
+            return showStay(); // a colleague was quicker
+        const auto &latest = settlements.first();
+        const Num number = value(latest, "closeId").toDouble();
+        TheAlert::show(
+            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(latest)),
+            Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+            {login(),
+             [=](TheAlert::Button pressed) {
+                 if (pressed == TheAlert::YES)
+                     FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done);
+             }},
+            {.defaultButtonFlag = TheAlert::YES});
+    };
+    AccountFacadeService::listAccountClose(account, {login(), ask});
+}
+
+// A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
+void addRoomCharge(const View &view, const Done &done)
+{
+    const auto post = [=](const AccountDto &request) {
+        const auto days = request.fixedCharge->amount;
+        if (days != Money(0) && days != Money(1))
+            return void(TheAlert::show(Language::text("room_charge_wrong")));
+        FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, newMoment(), done.after([] { showLines({}); }),
+                                    done);
+    };
+    const auto send = [=](const QString &kind, const QString &target, int days) {
+        AccountDto request;
+        request.fixedCharge = FixedCharge();
+        request.fixedCharge->taCode = kind;
+        request.fixedCharge->arrangeCode = target;
+        request.fixedCharge->amount = days;
+        days < 0 ? PreviewRoomCharge::open(request, {login(), post}) : post(request);
+    };
+    TheAlert::show(Language::text("choise_add_way"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {login(),
+                    [=](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::CANCEL)
+                            return;
+                        const int days = pressed == TheAlert::YES ? 1 : pressed == TheAlert::NO ? 0 : -1;
+                        const auto main = view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId
+                                                                                     : view.stay.masterBase.id;
+                        if (view.thisRoom)
+                            return send("accnt", main.toString(), days);
+                        AccountFacadeService::listGroupAccnts(
+                            view.stay.masterBase.id, {login(), [=](const QString &accounts) {
+                                                          const auto charged = accounts.section(u'|', 1);
+                                                          charged.isEmpty() ? send("accnt", main.toString(), days)
+                                                                            : send("group", charged, days);
+                                                      }});
+                    }},
+                   {.defaultButtonFlag = TheAlert::CANCEL,
+                    .okLabel = Language::text("preview"),
+                    .yesLabel = Language::text("promt_day"),
+                    .noLabel = Language::text("promt_half_day")});
+}
+
+// The slip of a payment by card that was signed later.
+void addSlip(const View &view, const Done &done)
+{
+    const auto sign = [line = view.chosen[0]](const QVariantMap &entered, const Done &signedOne) {
+        const auto slip = entered["slip"].toString().trimmed();
+        if (slip.isEmpty())
+            return;
+        CardPayments::desk()->sign(line, slip, signedOne, cardFailed());
+    };
+    (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
+}
+
+void printBills(const View &view, const Done &)
+{
+    const auto id = view.stay.masterBase.id;
+    if (view.history)
+        return printBillHistory(id);
+    QList<Num> sharers;
+    for (const auto &sharer : view.stay.masterLiveList)
+        sharers.append(sharer.masterBase.id);
+    const auto print = [=](const QString &linked) { printAccount(id, linked, FolioRequest::listed(sharers)); };
+    if (view.thisRoom)
+        return print("");
+    AccountFacadeService::listGroupAccnts(
+        id, {login(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
+}
+
+void invoice(const View &view, const Done &)
+{
+    requestInvoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
+}
+
+void giveCredit(const View &view, const Done &) { openOfflineCredit(view.stay); }
+
+void showNights(const View &view, const Done &done)
+{
+    const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
+    DailyRates::open(asStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
+}
+
+bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
+
+// A reservation settles all its rooms from any view.
+Rule settling(bool linked)
+{
+    return [linked](const View &view) {
+        const bool isInView = view.thisRoom != linked || (linked && view.stay.isReservation());
+        return view.isOpen() && view.openLines && isInView && view.settlesHere() && view.isUnsettled(linked);
+    };
+}
+
+// Lines are open while only open ones are shown.
+bool hasChosen(const View &view) { return view.isOpen() && view.openLines && !view.chosen.isEmpty(); }
+bool postsHere(const View &view) { return view.isOpen() && view.thisRoom; }
+bool isStored(const View &view) { return !view.stay.isNew(); }
+bool isStay(const View &view) { return !view.stay.isReservation(); }
+bool isMarketplace(const View &view) { return view.isMarketplace(); }
+
+} // namespace
+
+const QList<Action<FolioView>> &accountActions()
+{
+    static const QList<Action<View>> table{
+        // What is done all day.
+        {.caption = "settle_room",
+         .keys = 'O',
+         .works = settling(false),
+         .right = right,
+         .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
+         .call = settles("settle_room", false)},
+        {.caption = "folio_post",
+         // The screen has its key, which works from every step.
+         .works = postsHere,
+         .right = "act!posting",
+         .call = form(FolioForm::Post)},
+        {.caption = "folio_article",
+         .keys = 'W',
+         .works = [](const View &view) { return view.isOpen(); },
+         .right = "act!postingarticle",
+         .call = form(FolioForm::Article)},
+        {.caption = "folio_reverse",
+         .keys = 'R',
+         .works = [](const View &view) { return view.mayReverse(); },
+         .right = "act!cancelaccount",
+         .refusal =
+             [](const View &view) { return CardPayment::isAtTerminal(view.chosen[0]) ? "card_reverse_refused" : ""; },
+         .call = form(FolioForm::Reverse)},
+        {.caption = "print_bills",
+         .keys = 'F',
+         .works = isStored,
+         .inHistory = true,
+         .right = "act!bill",
+         .call = printBills},
+        {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
+        {.caption = "folio_transfer",
+         .keys = 'T',
+         .works = hasChosen,
+         .right = "act!transfer",
+         .call = form(FolioForm::Transfer)},
+        {.caption = "invoice", .works = isStored, .inHistory = true, .call = invoice},
+        {.caption = "settle_linked",
+         .keys = 'G',
+         .works = [](const View &view) { return isLinked(view) && settling(true)(view); },
+         .right = right,
+         .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
+         .call = settles("settle_linked", true)},
+        // The rest.
+        {.caption = "settle_rooms",
+         .keys = 'M',
+         .shows = isLinked,
+         .works = settling(true),
+         .right = right,
+         .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn, false); },
+         .call = settles("settle_rooms", true, true),
+         .rare = true},
+        {.caption = "scan_pay",
+         .keys = 'Q',
+         .works =
+             [](const View &view) {
+                 return view.isOpen() && (view.openLines || view.chosen.isEmpty()) && view.isUnsettled(!view.thisRoom);
+             },
+         .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
+         .first = [](const View &view,
+                     const Done &goOn) { isPart(view) ? goOn() : beforeSettling(view, !view.thisRoom, goOn); },
+         .call = settleByPhone,
+         .rare = true},
+        {.caption = "marketplace_settle",
+         .shows = isMarketplace,
+         .works = [](const View &view) { return view.isOpen() && view.openLines && view.isUnsettled(false); },
+         .right = right,
+         .first =
+             [](const View &view, const Done &goOn) {
+                 CardEntry::beforeLeaving({view.stay.masterBase.id},
+                                          {login(), [=] { beforeSettling(view, false, goOn); }});
+             },
+         .call = settleByMarketplace,
+         .rare = true},
+        {.caption = "suspend",
+         .keys = 'U',
+         .shows = isStay,
+         .works =
+             [](const View &view) {
+                 return view.isOpen() && view.settlesHere() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
+             },
+         .right = "act!suspend",
+         .refusal = whyNotOpen,
+         .first =
+             [](const View &view, const Done &goOn) {
+                 askForRentals(view, false, {login(), [=] { askBefore(view.rooms(false), goOn); }});
+             },
+         .question = "suspend_sure",
+         .call = leaveOpen,
+         .rare = true},
+        {.caption = "settle_back",
+         .keys = 'V',
+         .works = [](const View &view) { return view.isOpen() && view.hasSettlements; },
+         .right = "act!cancelcheckout",
+         .call = takeLatestBack,
+         .rare = true},
+        {.caption = "folio_adjust",
+         .keys = 'J',
+         .works = postsHere,
+         .right = "act!adjust",
+         .grantable = true,
+         .concerning =
+             [](const View &view) {
+                 return CheckUserAuth::Concerning{QStringList{view.stay.masterBase.id.toString()},
+                                                  QStringList{view.stay.masterGuest.name}};
+             },
+         .call = form(FolioForm::Adjust),
+         .rare = true},
+        {.caption = "folio_split",
+         .keys = 'D',
+         .works = [](const View &view) { return hasChosen(view) && view.chosen.size() == 1; },
+         .right = "act!split",
+         .call = form(FolioForm::Split),
+         .rare = true},
+        {.caption = "folio_room_charge",
+         .keys = 'H',
+         .shows =
+             [](const View &view) {
+                 const auto &kind = view.stay.masterBase.rsvClass;
+                 return isStay(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
+             },
+         .works =
+             [](const View &view) {
+                 return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
+             },
+         .right = "act!rmpost",
+         .call = addRoomCharge,
+         .rare = true},
+        {.caption = "daily_roomrate",
+         .keys = 'Y',
+         .works =
+             [](const View &view) {
+                 const auto &base = view.stay.masterBase; // nights are before them
+                 return isStored(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
+                        (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
+             },
+         .call = showNights,
+         .rare = true},
+        {.caption = "card_release",
+         .keys = 'X',
+         .works = [](const View &view) { return view.isOpen(); },
+         .right = "act!accredit",
+         .call =
+             [](const View &view, const Done &done) {
+                 QList<Num> accounts;
+                 for (const auto &room : view.rooms(!view.thisRoom))
+                     accounts.append(room.accnt);
+                 releaseHeld(view, accounts, done.after(showStay));
+             },
+         .success = "card_released",
+         .rare = true},
+        {.caption = "folio_slip",
+         .works =
+             [](const View &view) {
+                 return view.chosen.size() == 1 && view.chosen[0].isPayment() &&
+                        PosUtil::posCodeTransaction(view.chosen[0].taCode);
+             },
+         .call = addSlip,
+         .rare = true},
+        {.caption = "offline_stay_credit", .shows = isMarketplace, .works = isStored, .call = giveCredit, .rare = true},
+        // The step goes there.
+        {.caption = "folio_back",
+         .keys = 'Z',
+         .inHistory = true,
+         .call = [](const View &, const Done &done) { done(); },
+         .rare = true},
+    };
+    return table;
+}

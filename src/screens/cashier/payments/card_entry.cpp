@@ -1,0 +1,134 @@
+#include "screens/cashier/payments/card_entry.h"
+
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/deposits.h"
+#include "hotel/folio/cashier_shift.h"
+#include "hotel/folio/folio_summary.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLineEdit>
+
+using Way = CardEntered::Way;
+
+static void enter(Way way, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
+{
+    const auto number = [](const char *name, const char *caption, const FieldRules &rules = {}) {
+        auto *field = new QLineEdit;
+        field->setInputMethodHints(Qt::ImhLatinOnly);
+        return FormField{name, caption, field, rules};
+    };
+    const FieldRules needed{.check = required("card_number_missing")};
+    const auto fields = way == Way::AskAgain ? QList<FormField>{number("creditNo", "card_trace", needed)}
+                                             : QList<FormField>{number("cardNo", "card_no_colon"),
+                                                                number("referNo", "card_reference", needed),
+                                                                number("slip", "card_slip")};
+    auto *dialog = new FormDialog(way == Way::AskAgain ? "card_find" : "card_by_hand", QVariantMap(), fields,
+                                  [=](const QVariantMap &typed, const Done &done) {
+                                      done();
+                                      chosen({way, toRecord<PosSt>(typed), typed["slip"].toString()});
+                                  });
+    QObject::connect(dialog, &FormDialog::givenUp, dialog, [givenUp] { givenUp(); });
+    dialog->open();
+}
+
+void CardEntry::ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
+{
+    const bool givesBack = payment.operation.endsWith(u"Cancel");
+    auto text = Language::text(givesBack ? "card_back" : "card_how");
+    if (givesBack && !payment.st->cardNo.isEmpty())
+        text += u'\n' + payment.st->amount + "  " + maskedNumbers(payment.st->cardNo);
+    TheAlert::show(text, Language::text("card_how_title"),
+                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {CardPayments::desk(),
+                    [=](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::OK)
+                            chosen({});
+                        else if (pressed == TheAlert::CANCEL)
+                            givenUp();
+                        else
+                            enter(pressed == TheAlert::YES ? Way::AskAgain : Way::ByHand, chosen, givenUp);
+                    }},
+                   {.defaultButtonFlag = TheAlert::OK,
+                    .okLabel = Language::text(givesBack ? "card_back_now" : "card_as_usual"),
+                    .cancelLabel = Language::text("quit"),
+                    .yesLabel = Language::text(givesBack ? "card_back_done" : "card_find"),
+                    .noLabel = Language::text("card_by_hand")});
+}
+
+// An open payment in another way is settled first.
+static void operate(const CardPayment &payment, const CardEntered &entry, const Reply<CardPayment> &done,
+                    const Reply<CardFault> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const auto refused = [=](const CardFault &why) {
+        if (!Underway::isOpen(why.earlier))
+            return failed(why);
+        MivoUtil::showFaultMessage(why.earlier, nullptr, {desk, [=](TheAlert::Button) { failed(why); }});
+    };
+    desk->take(payment, done, {desk, refused}, entry);
+}
+
+Reply<QString> CardEntry::tell()
+{
+    return {CardPayments::desk(), [](const QString &why) {
+                if (!why.isEmpty())
+                    TheAlert::show(why);
+            }};
+}
+
+void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const Reply<> begin{desk, [=] {
+                            ask(payment,
+                                {desk, [=](const CardEntered &entry) { operate(payment, entry, done, failed); }},
+                                {desk, [=] {
+                                     failed({Language::text("card_given_up"), "XX"});
+                                 }});
+                        }};
+    const Reply<> settle{
+        desk, [=] {
+            afterEarlier({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});
+        }};
+    payment.line ? whileBooksAreOpen(settle, {desk, [=](const QString &why) { failed({why, "XX"}); }}) : settle();
+}
+
+void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const auto ask = [=](const CardFault &why) {
+        if (why.unknown.isEmpty())
+            return failed(why.text);
+        TheAlert::show(why.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
+                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                       {desk,
+                        [=](TheAlert::Button pressed) {
+                            if (pressed == TheAlert::CANCEL)
+                                return failed({});
+                            const bool wasOpen = desk->decide(why.unknown, pressed == TheAlert::YES);
+                            if (wasOpen && pressed == TheAlert::NO)
+                                afterEarlier(accounts, free, failed);
+                            else // what arrived while this was asked has changed what is owed
+                                failed({});
+                        }},
+                       {.defaultButtonFlag = TheAlert::CANCEL,
+                        .cancelLabel = Language::text("card_unknown_wait"),
+                        .yesLabel = Language::text("card_was_charged"),
+                        .noLabel = Language::text("card_was_not_charged")});
+    };
+    desk->afterEarlier(accounts, free, {desk, ask});
+}
+
+void CardEntry::beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const auto isOpen = [=](const Fault &fault) {
+        const auto stay = [=] { failed(faultText(fault)); };
+        if (fault.again)
+            MivoUtil::showFaultMessage(fault, nullptr, {desk, [=](TheAlert::Button) { stay(); }});
+        else
+            stay();
+    };
+    afterEarlier(accounts, {desk, [=] { Deposits::afterEarlier(accounts, free, {desk, isOpen}); }}, failed);
+}

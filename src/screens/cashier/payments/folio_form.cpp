@@ -1,0 +1,238 @@
+#include "screens/cashier/payments/folio_form.h"
+
+#include "base/date_utils.h"
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/deposits.h"
+#include "hotel/cashier/folio_changes.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/system_service.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/transaction_codes.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/grids/record_model.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+// Another guest's account, found by room or name.
+constexpr CodeList SuggestAccount{.key = "id",
+                                  .descript = "name",
+                                  .match = {"rmno", "name"},
+                                  .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
+                                  .found = true,
+                                  .hidesCode = true};
+
+struct Entry
+{
+    CodeTransaction code;
+    CodeArticle article;
+    Quantity quantity;
+    Money amount;
+    QString target, reason, remark;
+    QDateTime begun; // sent again, it is still the same entry
+};
+
+using Lines = QList<AccountTransRmDto>;
+
+Money amountOf(const AccountTransRmDto &line) { return line.isPayment() ? line.pay : line.charge; }
+
+QStringList idsOf(const Lines &lines)
+{
+    QStringList ids;
+    for (const auto &line : lines)
+        ids.append(line.id.toString());
+    return ids;
+}
+
+QString textOf(const Lines &lines)
+{
+    Money sum = 0;
+    for (const auto &line : lines)
+        sum += amountOf(line);
+    return lines.size() == 1
+               ? localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " + sum.toString()
+               : LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString());
+}
+
+// What is posted is posted once, as a payment is.
+void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply<QList<Num>> &done,
+          const Reply<Fault> &failed)
+{
+    Deposits::Payment entered;
+    entered.code = entry.code;
+    entered.remark = entry.remark;
+    entered.begun = entry.begun;
+    auto line = Deposits::lineOf(stay, entered);
+    line.pay = 0;
+    line.charge = entry.amount;
+    line.reason = entry.reason;
+    if (!entry.article.code.isEmpty()) {
+        line.articleCode = entry.article.code;
+        line.quantity = entry.quantity;
+        line.taRemark = (localValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString() + " × " +
+                         entry.quantity.toString() + ' ' + entry.remark)
+                            .trimmed();
+    }
+    Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);
+}
+
+// So is what is done to lines.
+void change(const Lines &lines, const Entry &entry, const FolioChanges::Send &send, const QList<Num> &shown,
+            const Reply<QList<Num>> &done, const Reply<Fault> &failed)
+{
+    const QStringList order{QString::number(entry.begun.toMSecsSinceEpoch()), entry.amount.toString(), entry.target};
+    FolioChanges::changeLines(lines.first(), textOf(lines), order.join(u' '), send,
+                              {UserManager::whileLoggedIn(), [=] { done(shown); }}, failed);
+}
+
+void reverse(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
+             const Reply<Fault> &failed)
+{
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason, done,
+                                                   failed);
+    };
+    change(lines, entry, send, {}, done, failed);
+}
+
+void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
+           const Reply<Fault> &failed)
+{
+    FolioRequest request;
+    request.line = lines.first();
+    request.part = entry.amount;
+    const auto send = [request](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountSubFacadeService::splitAccount(request.dto(), done, failed);
+    };
+    change(lines, entry, send, {request.line.id}, done, failed);
+}
+
+void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
+              const Reply<Fault> &failed)
+{
+    const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
+                                              UserManager::getCashier(), entry.reason, idsOf(lines), entry.remark, done,
+                                              failed);
+    };
+    change(lines, entry, send, {}, done, failed);
+}
+
+enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
+struct Fields
+{
+    const char *title;
+    int rows;
+    void (*send)(const FMasterDto &, const Lines &, const Entry &, const Reply<QList<Num>> &, const Reply<Fault> &);
+};
+// In the order of FolioForm::Kind.
+constexpr Fields forms[] = {{"folio_post", Code | Amount | Remark, post},
+                            {"folio_article", Item | Remark, post},
+                            {"folio_adjust", Code | Amount | Reason | Remark, post},
+                            {"folio_reverse", Reason, reverse},
+                            {"folio_split", Amount, split},
+                            {"folio_transfer", Target | Reason | Remark, transfer}};
+
+} // namespace
+
+FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
+                     const Reply<QList<Num>> &done)
+    : AbstractWnd(forms[kind].title)
+{
+    const auto &form = forms[kind];
+    const auto begun = newMoment();
+    auto *what = new QLabel;
+    auto *code =
+        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
+    auto *quantity = new NumericTextinput;
+    auto *amount = new NumericTextinput;
+    auto *target = new SuggestDataInput(SuggestAccount, [](const QString &typed, const SuggestAnswer &found) {
+        SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), [found](const auto &answer) {
+                                                             found(SuggestDatas(answer ? answer->lm : QVariantList()));
+                                                         }});
+    });
+    for (auto *what : {code, article})
+        what->holdsKeys = true; // else the one before is charged
+    const auto entryCode = [=] {
+        return form.rows & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
+                                      .value_or(CodeTransaction())
+                                : code->selectedItem<CodeTransaction>();
+    };
+    const auto has = [&form](int row) { return [&form, row] { return bool(form.rows & row); }; };
+    const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
+    const auto hasQuantity = [=] { return quantity->value() > 0; };
+    const auto account = [=] {
+        const auto id = value(target->selectedItem(), "id").toDouble();
+        return id > 0 ? Num(id).toString() : QString();
+    };
+    const auto hasAccount = [=] { return !account().isEmpty(); };
+    auto *fields = new FieldTable(
+        this,
+        {{"article", "folio_item", article, {.check = required("folio_article_missing", hasCode), .shows = has(Item)}},
+         {"quantity",
+          "article_num",
+          quantity,
+          {.check = required("folio_quantity_missing", hasQuantity), .shows = has(Item)}},
+         {"code", "charge_code_colon", code, {.check = required("fee_code_not_null", hasCode), .shows = has(Code)}},
+         {"amount", "money_colon", amount, {.check = required("enter_amount"), .shows = has(Amount)}},
+         {"target",
+          "folio_target",
+          target,
+          {.check = required("folio_target_missing", hasAccount), .shows = has(Target)}},
+         {"reason", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
+         {"remark", "remark", new QLineEdit, {.shows = has(Remark)}}});
+    if (!lines.isEmpty())
+        what->setText(textOf(lines));
+    auto *failure = new QLabel;
+    failure->setWordWrap(true);
+    failure->hide();
+    Column{what, fields->dialogForm(), failure, okCancel([=, this] {
+               if (!fields->check())
+                   return;
+               Entry entry{entryCode(),
+                           article->selectedItem<CodeArticle>(),
+                           quantity->value(),
+                           amount->value(),
+                           account(),
+                           fields->text("reason"),
+                           fields->text("remark"),
+                           begun};
+               if (form.rows & Item)
+                   entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
+               defaultButton()->setEnabled(false);
+               form.send(stay, lines, entry,
+                         {this,
+                          [this, done](const QList<Num> &posted) {
+                              close(false);
+                              done(posted);
+                          }},
+                         {this, [=, this](const Fault &fault) {
+                              defaultButton()->setEnabled(true);
+                              if (window()->focusWidget() == this) // the button, switched off, gave it away
+                                  focusStart();
+                              // It may have been done all the same: the lines behind tell.
+                              if (!Underway::isRefused(fault))
+                                  EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+                              if (fault.again)
+                                  return void(MivoUtil::showFaultMessage(fault));
+                              failure->setText(faultText(fault));
+                              failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
+                          }});
+           })}
+        .attachTo(content());
+    what->setVisible(!lines.isEmpty());
+    fields->show(QVariantMap{{"quantity", 1}});
+    content()->setMinimumWidth(Theme::size(360));
+}

@@ -1,0 +1,102 @@
+#include "screens/cashier/payments/offline_credit_wnd.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/folio/offline_credit_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+
+namespace {
+
+// The marketplace may say no: then the dialog stays.
+template <class Request>
+void ask(const char *title, const Request &request, const QList<FormField> &fields)
+{
+    (new FormDialog(title, request, fields, [](const Request &entered, const Done &done) {
+        const Reply<> accepted{UserManager::whileLoggedIn(), [done] {
+                                   done();
+                                   TheAlert::show(Language::text("credit_done"));
+                               }};
+        Request::send(entered, accepted, done);
+    }))->open();
+}
+
+template <class Request>
+Request about(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    auto request = ofThisHotel<Request>();
+    request.masterId = stay.masterBase.id;
+    request.mainId = order.mainId;
+    request.tid = order.tid;
+    return request;
+}
+
+void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    auto request = about<OfflineCreditExtend>(stay, order);
+    request.outOrderId = order.outOrderId;
+    request.checkOut = stay.masterBase.dep;
+    auto *dep = new DateTimeField;
+    auto *fee = new NumericTextinput;
+    const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
+    ask("credit_extend", request,
+        {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
+         {"extendFee", "amount", fee, {.check = required("enter_amount", [fee] { return fee->value() > 0; })}}});
+}
+
+void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    auto request = about<OfflineCreditCancel>(stay, order);
+    request.outId = order.outOrderId;
+    ask("credit_cancel", request,
+        {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
+}
+
+class OfflineCreditWnd : public AbstractWnd
+{
+public:
+    OfflineCreditWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
+        : AbstractWnd("offline_stay_credit")
+    {
+        const auto text = [](const QString &text) { return new QLabel(text); };
+        const auto day = [](const QDateTime &day) { return DateUtils::format(day, "YYYY-MM-DD JJ:NN"); };
+        const auto button = [=, this](const char *caption,
+                                      void (*press)(const FMasterDto &, const OfflineCreditMainDto &)) {
+            auto *button = new QPushButton;
+            setText(button, caption);
+            connect(button, &QPushButton::clicked, this, [=, this] {
+                close(false);
+                press(stay, order);
+            });
+            return button;
+        };
+        auto *closeBtn = pushButton("close_label", this, [this] { close(false); });
+        Column{Form{"face_scan_order", text(order.outOrderId), br, "guest_name", text(order.guests), br,
+                    "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
+                    "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",
+                    text(Money(order.otherFee.orZero()).toString())},
+               Row{button("credit_extend", extend), button("credit_cancel", cancel), stretch, closeBtn}}
+            .attachTo(content());
+        quitBtn = closeBtn;
+    }
+};
+
+} // namespace
+
+void openOfflineCredit(const FMasterDto &stay)
+{
+    OfflineCreditFacadeService::findMain(
+        {}, stay.masterBase.id,
+        {UserManager::whileLoggedIn(), [stay](const std::optional<OfflineCreditMainDto> &order) {
+             if (order)
+                 (new OfflineCreditWnd(stay, *order))->open();
+             else
+                 TheAlert::show(Language::text("credit_none"));
+         }});
+}

@@ -1,0 +1,47 @@
+#include "screens/cashier/payments/preview_room_charge.h"
+
+#include "base/text/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+void PreviewRoomCharge::open(const AccountDto &request, const Reply<AccountDto> &chosen)
+{
+    FAccountSubFacadeService::preAddRoomCharge(
+        request, {UserManager::whileLoggedIn(), [=](const QVariantList &rooms) {
+                      (new PreviewRoomCharge(request, rooms))->ResultPanel::open(nullptr, chosen);
+                  }});
+}
+
+PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantList &rooms)
+    : ResultPanel("folio_room_charge")
+{
+    auto *list = new Grid({{"rmno", "room_no", 80},
+                           {"name", "name", 170},
+                           {"wholeDay", "promt_day", 100},
+                           {"halfDay", "promt_half_day", 100}});
+    list->setIdentity("rmno");
+    list->setRows(rooms);
+    list->setMinimumSize(Theme::size(480), Theme::size(160));
+    Row buttons{stretch};
+    for (const auto &[caption, field, days] :
+         {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
+        Money sum = 0;
+        for (const auto &room : rooms)
+            sum += Money(value(room, field).toDouble());
+        auto *button = new QPushButton(Language::text(caption) + "  " + sum.toString());
+        button->setEnabled(!rooms.isEmpty());
+        connect(button, &QPushButton::clicked, this, [this, request, days = days] {
+            auto chosen = request;
+            chosen.fixedCharge->amount = days;
+            finish(chosen);
+        });
+        buttons->addWidget(button);
+    }
+    buttons->addWidget(pushButton("cancelLabel", this, [this] { close(false); }));
+    Column{list, buttons}.attachTo(content());
+}

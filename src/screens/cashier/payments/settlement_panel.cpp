@@ -1,0 +1,300 @@
+#include "screens/cashier/payments/settlement_panel.h"
+
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/folio_changes.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+#include "local/store/key_value_store.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/cashier/payments/card_entry.h"
+#include "screens/cashier/payments/payment_form.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+
+static const QString printsBillKey = QStringLiteral("print_settlement");
+
+SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid)
+    : AbstractWnd(bill.title)
+    , bill(bill)
+    , settled(settled)
+    , paid(paid)
+    , lines(bill.lines)
+    , rooms(new QWidget)
+    , charge(new TextLabel("charge_label"))
+    , pay(new TextLabel("pay_label"))
+    , owed(new TextLabel("settle_owed"))
+    , note(new QLabel)
+    , payment(new PaymentForm)
+    , printsBill(new QCheckBox)
+    , okBtn(new QPushButton)
+    , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
+{
+    auto *column = new QVBoxLayout(rooms);
+    column->setContentsMargins(0, 0, 0, 0);
+    for (const auto &room : bill.rooms) {
+        if (!bill.choosesRooms) {
+            column->addWidget(new QLabel(room.name));
+            continue;
+        }
+        auto *box = new QCheckBox(room.name);
+        box->setChecked(true);
+        connect(box, &QCheckBox::toggled, this, [this] { ask(); });
+        column->addWidget(box);
+        boxes.append(box);
+    }
+    setLook(owed->value, "title");
+    setLook(note, "muted");
+    note->setWordWrap(true);
+    payment->setMinimumWidth(Theme::size(480));
+    const auto &stay = bill.stay.masterBase;
+    for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
+        if (partner > 0)
+            payment->company = partner;
+    setText(printsBill, "settle_print");
+    printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
+    connect(printsBill, &QCheckBox::clicked, this,
+            [](bool prints) { EncryptedLocalStoreUtil::setItem(printsBillKey, prints ? "T" : "F"); });
+    okBtn->setDefault(true);
+    setDefaultButton(okBtn);
+    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
+    Row sums{charge, pay, owed, stretch, printsBill};
+    sums->setSpacing(Theme::size(2 * Theme::Gap));
+    for (auto *sum : {charge, pay, owed}) {
+        sum->caption->setMinimumWidth(0);
+        auto place = sum->sizePolicy();
+        place.setRetainSizeWhenHidden(true);
+        sum->setSizePolicy(place);
+        sum->hide(); // until the hotel has added up
+    }
+    // Enter goes from the payment to the button.
+    Column{rooms, sums, payment, note, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
+    printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
+    quitBtn = okBtn;
+    okBtn->setEnabled(false);
+    connect(CardPayments::desk(), &CardPayments::settled, this, &SettlementPanel::paidLate);
+    setText(okBtn, "settle_take");
+    payment->setEnabled(false);
+    say(Language::text("settle_asking"));
+    TypedAhead::takesMoney(this);
+    ask();
+}
+
+// What was tried here belongs to this bill, also when it comes by itself.
+void SettlementPanel::paidLate(const CardPayment &late, bool isPosted)
+{
+    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == payer().masterBase.id)
+        lines += late.line->id;
+    if (!cancelBtn->isEnabled())
+        return;
+    if (everybody().contains(late.accnt()))
+        say({}); // that it wasn't known
+    ask();
+}
+
+FolioRequest SettlementPanel::request() const
+{
+    FolioRequest request;
+    request.lines = lines;
+    for (int i = 0; i < bill.rooms.size(); ++i)
+        if (boxes.isEmpty() || boxes[i]->isChecked())
+            request.accounts.append(bill.rooms[i].accnt);
+    return request;
+}
+
+// What is paid elsewhere would still be owed here.
+FMasterDto SettlementPanel::payer() const
+{
+    const auto settled = request().accounts;
+    if (!settled.contains(bill.stay.masterBase.id))
+        for (const auto &other : bill.stay.masterLinkList)
+            if (settled.contains(other.masterBase.id))
+                return other;
+    return bill.stay;
+}
+
+// The hotel adds up: a colleague may post meanwhile. Who is about to pay the same as before goes on.
+void SettlementPanel::ask(const std::function<void()> &goOn)
+{
+    okBtn->setEnabled(false);
+    if (request().accounts.isEmpty())
+        return;
+    const auto failed = [=, this](const Fault &fault) {
+        say(faultText(fault));
+        okBtn->setEnabled(true);
+        if (goOn) // nothing was taken, and the next press asks again
+            return;
+        balance = {};
+        payment->setEnabled(false);
+        setText(okBtn, "underway_look");
+    };
+    AccountSubFacadeService::getChargeAndPay(
+        request().dto(), {this, latest([=, this](const QString &sums) { show(sums, goOn); })}, {this, failed});
+}
+
+void SettlementPanel::show(const QString &sums, const std::function<void()> &goOn)
+{
+    const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
+    const auto owes = charged - received;
+    if (goOn && balance == owes)
+        return goOn();
+    for (auto *sum : {charge, pay, owed})
+        sum->show();
+    charge->setText(charged.toString());
+    pay->setText(received.toString());
+    owed->setText(owes.toString());
+    const bool open = owes != Money(0);
+    if (goOn || !balance)
+        say(goOn ? Language::text("settle_changed") : QString());
+    payment->setVisible(open);
+    payment->setEnabled(true);
+    if (std::exchange(balance, owes) != owes) // else what is typed stays, and is the same payment once more
+        payment->begin(PaymentForm::Settlement, owes, bill.payWay);
+    setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
+                   : owes > Money(0) ? "settle_take"
+                                     : "settle_return");
+    okBtn->setEnabled(true);
+    TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
+    if (!open && hasPaid)
+        settle();
+    else if (open)
+        hasPaid || hasFailed ? payment->focusRest() : payment->focusAmount();
+    else
+        okBtn->setFocus(Qt::TabFocusReason);
+}
+
+void SettlementPanel::press()
+{
+    if (!balance)
+        return ask();
+    if (balance == Money(0))
+        return settle();
+    const PaymentForm::Answers answers{{this,
+                                        [this](const QList<Num> &posted) {
+                                            hasPaid = true;
+                                            balance = {}; // what is paid next is another payment
+                                            setTaking(false);
+                                            if (!lines.isEmpty())
+                                                lines += posted;
+                                            say({});
+                                            paid(posted);
+                                            ask();
+                                        }},
+                                       {this, [this](const QString &why) {
+                                            hasFailed = true;
+                                            say(why);
+                                            setTaking(false);
+                                            ask();
+                                        }}};
+    payment->guestCards = payer().memberCards();
+    if (!payment->check())
+        return;
+    payment->heldFor = everybody();
+    payment->lines = lines;
+    const auto take = [=, this] {
+        okBtn->setEnabled(true);
+        if (!payment->take(payer(), answers))
+            return;
+        say(Language::text("settle_taking"));
+        setTaking(true);
+        okBtn->setEnabled(false);
+    };
+    payment->confirm(bill.stay, {this, [=, this, asked = balance] {
+                                     // A late payment may have changed it meanwhile.
+                                     if (balance != asked)
+                                         return;
+                                     payment->focusRest(); // the button, switched off, would hand it on to Cancel
+                                     ask(take);
+                                 }});
+}
+
+// The rooms' accounts, and those of who shares them.
+QList<Num> SettlementPanel::everybody() const
+{
+    auto accounts = request().accounts;
+    if (accounts.contains(bill.stay.masterBase.id)) // else they stay
+        for (const auto &sharer : bill.stay.masterLiveList)
+            accounts += sharer.masterBase.id;
+    return accounts;
+}
+
+QList<Num> SettlementPanel::leaving() const { return lines.isEmpty() ? everybody() : QList<Num>(); }
+
+// With other rooms, or after a new start, another sum would be asked for meanwhile, and paid as well.
+void SettlementPanel::setTaking(bool taking)
+{
+    for (auto *widget : std::initializer_list<QWidget *>{rooms, payment, cancelBtn})
+        widget->setEnabled(!taking);
+}
+
+void SettlementPanel::closeRequested()
+{
+    if (!cancelBtn->isEnabled())
+        return;
+    AbstractWnd::closeRequested();
+    if (isInDoubt) // they may have left
+        settled(leaving());
+}
+
+void SettlementPanel::settle()
+{
+    okBtn->setEnabled(false);
+    setTaking(true); // what else is paid meanwhile doesn't settle it twice
+    const Reply<Num> done{this, [this](Num number) {
+                              CardPayments::desk()->closed(request().accounts, number, lines);
+                              const auto settled = this->settled;
+                              const auto stay = payer().masterBase.id;
+                              const auto left = leaving();
+                              QStringList names;
+                              for (const auto &room : bill.rooms)
+                                  if (left.contains(room.accnt) &&
+                                      bill.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT)
+                                      names << room.name;
+                              const bool prints = !printsBill->isHidden() && printsBill->isChecked();
+                              close(false);
+                              settled(left);
+                              if (!names.isEmpty())
+                                  sayInPassing(LanguageUtil::getMessage(Language::text("stay_checked_out"),
+                                                                        names.join(QStringLiteral(", "))));
+                              if (prints)
+                                  printSettlement(stay, number, true);
+                          }};
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  hasPaid = false; // the next press asks for it
+                                  isInDoubt |= !Underway::isRefused(fault);
+                                  setTaking(false);
+                                  // The lock window asks for the password.
+                                  say(fault.kind == Fault::Refused ? QString() : faultText(fault));
+                                  ask();
+                              }};
+    const auto send = [=, this] {
+        if (!lines.isEmpty())
+            return FolioChanges::settleLines(request(), done, failed);
+        Account account;
+        account.accnt = payer().masterBase.id;
+        AccountSubFacadeService::checkOut(account, FolioRequest::listed(request().accounts), done, failed);
+    };
+    if (!lines.isEmpty())
+        return send();
+    const Reply<QString> stay{this, [this](const QString &why) {
+                                  hasPaid = false;
+                                  setTaking(false);
+                                  say(why);
+                                  ask();
+                              }};
+    CardEntry::beforeLeaving(everybody(), {this, send}, stay);
+}
+
+void SettlementPanel::say(const QString &text)
+{
+    note->setText(text);
+    note->setVisible(!text.isEmpty());
+}

@@ -1,0 +1,168 @@
+#include "screens/cashier/receivables/account_form.h"
+
+#include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/company/company.h"
+#include "hotel/company/company_service.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/receivable/receivable_changes.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/pay_ways.h"
+#include "screens/stay/fields/company_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr CodeList profileKinds{};
+
+const RateKind &anyCompany()
+{
+    static const RateKind any{};
+    return any;
+}
+
+SuggestDataInput *payCodeField()
+{
+    return new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.scope = "A"}); });
+}
+
+SuggestDataInput *guestField()
+{
+    return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestAnswer &answer) {
+        bool isNumber = false;
+        const auto id = typed.toLongLong(&isNumber);
+        if (typed.size() < 2 && !isNumber)
+            return answer({});
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_guest_profile_f",
+            isNumber ? sqlText(u"a.id = ?", {id}) : sqlText(u"a.name LIKE ?", {typed + '%'}), answer);
+    });
+}
+
+// It ends on the business day or later.
+QString endFault(const QVariant &end)
+{
+    return end.toDateTime().date() < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
+}
+
+void findAccount(const ArAccountDto &one, const Reply<std::optional<ArAccountDto>> &now)
+{
+    ArAccountFacade::findArByArid(one.id, "0", {UserManager::whileLoggedIn(), [now](const QList<ArAccountDto> &found) {
+                                                    now(found.isEmpty() ? std::nullopt : std::optional(found.first()));
+                                                }});
+}
+
+} // namespace
+
+AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds)
+    : RecordForm(
+          owner,
+          {.fields =
+               {{"name", "ar_step_1_name", new QLineEdit, FieldRules{.check = required("entry_name")}},
+                {"arCategory", "ar_client_type", new CodeBaseInput("ar_category"),
+                 FieldRules{.check = required("choise_type"), .unknown = "select_ture_profile_type"}},
+                {"manualNo", "ar_client_bianhao", new QLineEdit},
+                {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
+                 FieldRules{.check = required("select_level"), .unknown = "select_true_level"}},
+                {"payCode", "payment_colon", payCodeField(), FieldRules{.check = required("select_pay_ment")}},
+                {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
+                {"arr", "ar_client_date_begin", new DateField},
+                {"dep", "ar_client_date_end", new DateField,
+                 FieldRules{.check = endFault, .from = {"arr", "cm_rate_code_date_error"}}},
+                {"isPermanent", "house_accounts_permanent", new CheckBoxX},
+                {"profileType", "ar_linked_to",
+                 new SuggestDataInput(profileKinds,
+                                      [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); }),
+                 FieldRules{.edited = [this] { goToProfile(); }}},
+                {"profileId", "company", new CompanyInput(anyCompany),
+                 FieldRules{.edited = [this] { copyCompany(); },
+                            .shows = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
+                {"profileId", "guest_name", guestField(),
+                 FieldRules{.shows = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
+                {"salesman", "sales_man",
+                 new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                 FieldRules{.unknown = "choise_correct_salesman"}},
+                {"linkman", "link_man", new QLineEdit},
+                {"phone", "phone_no", new QLineEdit},
+                {"email", "email", new QLineEdit},
+                {"fax", "fax", new QLineEdit},
+                {"addess", "address", new QLineEdit},
+                {"zipcode", "zipcode", new QLineEdit},
+                {"nation", "contry",
+                 new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
+                {"language", "language", new CodeBaseInput("language")},
+                {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+           .fresh = adds ? std::function([this] {
+               begun = newMoment();
+               return ArAccountDto::fresh();
+           })
+                         : nullptr,
+           .addRight = "ar!new!master",
+           .editRight = "ar!update!master",
+           .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
+           .actions = actions,
+           .stored = {.find = findAccount,
+                      .add = [this](const ArAccountDto &typed, const auto &saved) { open(typed, saved); },
+                      .change =
+                          [](const ArAccountDto &now, const Stored<ArAccountDto>::Saved &saved) {
+                              ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now),
+                                                               now.name, saved);
+                          },
+                      .gone = "find_fault_data_exists",
+                      .unchanged = "no_find_any_modify"}})
+{}
+
+void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved)
+{
+    const auto opened = [=](Num id) {
+        auto added = typed;
+        added.id = id > 0 ? id.toString() : QString();
+        added.sta = "I";
+        saved(added);
+    };
+    ReceivableChanges::open(typed, begun, {this, opened}, saved);
+}
+
+// Its field stands there only now, and Tab has passed it.
+void AccountForm::goToProfile()
+{
+    auto *next = fields->control("salesman");
+    afterFocusChange(next, [this, next] {
+        auto *profile = fields->control("profileId");
+        if (profile && profile->isVisible() && next->isAncestorOf(QApplication::focusWidget()))
+            profile->setFocus(Qt::TabFocusReason);
+    });
+}
+
+// What the hotel knows of the company, where the user wants it.
+void AccountForm::copyCompany()
+{
+    const Num company = fields->value("profileId").toDouble();
+    if (!(company > 0))
+        return;
+    const auto take = [this, company](const std::optional<CompanyProfileDto> &found) {
+        if (fields->value("profileId").toDouble() != company.toDouble())
+            return;
+        if (!found)
+            return void(TheAlert::show(Language::text("has_not_exstis"), {}));
+        TheAlert::offer(Language::text("is_over_info"), {this, [this, found = *found] {
+                                                             fields->set("name", found.companyBase.name);
+                                                             fields->set("limitType", "1");
+                                                             fields->set("linkman", found.companyBase.linkman1);
+                                                             fields->set("phone", found.companyBase.phone);
+                                                             fields->set("remark", found.companyType.comments);
+                                                         }});
+    };
+    CompanyProfileFacadeService::findCompanyProfileDtoById(
+        {}, company, {this, take}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+}

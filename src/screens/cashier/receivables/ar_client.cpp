@@ -1,0 +1,123 @@
+#include "screens/cashier/receivables/ar_client.h"
+
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "local/codes/code_lists.h"
+#include "local/language_util.h"
+#include "screens/cashier/receivables/account_form.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/button_bar.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+Money amountOf(const QVariant &account, const char *field) { return value(account, field).toDouble(); }
+
+QVariant limitAndRemark(const QVariant &account)
+{
+    const auto remark = value(account, "remark").toString();
+    const auto limit = Language::text("credit_colon") + amountOf(account, "credit").toString();
+    return remark.isEmpty() ? limit : limit + ';' + remark;
+}
+
+// The account as it is now, in its own screen.
+void openAccount(const QString &id)
+{
+    const auto *login = UserManager::whileLoggedIn();
+    ArAccountFacade::findArByArid(id, "0",
+                                  {login,
+                                   [](const QList<ArAccountDto> &found) {
+                                       if (found.isEmpty())
+                                           TheAlert::show(Language::text("find_fault_data_exists"));
+                                       else
+                                           Views::openClient(StaticConst::CLIENT_ARACCOUNT,
+                                                             QVariant::fromValue(found.first()));
+                                   }},
+                                  {login, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+}
+
+} // namespace
+
+ArClient::ArClient()
+    : category(new ButtonBar)
+    , state(new ButtonBar({"now_using", "stop_use"}))
+    , list(new ListView(
+          {.source = "findMasterAr_f",
+           .columns =
+               {{"id", "account_id_gridColumn_vy_ar_manage", 70},
+                {"name", "descript_name_gridColumn_vy_ar_manage", 200},
+                codeColumn("ar_category", "ar_client_type", 90, "ar_category"),
+                amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
+                {"since", "ar_owed_since", 95, GridColumn::Text, dayFormat},
+                {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, dayFormat},
+                {.field = "remark", .title = "remark_gridColumn_vy_ar_manage", .width = 260, .text = limitAndRemark}},
+           .search = {{"name", new QLineEdit, "b.name LIKE %?%"},
+                      {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
+                      {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
+                      {"sales_man", new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                       "t.salesman = ?"}},
+           .show = [this](const QVariantList &accounts) { return shown(accounts); },
+           .counted = "ar_accounts_counted",
+           .figures = {sumOf("balance", [](const QVariant &account) { return amountOf(account, "balance"); })}}))
+    , form(new AccountForm(this,
+                           {{.caption = "ar_open",
+                             .icon = "bill",
+                             .works = [](const ArAccountDto &account) { return !account.isNew(); },
+                             .right = "ar!billing",
+                             .call = [](const ArAccountDto &account, const Done &) { openAccount(account.id); }},
+                            quitAction<ArAccountDto>()},
+                           true))
+{
+    setRefreshEnable(true);
+    form->follow(list);
+    // What is owed beyond the limit stands out.
+    list->grid->setRowColour([](const QVariant &account, const QColor &plain) {
+        const auto beyond = ArAccountDto::beyondLimit(amountOf(account, "balance"), amountOf(account, "credit"));
+        return beyond > Money(0) ? Theme::colour(Theme::WarningPale) : plain;
+    });
+    connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
+    connect(category, &ButtonBar::changed, list, &ListView::refill);
+    connect(state, &ButtonBar::changed, list, &ListView::refill);
+    // Whoever changes a record needs all of it, and the list waits.
+    auto *accounts = new QWidget;
+    Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
+    connect(form, &ActionList::refreshed, accounts, [this, accounts] { accounts->setVisible(!form->isEdited()); });
+    Column{{accounts, 3}, {form->page(3), 2}}.attachTo(this);
+}
+
+void ArClient::opened()
+{
+    nameCategories();
+    refresh();
+    list->setFocus();
+}
+
+void ArClient::refresh() { list->reload(); }
+
+void ArClient::nameCategories()
+{
+    const auto chosen = categories.value(category->selectedIndex());
+    QStringList names{"all"};
+    categories = {""};
+    for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
+        categories << code.code;
+        names << LanguageUtil::localName(code.descript, code.descriptEn);
+    }
+    category->setTexts(names);
+    category->setSelectedIndex(int(std::max<qsizetype>(0, categories.indexOf(chosen))));
+}
+
+QVariantList ArClient::shown(QVariantList accounts) const
+{
+    const auto wanted = categories.value(category->selectedIndex());
+    const bool inUse = state->selectedIndex() == 0;
+    accounts.removeIf([&](const QVariant &account) {
+        return (value(account, "sta").toString() == u"I") != inUse ||
+               (!wanted.isEmpty() && value(account, "ar_category").toString() != wanted);
+    });
+    return accounts;
+}

@@ -1,0 +1,162 @@
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/cashier/receivables/entry_windows.h"
+#include "screens/cashier/receivables/receivable_field.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+QString factsOf(const ArAccount &entry)
+{
+    const auto amount = entry.charged() + entry.paid();
+    return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
+                       entry.rmno,
+                       entry.guestName,
+                       localValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
+                       amount.toString(),
+                       shownRemark(QVariant::fromValue(entry))}
+        .filter(QRegularExpression(QStringLiteral(".")))
+        .join(QStringLiteral("  ·  "));
+}
+
+// An entry with what stands behind it: the folio that a guest left, the dishes of a bill.
+AbstractWnd *windowOf(const ArAccount &entry, const char *title, Column &content)
+{
+    auto *window = new AbstractWnd(title);
+    auto *facts = new QLabel(factsOf(entry));
+    setLook(facts, "title");
+    auto *lines = new ListView(
+        {.source = [id = entry.id.toString()](
+                       const ListQuery &, const ListAnswer &show) { ArAccountFacade::findArDetailByAccount(id, show); },
+         .columns = {{"genDate", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"rmno", "room_no", 70},
+                     {"taDescript|taDescriptEn", "descript", 190},
+                     amountColumn("charge", "charge_label", 90),
+                     amountColumn("pay", "pay_label", 90),
+                     {"createUser", "user", 75}},
+         .opensLoaded = true});
+    lines->setMinimumSize(Theme::size(700), Theme::size(230));
+    content->addWidget(facts);
+    content->addWidget(lines, 1);
+    return window;
+}
+
+QPushButton *billOf(const ArAccount &entry, QWidget *window)
+{
+    return pushButton("ar_guest_bill", window,
+                      [entry] { printSettlement(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
+}
+
+} // namespace
+
+QList<GridColumn> coveredColumns()
+{
+    return {{"chargeDate", "date", 85, GridColumn::Text, dayFormat},
+            {"rmno", "room_no", 65},
+            {"guestName", "guest_name", 95},
+            {"descript|descriptEn", "descript", 100},
+            amountColumn("charge", "amount", 80),
+            {.title = "ar_covered_by", .width = 150, .text = [](const QVariant &pair) -> QVariant {
+                 return localValue(pair, "payDescript|payDescriptEn").toString() +
+                        value(pair, "payDate").toDateTime().toString(" yyyy-MM-dd");
+             }}};
+}
+
+void showEntry(const ArAccount &entry)
+{
+    Column content{};
+    auto *window = windowOf(entry, "ar_behind_entry", content);
+    auto *covered = new ListView({.source =
+                                      [entry](const ListQuery &, const ListAnswer &show) {
+                                          ArApplyDetailDto like;
+                                          like.accnt = entry.accnt.toDouble();
+                                          like.number = entry.number.toDouble();
+                                          ArAccountFacade::listArApplyDetail(like, show);
+                                      },
+                                  .columns = coveredColumns(),
+                                  .opensLoaded = true,
+                                  .nothingFound = "no_hex_note"});
+    covered->setMinimumHeight(Theme::size(150));
+    content->addWidget(covered, 1);
+    Row buttons{};
+    if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
+        buttons->addWidget(billOf(entry, window));
+    buttons->addStretch();
+    buttons->addWidget(pushButton("close_label", window, [window] { window->close(false); }));
+    content->addLayout(buttons);
+    content.attachTo(window->content());
+    window->open();
+}
+
+void auditEntry(const ArAccount &entry, const Done &audited)
+{
+    Column content{};
+    auto *window = windowOf(entry, "shenhe_lable", content);
+    const auto before = LineRemark::of(entry.taRemark);
+    auto *remark = new QLineEdit(before.shown());
+    content->addLayout(WideForm{"remark", remark});
+    const auto buttons = window->okCancel([=] {
+        window->defaultButton()->setEnabled(false);
+        const auto failed = [=](const Fault &fault) {
+            window->defaultButton()->setEnabled(true);
+            audited.failed()(fault);
+        };
+        ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
+                                        UserManager::getUserCode(), QString::number(UserManager::getCashier()),
+                                        before.edited(remark->text()),
+                                        {window,
+                                         [=] {
+                                             window->close(false);
+                                             audited();
+                                         }},
+                                        {window, failed});
+    });
+    content->addLayout(buttons.layout);
+    content.attachTo(window->content());
+    window->open();
+    window->defaultButton()->setFocus();
+}
+
+void showLinks(const ArAccountDto &account, const Reply<> &changed)
+{
+    auto *window = new AbstractWnd("ar_link");
+    // The link begins with the first other account.
+    const auto linked = [id = account.id](const ListQuery &, const ListAnswer &show) {
+        ArAccountFacade::findArByArid(id, "0", {UserManager::whileLoggedIn(), [show](const QList<ArAccountDto> &found) {
+                                                    if (found.isEmpty() || !found.first().isLinked())
+                                                        return show(QVariantList());
+                                                    ArAccountFacade::findArByArid("0", found.first().linkId, show);
+                                                }});
+    };
+    auto *list = new ListView(
+        {.source = linked,
+         .columns = {{"id", "accounts", 70}, {"name", "name", 230}, amountColumn("balance", "ar_owed", 110)},
+         .opensLoaded = true});
+    const auto add = [id = account.id](const QVariant &, const Done &done) {
+        (new FormDialog("ar_link", QVariantMap(),
+                        {{"account", "ar_account", receivableField(), FieldRules{.check = required("ar_no_account")}}},
+                        [id](const QVariantMap &typed, const Done &added) {
+                            ArAccountFacade::addParty(id, typed["account"].toString(), added);
+                        }))
+            ->open(done);
+    };
+    auto *actions = new ListActions(
+        list, {{.caption = "add_label", .icon = "add", .call = add},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .works = [](const QVariant &row) { return row.isValid(); },
+                .call = [](const QVariant &row,
+                           const Done &done) { ArAccountFacade::removeParty(value(row, "id").toString(), done); }}});
+    QObject::connect(actions, &ActionList::done, window, [changed] { changed(); });
+    list->setMinimumSize(Theme::size(460), Theme::size(240));
+    Column{list, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(window->content());
+    window->showCloseButton(true);
+    window->open();
+}

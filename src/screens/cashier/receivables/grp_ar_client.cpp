@@ -1,0 +1,77 @@
+#include "screens/cashier/receivables/grp_ar_client.h"
+
+#include "app/records/list_actions.h"
+#include "hotel/system/system_service.h"
+#include "ui/panels/dialog.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+// By the whole number, or a part of the name.
+bool isMeant(const QVariant &account, const QVariant &typed)
+{
+    const auto text = typed.toString();
+    return text.isEmpty() || plainText(value(account, "accnt")) == text ||
+           value(account, "descript").toString().contains(text);
+}
+
+void showEntriesOf(const QVariant &account)
+{
+    auto *window = new AbstractWnd("detail");
+    auto *list = new ListView(
+        {.source = [id = Num(value(account, "accnt").toDouble())](
+                       const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAccount({}, id, show); },
+         .columns = {{"gen_date", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"ta_code", "code", 55},
+                     {"ta_descript", "descript", 110},
+                     {"rmno", "room_no", 55},
+                     {"guest_name", "guest_name", 90},
+                     amountColumn("charge", "charge_label", 85),
+                     amountColumn("pay", "pay_label", 85),
+                     amountColumn("balance9", "balance", 85),
+                     {"ta_no", "taNo", 70},
+                     {"create_user", "user", 60}},
+         .opensLoaded = true});
+    list->setMinimumSize(Theme::size(880), Theme::size(470));
+    Column{list}.attachTo(window->content());
+    window->showCloseButton(true);
+    window->open();
+}
+
+} // namespace
+
+GrpArClient::GrpArClient()
+    : list(new ListView(
+          {.source = [](const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAr("", show); },
+           .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
+                       {"coding", "ar_client_bianhao", 80},
+                       {"descript", "ar_step_1_name", 220},
+                       {"arr", "ar_client_date_begin", 95, GridColumn::Text, dayFormat},
+                       {"dep", "ar_client_date_end", 95, GridColumn::Text, dayFormat},
+                       amountColumn("credit", "credit_label", 100),
+                       amountColumn("amount", "balance", 100),
+                       {"remark", "remark", 180}},
+           .identity = "accnt",
+           .search = {{.caption = "ar_account", .field = new QLineEdit, .keeps = isMeant}},
+           .counted = "ar_accounts_counted"}))
+{
+    setRefreshEnable(true);
+    auto *actions = new ListActions(list,
+                                    {{.caption = "detail",
+                                      .icon = "bill",
+                                      .works = [](const QVariant &row) { return row.isValid(); },
+                                      .call = [](const QVariant &row, const Done &) { showEntriesOf(row); }},
+                                     quitAction()},
+                                    "detail");
+    Column{new ActionBar(actions), {list, 1}}.attachTo(this);
+}
+
+void GrpArClient::opened()
+{
+    refresh();
+    list->setFocus();
+}
+
+void GrpArClient::refresh() { list->reload(); }

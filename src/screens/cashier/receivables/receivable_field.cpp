@@ -1,0 +1,24 @@
+#include "screens/cashier/receivables/receivable_field.h"
+
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+
+static constexpr CodeList receivableAccounts{.key = "id",
+                                             .descript = "name",
+                                             .match = {"name"},
+                                             .columns = {{{"id", "accounts", 80},
+                                                          {"name", "name", 200},
+                                                          {"balance", "ar_owed", 90},
+                                                          {"credit", "credit_label", 90}}},
+                                             .found = true,
+                                             .hidesCode = true};
+
+SuggestDataInput *receivableField()
+{
+    return new SuggestDataInput(receivableAccounts, [](const QString &typed, const SuggestAnswer &answer) {
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "findMasterAr_f",
+            sqlText(u"t.sta = 'I' AND (t.id = ? OR t.arno = ? OR b.name LIKE ?)", {typed, typed, '%' + typed + '%'}),
+            answer);
+    });
+}

@@ -1,0 +1,119 @@
+#include "screens/checkin/one_page/guest_tiles.h"
+
+#include "screens/checkin/one_page/master_live_item.h"
+#include "screens/stay/guests/document_scanner.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+using MasterUtil::GuestNeed;
+
+GuestTiles::GuestTiles(ShownStay &stay)
+    : stay(stay)
+    , warnBtn(new DocumentScanner)
+    , addPeople(new QPushButton(icon("add"), {}))
+    , liveMasterG(new QVBoxLayout)
+    , guests(new RoomGuests(
+          this, stay, warnBtn,
+          {.take = [this] { getPageValues(); },
+           .shown = [this] { return selected; },
+           .mostSharers = 3, // as many as the page has room for
+           .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo | GuestNeed::Mobile,
+           .onlyNational = true,
+           .welcomesBack = true,
+           .inLines = true}))
+{
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    setText(addPeople, "add_one_house");
+    shortcut(addPeople, Qt::ALT | Qt::Key_A);
+    connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
+    liveMasterG->setSpacing(Theme::size(2));
+    liveMasterG->addWidget(MasterLiveItem::header());
+    Column all{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
+    all->setSpacing(Theme::size(2));
+    all.attachTo(this);
+
+    connect(guests, &RoomGuests::changed, this, [this](int guest) {
+        if (guest < tiles.size())
+            tiles[guest]->setFMasterDto(guests->at(guest));
+    });
+    connect(guests, &RoomGuests::removed, this, [this] {
+        setPageValues();
+        focusFirst();
+    });
+    newTile();
+}
+
+void GuestTiles::newTile()
+{
+    const int index = int(tiles.size());
+    auto *tile = new MasterLiveItem(guests, index);
+    tile->setEditable(isEditable);
+    tile->setDelVisable(index > 0);
+    connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
+    // Who was only typed is gone without a question.
+    connect(tile, &MasterLiveItem::deleted, this,
+            [this, index] { guests->remove(index, guests->at(index).isNew() ? nullptr : "ok_delete_one_house_msg"); });
+    liveMasterG->addWidget(tile);
+    tiles.append(tile);
+}
+
+void GuestTiles::opened() { guests->open(whileOpen()); }
+
+void GuestTiles::setPageValues()
+{
+    if (tiles.size() < guests->count()) {
+        while (tiles.size() < guests->count())
+            newTile();
+        tabInLayoutOrder(this); // not after all that stands below
+    }
+    for (int i = 0; i < tiles.size(); ++i) {
+        tiles[i]->setVisible(i < guests->count());
+        if (i < guests->count())
+            tiles[i]->setFMasterDto(guests->at(i));
+    }
+    select(0);
+}
+
+void GuestTiles::getPageValues()
+{
+    for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
+        tiles[i]->take(guests->at(i));
+}
+
+void GuestTiles::select(int index)
+{
+    selected = index;
+    for (auto *tile : tiles)
+        tile->setSelected(tile->index == index);
+}
+
+void GuestTiles::setEditable(bool isOn)
+{
+    isEditable = isOn;
+    for (auto *tile : tiles)
+        tile->setEditable(isOn);
+    for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
+        button->setEnabled(isOn);
+}
+
+bool GuestTiles::validate()
+{
+    return std::all_of(tiles.begin(), tiles.begin() + guests->count(),
+                       [](MasterLiveItem *tile) { return tile->validateDto(); });
+}
+
+void GuestTiles::addGuest()
+{
+    if (!guests->add())
+        return;
+    setPageValues();
+    tiles[guests->count() - 1]->focusName();
+}
+
+QWidget *GuestTiles::memberNo() const { return tiles.first()->memberNo(); }
+
+void GuestTiles::focusFirst() { tiles.first()->focusName(); }
+
+QHash<QString, ScannedGuest> GuestTiles::documents() const { return warnBtn->documentsOf(*stay); }

@@ -1,0 +1,134 @@
+#include "screens/checkin/one_page/master_live_item.h"
+
+#include "hotel/stay/stay_locks.h"
+#include "screens/stay/guests/guest_form.h"
+#include "screens/stay/guests/room_guests.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+// What stands in a line, and how much of it each takes.
+constexpr struct
+{
+    const char *caption;
+    int share;
+} columns[] = {{"name", 16},   {"card_no_type", 13},         {"id_card_no", 19},    {"cellphone", 13},
+               {"vip_no", 13}, {"card_level_gridColumn", 9}, {"check_in_times", 6}, {nullptr, 3}};
+
+void layOut(QWidget *line, const QList<QWidget *> &widgets)
+{
+    Row row{noMargin};
+    for (int i = 0; i < widgets.size(); ++i) {
+        // The shares alone decide, so that all lines are alike.
+        widgets[i]->setSizePolicy(QSizePolicy::Ignored, widgets[i]->sizePolicy().verticalPolicy());
+        row->addWidget(widgets[i], columns[i].share);
+    }
+    row.attachTo(line);
+    line->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    row->setContentsMargins(Theme::size(6), Theme::size(2), Theme::size(6), Theme::size(2));
+}
+
+} // namespace
+
+QWidget *MasterLiveItem::header()
+{
+    QList<QWidget *> captions;
+    for (const auto &column : columns) {
+        auto *caption = new ElidedLabel;
+        setLook(caption, "muted");
+        if (column.caption)
+            setText(caption, column.caption);
+        captions.append(caption);
+    }
+    auto *line = new QWidget;
+    layOut(line, captions);
+    return line;
+}
+
+MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
+    : index(index)
+    , guests(guests)
+    , cardLevel(new ElidedLabel)
+    , timesIn(new ElidedLabel)
+    , closeButton(new QPushButton(icon("delete"), {}))
+{
+    auto *nameTi = new QLineEdit;
+    setPlaceholder(nameTi, "guest_unnamed");
+    GuestFields guest(nameTi);
+    guest.mobile.rules.locks.clear();
+    fields = new FieldTable(this, {guest.name, guest.idCode, guest.idNo, guest.mobile, guest.memberNo});
+    const QList<QWidget *> widgets{
+        nameTi,  guest.idCode.control, guest.idNo.control, guest.mobile.control, guest.memberNo.control, cardLevel,
+        timesIn, closeButton};
+    layOut(this, widgets);
+    for (int i = 0; columns[i].caption; ++i)
+        setTextProperty(widgets[i], "accessibleName", columns[i].caption);
+    setLook(this, "card");
+    setTip(closeButton, "delete_label");
+    closeButton->setFocusPolicy(Qt::NoFocus);
+    shortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
+
+    connect(closeButton, &QPushButton::clicked, this, &MasterLiveItem::deleted);
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
+        if (now && isAncestorOf(now))
+            Q_EMIT selected();
+    });
+    connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->nameLeft(this->index); });
+    guests->follow(static_cast<QLineEdit *>(guest.idNo.control), static_cast<CardNumberInput *>(guest.memberNo.control),
+                   [this] { return isVisible() ? this->index : -1; });
+}
+
+void MasterLiveItem::setFMasterDto(const FMasterDto &guest)
+{
+    fields->show(guest);
+    fields->lock("card", StayLocks(guests->at(0)).card);
+    cardLevel->setText(guest.masterDes.cardLevelDes);
+    timesIn->setText(guests->timesIn(index));
+}
+
+void MasterLiveItem::take(FMasterDto &guest) { fields->take(guest); }
+
+void MasterLiveItem::setSelected(bool isOn) { ::setSelected(this, isOn); }
+
+void MasterLiveItem::setDelVisable(bool isOn)
+{
+    auto policy = closeButton->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    closeButton->setSizePolicy(policy);
+    closeButton->setVisible(isOn);
+}
+
+void MasterLiveItem::setEditable(bool isOn)
+{
+    fields->lock("stay", !isOn);
+    closeButton->setEnabled(isOn);
+}
+
+bool MasterLiveItem::validateDto()
+{
+    fields->acceptFields();
+    const auto fault = guests->faultOf(index);
+    if (!fault.field)
+        return true;
+    const auto part = QByteArrayView(fault.field).startsWith("masterBase.") ? "" : "masterGuest.";
+    return refuseField(fields->control(QByteArray(part) + fault.field), fault.text);
+}
+
+void MasterLiveItem::focusName() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }
+
+QWidget *MasterLiveItem::memberNo() const { return fields->control("masterBase.memberNo"); }
+
+void MasterLiveItem::mousePressEvent(QMouseEvent *event)
+{
+    QFrame::mousePressEvent(event);
+    Q_EMIT selected();
+}

@@ -1,0 +1,280 @@
+#include "screens/checkin/one_page/reservation_page.h"
+
+#include "base/text/language.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/stay/stay_locks.h"
+#include "screens/checkin/one_page/rsv_src_item.h"
+#include "screens/reservation/block_fields.h"
+#include "screens/reservation/booker_names.h"
+#include "screens/stay/fields/company_input.h"
+#include "screens/stay/fields/partner_fields.h"
+#include "screens/stay/guests/document_scanner.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QScrollArea>
+#include <QScrollBar>
+
+ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
+    : StayStep(stay)
+    , names(booker)
+    , guestGroup(new ButtonBar(GuestKind::captions() << GuestKind::of(GuestKind::Group).caption))
+    , scanner(new DocumentScanner(10, false))
+    , addRsvSrc(new QPushButton(icon("add"), {}))
+    , rsvNo(new QLabel)
+    , rsvSrcGroup(new QVBoxLayout)
+{
+    rsvSrcGroup->addWidget(newBlock());
+    partners = new PartnerFields(stay, blocks.first()->pricing);
+    partners->setParent(this);
+    auto *mobile = new QLineEdit, *guestMobile = new QLineEdit;
+    for (auto *number : {mobile, guestMobile})
+        number->setInputMethodHints(Qt::ImhLatinOnly);
+    const auto mobileLeft = [=] {
+        if (guestMobile->text().isEmpty())
+            guestMobile->setText(mobile->text());
+    };
+    const FieldRules fixed{.locks = {"market", "all"}};
+    who = new FieldTable(
+        this,
+        {{"masterBase.rsvMan",
+          "res_p_colon",
+          names->resrvName,
+          {.check = required("simple_r_rsvManNotNull"),
+           .locks = fixed.locks,
+           .edited = [this] { names->bookerLeft(); }}},
+         {"masterBase.mobile", "cellphone_colon", mobile, {.locks = fixed.locks, .edited = mobileLeft}},
+         {"masterGuest.name",
+          "cms_guest_label",
+          names->guestName,
+          {.check = required("simple_r_guestNotNull"), .locks = fixed.locks, .edited = [this] { names->splitName(); }}},
+         {"masterGuest.mobile", "cellphone_colon", guestMobile, fixed}});
+    auto payers = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
+    payers.last().rules.wide = false; // the member's name beside the card
+    payers.last().rules.beside = true;
+    payer = new FieldTable(this, payers);
+    rest = new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, fixed},
+                                 {"masterBase.rsvType",
+                                  "res_type_colon",
+                                  new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+                                  {.locks = {"centre", "all"}}},
+                                 {"masterBase.salesman",
+                                  "salesman_colon",
+                                  new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                                  {.locks = {"all"}}}});
+    auto *remark = new TextAreaCanEnter;
+    remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
+    notes = new FieldTable(this, {{"masterBase.remark", "remark", remark, {.locks = {"all"}}}});
+    for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
+        button->setFocusPolicy(Qt::ClickFocus);
+    setText(addRsvSrc, "simple_r_addRsvSrc");
+    shortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
+    setLook(rsvNo, "muted");
+
+    const auto measured = [](const WideForm &form) {
+        form->measures.paddingTop = 0;
+        form->measures.maxHeaderWidth = 140;
+        form->measures.horizontalGap = form->measures.verticalGap = 8;
+        return form;
+    };
+    auto guests = measured(payer->form(2));
+    guests->measures.paddingRight.reset(); // as wide as they are
+    partners->companyInput->setMinimumWidth(Theme::size(240));
+    const auto line = [](const WideForm &form, QWidget *beside) {
+        Row row{noMargin, {form, 1}, beside};
+        beside->setFixedHeight(Theme::size(Theme::Control));
+        row->setAlignment(beside, Qt::AlignTop);
+        return row;
+    };
+    auto *rows = new QWidget;
+    auto *area = scrolling(rows);
+    // A row that is added is in sight as soon as it has its place.
+    connect(area->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, area] {
+        if (auto *field = window()->focusWidget(); area->isAncestorOf(field))
+            area->ensureWidgetVisible(field);
+    });
+    rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
+    Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(rows);
+    Column{noMargin,
+           line(measured(who->form(4)), scanner),
+           line(guests, rsvNo),
+           {area, 1},
+           measured(rest->form(3)),
+           measured(notes->form())}
+        .attachTo(this);
+
+    connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
+        if (isLocked(names->guestName))
+            return;
+        for (auto *name : {names->resrvName, names->guestName})
+            name->setText(document.name.trimmed());
+        names->splitName();
+    });
+    connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
+    connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::goToPartner);
+    connect(addRsvSrc, &QPushButton::clicked, this, &ReservationPage::addBlock);
+    // All blocks are for the same company or card.
+    connect(partners->companyInput, &DropField::changed, this, [this] {
+        for (auto *block : blocks.mid(1))
+            block->pricing.chooseCompany(partners->companyInput->company());
+    });
+    connect(&blocks.first()->pricing, &Pricing::granted, this, [this](const CardGrants &grants) {
+        for (auto *block : blocks.mid(1))
+            block->pricing.takeGrants(grants);
+    });
+    connect(partners, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
+        for (auto *block : blocks.mid(1))
+            block->pricing.chooseRatecode(code);
+    });
+    connect(&stay, &ShownStay::changed, this, [this] {
+        for (auto *table : {who, rest, notes})
+            table->follow(*this->stay);
+        partners->follow();
+        payer->refresh();
+    });
+}
+
+RsvSrcItem *ReservationPage::newBlock()
+{
+    auto *block = new RsvSrcItem(stay);
+    blocks.append(block);
+    connect(&block->pricing, &Pricing::changed, this, &ReservationPage::priced);
+    connect(block, &RsvSrcItem::removed, this, [this, index = int(blocks.size()) - 1] {
+        getPageValues();
+        deleteBlock(stay, index, {whileOpen(), [this, index] {
+                                      sumBlocks(*stay);
+                                      showBlocks(index);
+                                      addRsvSrc->setFocus(); // the row that had it may be gone
+                                      stay.edited();
+                                  }});
+    });
+    return block;
+}
+
+void ReservationPage::showBlocks(int from)
+{
+    while (blocks.size() < stay->rsvSrcList.size())
+        rsvSrcGroup->addWidget(newBlock());
+    // Answers that are still out for the others must not find them.
+    while (blocks.size() > stay->rsvSrcList.size()) {
+        blocks.last()->hide();
+        blocks.takeLast()->deleteLater();
+    }
+    for (int i = from; i < blocks.size(); ++i)
+        blocks[i]->load(i, *blocks.first());
+    tabInLayoutOrder(this);
+}
+
+void ReservationPage::addBlock()
+{
+    if (stay->rsvSrcList.size() >= mostBlocks)
+        return void(TheAlert::show(Language::text("beyong_most_limit")));
+    getPageValues();
+    auto next = nextBlock(stay->rsvSrcList.last());
+    next.packages = stay->rsvSrcList.last().packages;
+    stay->rsvSrcList.append(next);
+    sumBlocks(*stay);
+    showBlocks(int(stay->rsvSrcList.size()) - 1);
+    stay.edited();
+    blocks.last()->focusRmtype();
+}
+
+void ReservationPage::chooseGuest(GuestKind::Order type)
+{
+    auto &rsvClass = stay->masterBase.rsvClass;
+    const auto before = std::exchange(rsvClass, type == GuestKind::Group ? StayClass::GROUP : StayClass::ORDINARY);
+    for (auto *block : std::as_const(blocks)) {
+        // Rates of a group aren't for individual guests, nor theirs for a group.
+        if (before != rsvClass)
+            block->pricing.chooseRatecode({});
+        block->pricing.chooseGuestType(type);
+    }
+    showGuest();
+}
+
+void ReservationPage::showGuest()
+{
+    guestGroup->setSelectedIndex(blocks.first()->pricing.guestType()->order);
+    partners->follow();
+    payer->refresh();
+}
+
+void ReservationPage::setPageValues()
+{
+    for (auto *table : {who, rest, notes})
+        table->show(*stay);
+    const auto &base = stay->masterBase;
+    rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
+    showBlocks();
+    partners->setPageValues();
+    showGuest();
+    lock();
+}
+
+void ReservationPage::lock()
+{
+    const StayLocks locks(*stay);
+    for (auto *table : {who, payer, rest, notes}) {
+        table->lock("all", locks.all);
+        table->lock("rate", locks.rate);
+        table->lock("centre", locks.rate);
+        table->lock("market", stay->isTaobaoface());
+    }
+    guestGroup->setEnabled(!locks.rate);
+    addRsvSrc->setEnabled(!locks.all && !stay->isTaobaoface() && !(stay->isNew() && stay->value.isValid()));
+}
+
+void ReservationPage::opened()
+{
+    stay->selectedStepName = stepName;
+    scanner->open(whileOpen());
+    auto &pricing = blocks.first()->pricing;
+    // Who was found on the room board has a rate code from there, and gets what else the card brings.
+    if (const auto member = value(stay->value, "vipDto"); stay->isNew() && !stay->isTray && member.isValid())
+        pricing.chooseCard(stay->masterBase.memberNo, value(member, "isSelf").toBool(), true);
+    else
+        pricing.findCardHolder();
+    names->resrvName->setFocus(Qt::TabFocusReason);
+    names->resrvName->selectAll();
+}
+
+void ReservationPage::getPageValues()
+{
+    for (auto *table : {who, rest, notes})
+        table->take(*stay);
+    partners->getPageValues();
+    for (auto *block : std::as_const(blocks))
+        block->getPageValue();
+    const auto &before = stay.loaded().masterBase;
+    auto &base = stay->masterBase;
+    // The page asks for one hour of arrival only.
+    if (const auto arrival = firstArrival(*stay); stay->isNew() || arrival != firstArrival(stay.loaded()))
+        base.arr = arrival;
+    // The rooms are kept on the day of arrival.
+    if (auto &keep = base.cutoffDate; keep != before.cutoffDate || base.arr.date() != before.arr.date())
+        keep.setDate(base.arr.date());
+}
+
+bool ReservationPage::validate()
+{
+    return payer->check() && who->check() && rest->check() &&
+           std::all_of(blocks.begin(), blocks.end(), [](RsvSrcItem *block) { return block->validtePageValue(); });
+}
+
+void ReservationPage::confirm(const Reply<> &allowed)
+{
+    Reply<> next{this, [this, allowed] {
+                     if (validate())
+                         allowed();
+                 }};
+    std::for_each(blocks.rbegin(), blocks.rend(), [&](RsvSrcItem *block) {
+        next = {this, [block, next] { block->confirm(next); }};
+    });
+    next();
+}

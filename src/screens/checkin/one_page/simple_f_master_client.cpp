@@ -1,0 +1,62 @@
+#include "screens/checkin/one_page/simple_f_master_client.h"
+
+#include "hotel/shared/constants.h"
+#include "hotel/shared/shared_state.h"
+#include "local/options.h"
+#include "screens/cashier/payments/payment_form.h"
+#include "screens/checkin/one_page/guest_tiles.h"
+#include "screens/checkin/one_page/walk_in_page.h"
+#include "ui/forms/layout.h"
+
+#include <QPushButton>
+
+using namespace StaticConst;
+
+SimpleFMasterClient::SimpleFMasterClient()
+    : CheckInScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::ForGuestType)
+    , page(new WalkInPage(stay, pricing))
+{
+    guests = page->guests;
+    // The name that stands for all would have to be taken out first.
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        if (stay->isNew() && stay->masterGuest.name == option("walkin", DEFAULT_NAME))
+            stay.learn([](FMasterDto &record) { record.masterGuest.name = ""; });
+    });
+    auto *detail = new QPushButton;
+    setText(detail, "detail");
+    connect(detail, &QPushButton::clicked, this,
+            [this] { Views::openClient(CLIENT_MASTER, handOver(stay->isNew() ? MASTER_STEP1 : MASTER_STEP5)); });
+    setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
+             {policeCheckin, detail, printBtn, closeBtn, saveBtn});
+    // After the last field comes Save.
+    for (auto *button : {policeCheckin, detail, printBtn, closeBtn})
+        button->setFocusPolicy(Qt::ClickFocus);
+}
+
+QString SimpleFMasterClient::firstStep() const { return CLIENT_SIMPLE_MASTER; }
+
+void SimpleFMasterClient::confirmRest(const Reply<> &sure)
+{
+    stay->isNew() ? page->payment->confirm(*stay, sure) : sure();
+}
+
+void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
+
+// The guest is in, whatever becomes of the deposit; where it wasn't taken, it is asked for again.
+void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
+{
+    const auto goOn = [this](const QString &step, const QVariant &refused = {}) {
+        auto record = handOver(step);
+        setValue(record, "value", refused);
+        Views::openClient(CLIENT_MASTER, record);
+    };
+    const bool wasNew = stay->isNew();
+    page->guests->focusFirst(); // the deposit's fields go
+    show(answer);
+    if (!wasNew)
+        return goOn(MASTER_STEP6);
+    page->payment->takeAtCheckIn(answer, {whileOpen(), [this, goOn](bool isTaken) {
+                                              isTaken ? goOn(MASTER_STEP6)
+                                                      : goOn(MASTER_STEP4, page->payment->refused());
+                                          }});
+}

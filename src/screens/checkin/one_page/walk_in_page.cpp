@@ -1,0 +1,170 @@
+#include "screens/checkin/one_page/walk_in_page.h"
+
+#include "app/open_stay.h"
+#include "hotel/rate/pricing.h"
+#include "hotel/stay/stay_locks.h"
+#include "local/options.h"
+#include "screens/cashier/payments/payment_form.h"
+#include "screens/checkin/one_page/guest_tiles.h"
+#include "screens/stay/fields/rate_fields.h"
+#include "screens/stay/fields/room_fields.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr int usualMostNights = 90;
+
+constexpr FormLayout::Measures measures{
+    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
+
+const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
+    {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
+    {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
+    {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
+    {"simple_m_balance", [](const MasterBase &base) { return base.charge - base.pay; }}};
+
+} // namespace
+
+WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
+    : StayStep(stay)
+    , guests(new GuestTiles(stay))
+    , payment(new PaymentForm(measures, PaymentForm::Shared))
+    , pricing(pricing)
+    , room(new RoomFields(this, stay, pricing))
+    , rates(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , payInfoBorder(makeAccount())
+{
+    room->showsCalendar = false; // it would cover the room
+    auto *remark = new QLineEdit;
+    auto policy = remark->sizePolicy();
+    policy.setHorizontalStretch(1);
+    remark->setSizePolicy(policy);
+    other = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
+
+    auto aboutStay = room->days->form(3), aboutSales = rates->sales->form(3);
+    room->room->addTo(aboutStay.operator->(), 3, false);
+    rates->rates->addTo(aboutStay.operator->(), 3);
+    room->change->addTo(aboutStay.operator->(), 3, false);
+    rates->perNights->addTo(aboutStay.operator->(), 3);
+    other->addTo(aboutSales.operator->());
+    const auto payer = rates->payer->form();
+    aboutStay->measures = aboutSales->measures = measures;
+    payer->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
+    Column all{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payer, 1}},
+               guests,     aboutStay,
+               payment,    payInfoBorder,
+               aboutSales, stretch};
+    all->setSpacing(Theme::size(2)); // four guests fit, too
+    all.attachTo(this);
+
+    connect(rates->guestGroup, &ButtonBar::pressed, this, [this](int type) {
+        if (type == GuestKind::Member)
+            guests->memberNo()->setFocus(Qt::TabFocusReason);
+    });
+    connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
+}
+
+QWidget *WalkInPage::makeAccount()
+{
+    auto *account = new QFrame;
+    setLook(account, "card");
+    Row row{};
+    for (const auto &[caption, sum] : accountLines) {
+        auto *label = new QLabel;
+        setLook(label, "muted");
+        setText(label, caption);
+        sums.append(new ElidedLabel);
+        row->addWidget(label);
+        row->addWidget(sums.last(), 1);
+    }
+    rsvNoLink = new QPushButton;
+    setLook(rsvNoLink, "link");
+    connect(rsvNoLink, &QPushButton::clicked, this, &WalkInPage::openReservation);
+    row->addWidget(rsvNoLink);
+    row.attachTo(account);
+    return account;
+}
+
+void WalkInPage::showAccount()
+{
+    const auto &base = stay->masterBase;
+    for (int i = 0; i < sums.size(); ++i)
+        sums[i]->setText(accountLines[i].second(base).toString());
+    QStringList numbers{base.rsvNo, base.crsNo}; // the hotel's own and the booking centre's
+    numbers.removeAll(QString());
+    rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
+    rsvNoLink->setVisible(!numbers.isEmpty());
+}
+
+void WalkInPage::openReservation()
+{
+    const auto &base = stay->masterBase;
+    if (base.rsvId.orZero() > 0)
+        openStay(base.rsvId, stay->isHistory() ? OpenStay::History : OpenStay::Any);
+    else
+        TheAlert::show(Language::text("no_have_res"));
+}
+
+void WalkInPage::opened()
+{
+    stay->selectedStepName = stepName;
+    room->opened();
+    rates->opened();
+    guests->focusFirst();
+}
+
+void WalkInPage::setPageValues()
+{
+    const int most = option("walkin", "allow_live_maxday").toInt();
+    const int nights = int(stay->masterBase.arr.date().daysTo(stay->masterBase.dep.date()));
+    {
+        const QSignalBlocker quiet(room->livedayNum); // it still has the nights of the guest before
+        room->livedayNum->setMaximum(std::max(most > 0 ? most : usualMostNights, nights));
+    }
+    guests->setPageValues();
+    guests->setEditable(!StayLocks(*stay).all);
+    room->setPageValues();
+    rates->setPageValues();
+    other->show(*stay);
+    showAccount();
+    payment->setVisible(stay->isNew());
+    payInfoBorder->setVisible(!stay->isNew());
+    // What is typed waits while the same stay is looked at again.
+    if (stay->isNew() && stay->serialVersionUID != begunFor) {
+        begunFor = stay->serialVersionUID;
+        payment->begin(PaymentForm::Deposit);
+        payment->enter(false);
+    }
+}
+
+void WalkInPage::getPageValues()
+{
+    guests->getPageValues();
+    room->getPageValues();
+    rates->getPageValues();
+    other->take(*stay);
+}
+
+void WalkInPage::focusRoom() { room->rmnoInput->setFocus(Qt::TabFocusReason); }
+
+QString WalkInPage::unfinished() const
+{
+    const auto amount = payment->amount();
+    return stay->isNew() && amount > Money(0)
+               ? LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString())
+               : QString();
+}
+
+bool WalkInPage::validate()
+{
+    const bool lacksCard = pricing.guestType()->order == GuestKind::Member && stay->masterBase.memberNo.isEmpty();
+    return rates->payer->check() && guests->validate() &&
+           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->check() && rates->check() &&
+           (!stay->isNew() || payment->amount() == Money(0) || payment->check()) && rates->sales->check();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "screens/stay/record/stay_step.h"
+
+class ElidedLabel;
+class FieldTable;
+class GuestTiles;
+class PaymentForm;
+class Pricing;
+class RateFields;
+class RoomFields;
+
+// All that a stay takes: guests, days and room, rates, and the deposit of a new one.
+class WalkInPage : public StayStep
+{
+    Q_OBJECT
+
+public:
+    WalkInPage(ShownStay &stay, Pricing &pricing);
+
+    void opened() override;
+    void setPageValues() override;
+    void getPageValues() override;
+    bool validate() override;
+    QString unfinished() const override;
+
+    GuestTiles *const guests;
+    PaymentForm *const payment;
+    void focusRoom();
+
+private:
+    QWidget *makeAccount();
+    void showAccount();
+    void openReservation();
+
+    Pricing &pricing;
+    RoomFields *room;
+    RateFields *rates;
+    FieldTable *other;
+    QList<ElidedLabel *> sums;
+    QPushButton *rsvNoLink;
+    QWidget *payInfoBorder;
+    Num begunFor; // the deposit
+};

@@ -1,0 +1,520 @@
+#include "screens/checkin/quick/master_check_in_by_police.h"
+
+#include "app/open_stay.h"
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "base/text/string_utils.h"
+#include "device/commands.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/member/member_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/cashier/payments/payment_form.h"
+#include "screens/stay/fields/rate_fields.h"
+#include "screens/stay/record/stay_save.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+
+namespace {
+
+constexpr CodeList SuggestReservedRoom{
+    .key = "id",
+    .descript = "name",
+    .match = {"name", "rmno"},
+    .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
+    .hidesCode = true};
+
+// All fields stand in the same three columns, as wide together as the list. Whatever shows or hides, they stay where
+// they are.
+constexpr double gap = 6, caption = 104, field = 206, listWidth = 3 * (caption + field) + 5 * gap;
+constexpr FormLayout::Measures measures{.paddingLeft = 0,
+                                        .paddingTop = 0,
+                                        .horizontalGap = gap,
+                                        .verticalGap = 8,
+                                        .headerWidth = caption,
+                                        .bodyWidth = field};
+
+QCheckBox *box(const char *text)
+{
+    auto *box = new QCheckBox;
+    setText(box, text);
+    return box;
+}
+
+} // namespace
+
+MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
+    : AbstractWnd("police_check_in")
+    , orgPage(orgPage)
+    , rmno(rmno)
+    , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::ForRatecode)
+    , filterRmno(new QLineEdit)
+    , is_done(box("police_done"))
+    , dur(box("police_by_hour"))
+    , records(new Grid({{"rmno", "room_no", 90},
+                        {"name", "name", 150},
+                        {"idNo", "id_card_no", 180},
+                        {"rmtype", "room_type", 100},
+                        {.title = "mem_gridColumn",
+                         .width = 80,
+                         .text =
+                             [](const QVariant &row) {
+                                 return value(row, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
+                             }},
+                        {.title = "remark",
+                         .width = 240,
+                         .text =
+                             [](const QVariant &row) {
+                                 return value(row, "isDone") == "T" ? Language::text("police_done")
+                                                                    : value(row, "remark");
+                             }}}))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , payment(new PaymentForm(measures, PaymentForm::Line))
+    , daysCaption(new ElidedLabel)
+    , state(new ElidedLabel)
+    , detailStep(new QWidget)
+    , liveG(new QWidget)
+    , rates(new QWidget)
+    , okBtn(new QPushButton)
+    , cancel(pushButton("cancelLabel", this, [this] { close(); }))
+{
+    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
+        const auto guest = selected();
+        const auto today = DateUtils::serverTime().date();
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_resrv_not_checkIn",
+            guest ? sqlText(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
+                            {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
+                  : "1=1",
+            answer);
+    });
+    auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
+    idNo->setInputMethodHints(Qt::ImhLatinOnly);
+    rmnoT->setReadOnly(true);
+    const auto byHour = [this] { return stay->isDayuse(); };
+    const auto byNight = [this] { return !stay->isDayuse(); };
+    const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
+    guestFields = new FieldTable(
+        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+               {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
+               {"masterBase.rmno", "room_no", rmnoT},
+               {"masterGuest.street", "address_colon", new QLineEdit},
+               {"", "police_reserved_room", listResrv},
+               {"", "", dur},
+               {"masterBase.arr", "arriving_colon", new DateTimeField, {.locks = {"joins"}}},
+               {"masterBase.dep",
+                "leaving_colon",
+                new DateTimeField,
+                {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"joins", "line", "hour"}}},
+               {"liveDayNum",
+                "",
+                new CusNumericStepper(0, 999),
+                {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
+               {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
+               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
+               {"", "police_companions", liveG}});
+    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
+    aboutGuest->measures = aboutRate->measures = measures;
+    aboutRate.attachTo(rates);
+    auto policy = rates->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    rates->setSizePolicy(policy);
+    policy.setHorizontalStretch(1); // the rest of its line
+    liveG->setSizePolicy(policy);
+    payment->setMinimumHeight(
+        Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
+    const Column details{noMargin, aboutGuest, rates, payment};
+    details->setSpacing(0);
+    details.attachTo(detailStep);
+
+    setPlaceholder(filterRmno, "room_no");
+    filterRmno->setFixedWidth(Theme::size(120));
+    records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
+    setLook(okBtn, "primary");
+    setDefaultButton(okBtn);
+    setLook(state, "muted");
+    Column{Row{noMargin, filterRmno, is_done, {state, 1}}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
+        .attachTo(content());
+
+    // A room shows everybody who is registered there, so that one goes without the other.
+    connect(filterRmno, &QLineEdit::textEdited, this, [this] {
+        is_done->setChecked(false);
+        list();
+    });
+    connect(is_done, &QCheckBox::clicked, this, [this] {
+        filterRmno->clear();
+        list();
+    });
+    connect(records, &Grid::rowsSelected, this, [this] { show(selected()); });
+    connect(records, &Grid::picked, this,
+            [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
+    connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
+        chooseHours(byHour);
+        lock();
+        rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
+    });
+    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::lineChosen);
+    connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::edited);
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        pricing.load(stay.loaded());
+        guestFields->show(*stay);
+        rateFields->setPageValues();
+    });
+    connect(&pricing, &Pricing::daysChanged, this, [this] { edited({}); });
+    connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
+        auto &base = stay->masterBase;
+        base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
+        edited({});
+    });
+    connect(rateFields, &RateFields::holderChosen, this, [this](const QVariant &card) {
+        guestFields->take(*stay);
+        FMemberFacadeService::findHolder(value(card, "card_no").toString(),
+                                         {this, [this, asked = *stay](const VipGuestInfoDto &member) {
+                                              if (asked.serialVersionUID != stay->serialVersionUID)
+                                                  return;
+                                              MasterUtil::takeKnown(*stay, asked, GuestSource::Member,
+                                                                    QVariant::fromValue(member), false);
+                                              guestFields->follow(*stay);
+                                          }});
+    });
+    connect(okBtn, &QPushButton::clicked, this, [this] { whenSettled(this, [this] { confirm(); }); });
+}
+
+void MasterCheckInByPolice::opened()
+{
+    payment->begin(PaymentForm::Deposit);
+    whyEmpty = Language::text("police_asking");
+    list();
+    auto *police = new DeviceChannel(
+        IntSocketUtil::POLICE, whileOpen(), [this](const DeviceReply &reply) { answered(reply); },
+        [this](const QString &error) { failed(error); });
+    police->send(IntSocketUtil::scanPolice());
+    records->setFocus();
+}
+
+// What is being saved still needs its deposit.
+void MasterCheckInByPolice::closeRequested()
+{
+    if (!busy)
+        close(false);
+}
+
+void MasterCheckInByPolice::answered(const DeviceReply &reply)
+{
+    // The police also confirm reports that were sent to them, as they answer where nobody is registered.
+    if (reply.isSuccess() && !reply.rest().contains(QLatin1String("TEXT:")) && !registered.isEmpty())
+        return;
+    whyEmpty = Language::text("list_nothing_found");
+    if (!reply.isSuccess())
+        failed(reply.rest());
+    QStringList skipped;
+    registered = RegisteredGuests::asked(MasterUtil::restrutScanDataByDVRN(reply, skipped));
+    if (!skipped.isEmpty())
+        TheAlert::show(skipped.join(u'\n'));
+    match();
+}
+
+void MasterCheckInByPolice::failed(const QString &reason)
+{
+    whyEmpty = reason;
+    list();
+    TheAlert::show(reason);
+}
+
+void MasterCheckInByPolice::match()
+{
+    // Whoever is in the house by now isn't offered again, also when the hotel doesn't say.
+    matched.clear();
+    const auto take = [this](const QVariantList &rows) {
+        for (const auto &row : rows)
+            matched << toRecord<PoliceGuestLog>(row);
+        is_done->setChecked(false);
+        list();
+        records->setFocus();
+    };
+    const Reply<Fault> unknown{whileOpen(), [this](const Fault &fault) {
+                                   whyEmpty = fault.faultString;
+                                   list();
+                                   MivoUtil::showFaultMessage(fault);
+                               }};
+    FMasterFacadeService::listMasterGuestByPolice({}, registered, {whileOpen(), latestMatch(take)}, unknown);
+}
+
+void MasterCheckInByPolice::list()
+{
+    const auto typed = filterRmno->text().trimmed();
+    const auto shown = typed.isEmpty() ? RegisteredGuests::listed(matched, is_done->isChecked(), rmno)
+                                       : RegisteredGuests::ofRoom(matched, typed);
+    const QSignalBlocker quiet(records);
+    records->setRows(shown);
+    if (!shown.isEmpty())
+        records->select(QVariant::fromValue(shown.first()));
+    state->setText(shown.isEmpty() ? whyEmpty : QString());
+    show(selected());
+}
+
+std::optional<PoliceGuestLog> MasterCheckInByPolice::selected() const
+{
+    const auto row = records->selectedItem();
+    return row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
+}
+
+void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
+{
+    listResrv->setText({});
+    listResrv->forgetSuggestDatas();
+    dur->setChecked(false);
+    payment->setAmount(0); // what was typed was for the guest before
+    isArrivalTyped = false;
+    auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
+    const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
+    stay.replace(walkIn);
+    if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joins(*guest))
+        pricing.chooseRatecode(ratecode); // with all that comes with it
+    showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
+                         : RegisteredGuests::Guests());
+    lock();
+}
+
+void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guests)
+{
+    companions = guests;
+    qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
+    boxes.clear();
+    Row row{noMargin};
+    const int room = Theme::size((2 * field + caption) / std::max(3., double(guests.size())) - 5 * gap);
+    for (const auto &guest : guests) {
+        auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, room));
+        box->setToolTip(guest.name);
+        box->setChecked(true);
+        boxes << box;
+        row->addWidget(box);
+    }
+    row->addStretch();
+    row.attachTo(liveG);
+    tabInLayoutOrder(detailStep); // not after all that stands below
+    liveG->setVisible(!guests.isEmpty());
+}
+
+void MasterCheckInByPolice::lock()
+{
+    const auto guest = selected();
+    const bool joins = guest && RegisteredGuests::joins(*guest), reserved = listResrv->selectedItem().isValid();
+    detailStep->setEnabled(!busy && !is_done->isChecked());
+    okBtn->setEnabled(!is_done->isChecked()); // keeps the focus for another try
+    cancel->setEnabled(!busy);
+    rates->setEnabled(!joins);
+    rates->setVisible(!reserved); // those of the reservation count
+    payment->setEnabled(!joins);
+    dur->setEnabled(!joins && !reserved);
+    setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
+    guestFields->lock("joins", joins);
+    guestFields->lock("line", reserved);
+    guestFields->lock("hour", dur->isChecked());
+    okBtn->setText(joins ? LanguageUtil::getMessage(Language::text("police_join"), guest->rmno)
+                         : Language::text("police_confirm"));
+}
+
+// The days follow each other, and the price follows them.
+void MasterCheckInByPolice::edited(const QByteArray &name)
+{
+    auto &base = stay->masterBase;
+    const StayTime before{base.arr, base.dep};
+    if (!name.isEmpty())
+        guestFields->take(*stay, name);
+    isArrivalTyped |= name == "masterBase.arr";
+    StayTime days{base.arr, base.dep};
+    if (name == "masterBase.arr")
+        days.setArrival(base.arr, DateUtils::serverTime());
+    else if (name == "liveDayNum")
+        days.setNights(int(stay->liveDayNum.orZero()), stay.loaded().masterBase.dep.time());
+    if (stay->isDayuse() && name == "masterBase.arr")
+        days.setHours(before.exactHours());
+    else if (name == "liveHour")
+        days.setHours(stay->liveHour.orZero());
+    base.arr = days.arr;
+    base.dep = days.dep;
+    stay->liveDayNum = days.nights();
+    if (stay->isDayuse())
+        stay->liveHour = days.hours();
+    guestFields->follow(*stay);
+    pricing.chosen();
+}
+
+void MasterCheckInByPolice::chooseHours(bool byHour)
+{
+    auto &base = stay->masterBase;
+    if (byHour)
+        nightRatecode = base.ratecode;
+    pricing.chooseClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
+    if (!byHour)
+        return pricing.chooseRatecode(nightRatecode);
+    base.dep = base.arr.addSecs(2 * 3600);
+    edited({});
+}
+
+void MasterCheckInByPolice::lineChosen()
+{
+    const auto line = listResrv->selectedItem();
+    if (line.isValid()) {
+        if (dur->isChecked())
+            chooseHours(false);
+        dur->setChecked(false);
+        stay->masterBase.arr.setDate(value(line, "arr").toDateTime().date());
+        stay->masterBase.dep.setDate(value(line, "dep").toDateTime().date());
+        edited({});
+    }
+    liveG->setVisible(!line.isValid() && !companions.isEmpty());
+    lock();
+}
+
+void MasterCheckInByPolice::checkIdNo()
+{
+    guestFields->take(*stay, "masterGuest.idNo");
+    if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
+        return;
+    GuestInfoFacadeService::validateIdCardNo(
+        stay->masterGuest.idNo, {this, latestId([this, asked = *stay](const QVariantMap &holder) {
+                                     if (asked.masterGuest.idNo != stay->masterGuest.idNo)
+                                         return;
+                                     MasterUtil::takeKnown(*stay, asked, GuestSource::IdNumber, holder, false);
+                                     guestFields->follow(*stay);
+                                 })});
+}
+
+void MasterCheckInByPolice::confirm()
+{
+    if (busy)
+        return;
+    const auto guest = selected();
+    const bool reserved = listResrv->selectedItem().isValid();
+    if (const auto *fault = RegisteredGuests::fault(guest, reserved))
+        return void(TheAlert::show(Language::text(fault)));
+    // The record may have been chosen long ago.
+    if (!isArrivalTyped && !RegisteredGuests::joins(*guest))
+        pricing.arrive();
+    if (!UserManager::checkAuthAndAlert("recept!fit!ci") || !guestFields->check())
+        return;
+    guestFields->take(*stay);
+    if (RegisteredGuests::joins(*guest))
+        return join(*guest);
+    if ((!reserved && !rateFields->check()) || (payment->amount() > Money(0) && !payment->check()))
+        return;
+    const Reply<> checkIn{this, [this, guest, reserved] { reserved ? moveIn(*guest) : walkIn(*guest); }};
+    const auto ask = [this, checkIn] { payment->confirm(*stay, checkIn); };
+    reserved ? ask() : pricing.confirm({this, [this, ask] {
+                                            if (rateFields->check()) // also what has only come by now
+                                                ask();
+                                        }});
+}
+
+void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
+{
+    setBusy(true);
+    StayDesk::load(guest.hasMasterId.toDouble(), false,
+                   {this,
+                    [this, guest](const std::optional<FMasterDto> &there) {
+                        if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
+                            setBusy(false);
+                            return void(TheAlert::show(Language::text("police_stay_gone")));
+                        }
+                        auto both = *there;
+                        RegisteredGuests::join(both, guest, *stay);
+                        begin(new StaySave(both, *there));
+                    }},
+                   {this, [this](const Fault &fault) {
+                        setBusy(false);
+                        MivoUtil::showFaultMessage(fault);
+                    }});
+}
+
+// The room's rates and codes are those of the reservation.
+void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
+{
+    setBusy(true);
+    auto *save = new StaySave(*stay, {});
+    const auto line = listResrv->selectedItem();
+    save->send = [typed = *stay, booker = value(line, "name").toString(),
+                  room = RegisteredGuests::reserved(line, guest, *stay)](const Reply<FMasterDto> &saved,
+                                                                         const Reply<Fault> &failed) {
+        const auto name = [=](const FMasterDto &there) {
+            FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed, booker), saved,
+                                               {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                                                    MivoUtil::showFaultMessage(fault);
+                                                    saved(there); // the guest is in
+                                                }});
+        };
+        StayDesk::moveIn(typed, room, {UserManager::whileLoggedIn(), name}, failed);
+    };
+    begin(save);
+}
+
+void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
+{
+    setBusy(true);
+    auto chosen = companions;
+    for (auto i = boxes.size(); i-- > 0;)
+        if (!boxes[i]->isChecked())
+            chosen.removeAt(i);
+    auto typed = *stay;
+    if (pricing.kind().partner != RateKind::Member)
+        typed.masterBase.setCard("");
+    RegisteredGuests::bring(typed, guest, chosen);
+    MasterUtil::prepareData(typed);
+    auto *save = new StaySave(typed, {});
+    save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        StayDesk::quickCheckIn(typed, saved, failed);
+    };
+    begin(save);
+}
+
+void MasterCheckInByPolice::begin(StaySave *save)
+{
+    save->isRegistered = true;
+    connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
+        payment->takeAtCheckIn(answer, {this, [this, id = answer.masterBase.id](bool isTaken) {
+                                            finish(id, isTaken ? QVariant() : payment->refused());
+                                        }});
+    });
+    connect(save, &StaySave::failed, this, [this] { setBusy(false); });
+    connect(save, &StaySave::declined, this, [this] { setBusy(false); });
+    save->begin();
+}
+
+void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
+{
+    payment->begin(PaymentForm::Deposit);
+    setBusy(false);
+    const auto show = [this, id, refused] {
+        close();
+        openStay(id, OpenStay::Any, refused.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
+                 [refused](FMasterDto &stay) { stay.value = refused; });
+    };
+    if (orgPage == u"roomItem")
+        return show();
+    TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {this, [this, show](TheAlert::Button pressed) { pressed == TheAlert::YES ? show() : match(); }},
+                   {.defaultButtonFlag = TheAlert::YES});
+}
+
+void MasterCheckInByPolice::setBusy(bool isBusy)
+{
+    busy = isBusy;
+    lock();
+}

@@ -1,0 +1,500 @@
+#include "screens/checkin/quick/master_quick_client.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/reservation/rooms.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "remote/background.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/checkin/quick/quick_guest_step.h"
+#include "screens/rooms/doorcard/door_card_make.h"
+#include "screens/stay/folio/deposit_move.h"
+#include "screens/stay/folio/deposit_step.h"
+#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/summaries.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+namespace {
+
+constexpr QLatin1String GuestStep("ms2"), DepositStep("ms4");
+
+QList<SummaryLine> guestLines()
+{
+    return {{"name_colon", [](const FMasterDto &stay) { return stay.masterGuest.name; }},
+            {"id_card_no", [](const FMasterDto &stay) { return stay.masterGuest.idNo; }},
+            {"sex_colon",
+             [](const FMasterDto &stay) { return Language::text(stay.masterGuest.sex == u"1" ? "male" : "female"); }},
+            {"cellphone_colon", [](const FMasterDto &stay) { return stay.masterGuest.mobile; }},
+            {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
+}
+
+// What there is to know besides, in as many lines as it takes.
+class GuestNotes : public StaySummary
+{
+public:
+    explicit GuestNotes(ShownStay &stay)
+        : StaySummary(stay)
+        , notes(new ElidedLabel)
+    {
+        notes->setWordWrap(true);
+        notes->setAlignment(Qt::AlignTop);
+        notes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+        Column{{notes, 1}}.attachTo(content());
+    }
+
+    void setPageValues() override
+    {
+        QStringList lines{stay->masterBase.remark};
+        for (const auto &line : noticeLines())
+            if (const auto text = line.text(*stay); !text.isEmpty())
+                lines << Language::text(line.caption) + u' ' + text;
+        notes->setText(lines.join(u'\n').trimmed());
+    }
+
+private:
+    ElidedLabel *const notes;
+};
+
+QPushButton *button(const char *text, const QKeySequence &keys)
+{
+    auto *button = new QPushButton;
+    setText(button, text);
+    shortcut(button, keys);
+    return button;
+}
+
+} // namespace
+
+MasterQuickClient::MasterQuickClient()
+    : dgDetail(new Grid({{"rmno", "simple_m_house", 53},
+                         {"rmtype", "clazz", 47},
+                         {"name", "name", 102},
+                         {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
+                         {"stayDays", "res_day_num", 58},
+                         {"realRate", "house_price", 61},
+                         {"pay", "simple_m_prePay", 63}}))
+    , title(new QLabel)
+    , notice(new QLabel)
+    , summaries(new QWidget)
+    , steps(new StepContainer(this, false))
+    , guestStep(new MasterQuickClieckStepContainer2(room))
+    , deposit(new AdvanceReceipt(guest))
+    , preBtn(button("back_one", Qt::ALT | Qt::Key_PageUp))
+    , nextBtn(button("go_one", Qt::ALT | Qt::Key_PageDown))
+    , okBtn(button("save", Qt::ALT | Qt::Key_S))
+    , cxlBtn(button("cancelLabel", {}))
+    , openMasterBtn(button("front_query_open", Qt::ALT | Qt::Key_O))
+    , cardsBtn(button("door_card", Qt::ALT | Qt::Key_F12))
+    , printBtn(button("print_label", Qt::ALT | Qt::Key_P))
+    , closeBtn(button("close_label", {}))
+{
+    setRefreshEnable(true);
+    setLook(title, "title");
+    setLook(notice, "good");
+    preBtn->setIcon(icon("up"));
+    nextBtn->setIcon(icon("down"));
+    setDefaultButton(okBtn);
+
+    guestStep->stepName = GuestStep;
+    deposit->stepName = DepositStep;
+    steps->setStepContent({guestStep, deposit});
+    for (const auto *step : steps->stepContent())
+        step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
+    const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 205},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 223},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 175},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
+        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 133}};
+    Row overview{noMargin};
+    for (const auto &[name, caption, panel, share] : panels) {
+        panel->stepName = name;
+        panel->setTitle(caption);
+        steps->addPanel(panel);
+        overview->addWidget(panel, share);
+        for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
+            connect(&guest, signal, panel, &StaySummary::setPageValues);
+    }
+
+    overview.attachTo(summaries);
+
+    // Tab leads from the form to what saves it.
+    Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
+    buttons->setDirection(QBoxLayout::RightToLeft);
+    Row moves{noMargin, preBtn, nextBtn, stretch};
+    dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
+        const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
+        return isIn ? Theme::colour(Theme::GreenPale) : plain;
+    });
+    dgDetail->setFixedWidth(Theme::size(441));
+    Column{
+        {Row{noMargin,
+             Column{noMargin, {dgDetail, 1}, moves},
+             {Column{noMargin, Row{noMargin, title, notice, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
+              1}},
+         1},
+        summaries}
+        .attachTo(this);
+
+    connect(dgDetail, &Grid::rowsSelected, this, [this] {
+        const auto chosen = dgDetail->selectedItem();
+        if (chosen.isValid())
+            goTo(int(dgDetail->rows().indexOf(chosen)));
+    });
+    connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
+    connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
+    connect(okBtn, &QPushButton::clicked, this, [this] { whenSettled(this, [this] { save([this] { goOn(); }); }); });
+    connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
+    connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
+    connect(cardsBtn, &QPushButton::clicked, this, [this] {
+        QList<Num> ids;
+        for (const auto &line : std::as_const(resrvDetailList))
+            ids << line.id;
+        DoorCardMake::makeAll(ids);
+    });
+    connect(printBtn, &QPushButton::clicked, this, [this] {
+        // Who may not print hears of that also where there is nobody yet.
+        if (line() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
+            printRegistration(*guest);
+    });
+    connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
+    for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
+        shortcut(this, Qt::ALT | key, [this, step = step] { steps->goTo(step); });
+    shortcut(this, Qt::ALT | Qt::Key_A, [this] {
+        if (steps->reach(GuestStep))
+            guestStep->addGuest();
+    });
+    connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
+        for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
+            part->setVisible(name == GuestStep);
+        setDefaultButton(name == GuestStep ? okBtn : nullptr);
+        if (name == DepositStep)
+            offerReserved();
+    });
+    // Who comes next lays down their document, and Enter saves.
+    connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
+    connect(&room, &ShownStay::replaced, this, [this] {
+        // Where the main guest was taken out, the next one is it now.
+        for (auto &line : resrvDetailList)
+            if (!line.rmno.isEmpty() && line.rmno == room->masterBase.rmno)
+                line.id = room->masterBase.id;
+        guestStep->setPageValues();
+        setText(okBtn, room->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
+        showGuest(guestStep->shownGuest());
+        room.askNotes();
+    });
+    connect(&guest, &ShownStay::replaced, deposit, &AdvanceReceipt::setPageValues);
+    connect(&guest, &ShownStay::folioChanged, this, &MasterQuickClient::reload);
+    connect(&guest, &ShownStay::told, notice, &QLabel::setText);
+    steps->setSelected(GuestStep);
+    room.replace({});
+}
+
+void MasterQuickClient::dealWithData(const QVariant &data)
+{
+    if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
+        return;
+    resrvDetailList = data.value<QList<ResrvListDto>>();
+    guestStep->bookers = bookersOf(resrvDetailList);
+    room.replace({});
+    reservation = {};
+}
+
+QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(resrvDetailList); }
+
+void MasterQuickClient::opened()
+{
+    EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, whileOpen(), [this] { reload(); });
+    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, whileOpen(),
+                         [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
+    EventLocator::listen(EventTypes::MASTER_QUICK_SELECTED_RESRVLISTDTO_CHANGED, whileOpen(),
+                         [this](const ResrvListDto &chosen) {
+                             if (const int line = lineOf(chosen.id); line >= 0)
+                                 goTo(line);
+                         });
+    EventLocator::listen(EventTypes::MASTER_QUICK_CLOSE_CLIENT, whileOpen(), [this] { closeBtn->click(); });
+    notice->clear();
+    steps->setSelected(GuestStep);
+    showLines(resrvDetailList);
+    load(std::max(0, line()));
+    reload();
+}
+
+void MasterQuickClient::refresh()
+{
+    leaving({whileOpen(), [this] {
+                 load(std::max(0, line()));
+                 reload();
+             }});
+}
+
+void MasterQuickClient::reload()
+{
+    QStringList ids;
+    for (const auto &line : std::as_const(resrvDetailList))
+        ids << line.id.toString();
+    const Unheard background;
+    FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
+        {}, ids, {whileOpen(), latestLines([this](const QList<ResrvListDto> &lines) { showLines(lines); })});
+}
+
+void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
+{
+    resrvDetailList = lines;
+    summaries->setHidden(lines.isEmpty());
+    steps->setEnabled(!lines.isEmpty());
+    for (auto *button : {preBtn, nextBtn, okBtn, cxlBtn, openMasterBtn, cardsBtn})
+        setLocked(button, "empty", lines.isEmpty());
+    if (lines.isEmpty())
+        title->setText(Language::text("quick_pick_rooms"));
+    const QSignalBlocker quiet(dgDetail);
+    dgDetail->setRows(lines);
+    const int shown = line();
+    dgDetail->select(shown < 0 ? QVariant() : QVariant::fromValue(lines[shown]));
+}
+
+int MasterQuickClient::lineOf(Num stay) const
+{
+    const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
+                                    [stay](const ResrvListDto &line) { return line.id == stay; });
+    return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
+}
+
+void MasterQuickClient::goTo(int next)
+{
+    if (next == line())
+        return;
+    if (next < 0 || next >= resrvDetailList.size())
+        return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
+    leaving({whileOpen(), [this, next] { load(next); }});
+    showLines(resrvDetailList); // this one as long as nothing else came
+}
+
+void MasterQuickClient::load(int next)
+{
+    const auto line = resrvDetailList.value(next);
+    if (!(line.id > 0))
+        return;
+    StayDesk::load(line.id, false, {whileOpen(), latest([this](const std::optional<FMasterDto> &stay) {
+                                        if (!stay)
+                                            return void(TheAlert::show(Language::text("data_error")));
+                                        show(*stay);
+                                    })},
+                   {whileOpen(), [this](const Fault &fault) {
+                        nextRoom.reset();
+                        MivoUtil::showFaultMessage(fault);
+                    }});
+}
+
+void MasterQuickClient::show(const FMasterDto &stay)
+{
+    room.replace(stay);
+    showLines(resrvDetailList);
+    if (steps->selectedStepName() == GuestStep)
+        guestStep->begin();
+    else
+        steps->focusStep(Qt::TabFocusReason);
+    nextRoom.reset();
+}
+
+void MasterQuickClient::showGuest(const FMasterDto &shown)
+{
+    if (guest->serialVersionUID != shown.serialVersionUID)
+        guest.replace(shown);
+    else
+        *guest = shown;
+    guest.edited();
+    showTitle();
+}
+
+void MasterQuickClient::showTitle()
+{
+    auto text = guest->masterBase.rmno + u' ' + guest->masterGuest.name;
+    if (StayDesk::isReadOnly(*guest))
+        text += u' ' + Language::text("yet_delete");
+    title->setText(text.trimmed());
+}
+
+void MasterQuickClient::leaving(const Reply<> &go)
+{
+    if (const auto question = deposit->unfinished(); !question.isEmpty())
+        TheAlert::ask(question, {whileOpen(), [this, go] { settle(go); }});
+    else
+        settle(go);
+}
+
+void MasterQuickClient::settle(const Reply<> &go)
+{
+    guestStep->getPageValues();
+    if (!room.isChanged())
+        return go();
+    TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {whileOpen(),
+                    [this, go](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            save([go] { go(); });
+                        else if (pressed == TheAlert::NO)
+                            go();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES});
+}
+
+void MasterQuickClient::save(const std::function<void()> &then)
+{
+    if (Popup::covers(this)) // what was typed last has opened a question
+        return;
+    guestStep->confirm({whileOpen(), confirmed([this, then, keysWait = TypedAhead::pause(this)] {
+                            guestStep->getPageValues();
+                            if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
+                                guestStep->begin();
+                                return sayInPassing(Language::text("no_find_any_modify"));
+                            }
+                            if (!guestStep->validate())
+                                return;
+                            // A document that can't be read brings in nobody under the name of who booked.
+                            if (!room.isChanged() && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
+                                return void(TheAlert::show(
+                                    LanguageUtil::getMessage(Language::text("no_document_check_in"), title->text()),
+                                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                                    {whileOpen(),
+                                     [this, then](TheAlert::Button pressed) {
+                                         if (pressed == TheAlert::YES)
+                                             send(then);
+                                     }},
+                                    {.defaultButtonFlag = TheAlert::YES}));
+                            nextRoom = keysWait;
+                            send(then);
+                        })});
+}
+
+void MasterQuickClient::send(const std::function<void()> &then)
+{
+    const auto &base = room.loaded().masterBase;
+    confirmEarly(base.sta == StaySta::RESERVED ? base.arr : QDateTime(),
+                 {whileOpen(), confirmed([this, then] { sendKnown(then); })});
+}
+
+void MasterQuickClient::sendKnown(const std::function<void()> &then)
+{
+    MasterUtil::prepareData(*room);
+    setSaving(true);
+    auto loaded = room.loaded();
+    const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;
+    if (isReserved) {
+        // What follows a check-in follows now; the deposit is asked for at the end.
+        loaded = {};
+        loaded.masterBase.extraFlag = room->masterBase.extraFlag;
+    }
+    auto *save = new StaySave(*room, loaded);
+    save->goesOn = true;
+    save->isOneOfMany = resrvDetailList.size() > 1;
+    save->documents = guestStep->documents();
+    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
+                     const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        StayDesk::saveGuests(stay, loaded, block, saved, failed);
+    };
+    const auto isShown = [this, serial = room->serialVersionUID] {
+        return openFlag() && room->serialVersionUID == serial;
+    };
+    connect(save, &StaySave::failed, this, [this] {
+        setSaving(false);
+        nextRoom.reset();
+        reload(); // a colleague may have been there
+    });
+    connect(save, &StaySave::declined, this, [this] {
+        setSaving(false);
+        nextRoom.reset();
+    });
+    connect(save, &StaySave::saved, this,
+            [this, id = room->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {
+                setSaving(false);
+                guestStep->saved(answer);
+                if (!isShown())
+                    return;
+                // The list may have been read again meanwhile.
+                if (const int place = lineOf(id); place >= 0) {
+                    resrvDetailList[place].id = answer.masterBase.id;
+                    resrvDetailList[place].sta = answer.masterBase.sta;
+                }
+                if (isReserved)
+                    reservation = answer.masterBase.rsvId;
+                room.replace(answer);
+                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
+                then();
+            });
+    connect(save, &StaySave::learned, this,
+            [this](Num id, const std::function<void(FMasterDto &)> &change) { room.learn(id, change); });
+    save->begin();
+}
+
+void MasterQuickClient::setSaving(bool isOn)
+{
+    // Switched off with the focus, it would hand it on to a button that the next Enter presses.
+    for (auto *button : {okBtn, cxlBtn}) {
+        if (isOn && button->hasFocus())
+            steps->focusStep(Qt::PopupFocusReason);
+        setLocked(button, "saving", isOn);
+    }
+}
+
+void MasterQuickClient::goOn()
+{
+    const int next = line() + 1;
+    const bool isLast = next >= resrvDetailList.size();
+    if (isLast)
+        steps->setSelected(DepositStep);
+    // Who hasn't come yet pays no deposit.
+    const auto isIn = [](const ResrvListDto &room) { return room.sta == StaySta::IN_HOUSE; };
+    const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), isIn);
+    load(isLast ? int(first - resrvDetailList.cbegin()) : next);
+    reload();
+}
+
+void MasterQuickClient::cancel()
+{
+    confirmed.forget();
+    room.replace(room.loaded());
+    steps->setSelected(DepositStep);
+    reload();
+}
+
+void MasterQuickClient::offerReserved()
+{
+    if (const auto id = std::exchange(reservation, {}); id > 0)
+        StayDesk::load(
+            id, false,
+            {whileOpen(),
+             [this](const std::optional<FMasterDto> &now) {
+                 if (now)
+                     offerDeposit(*now, "vad_if_together", {whileOpen(), [this] { Q_EMIT guest.folioChanged(); }});
+             }},
+            tellFault(whileOpen()));
+}
+
+void MasterQuickClient::openMaster()
+{
+    const auto id = (guest->isNew() ? *room : *guest).masterBase.id;
+    if (id > 0)
+        leaving({whileOpen(), [this, id] {
+                     container()->pop();
+                     openStay(id, OpenStay::InHouse);
+                 }});
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "app/window/module_area.h"
+#include "hotel/stay/stay_query.h"
+#include "screens/stay/record/shown_stay.h"
+
+class AdvanceReceipt;
+class Grid;
+class MasterQuickClieckStepContainer2;
+class QLabel;
+class StepContainer;
+
+// Rooms that are checked in together, such as those of a bus: one after the other gets its guests, and then its
+// deposit.
+class MasterQuickClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    MasterQuickClient();
+
+    // The rooms; without them those of the last time.
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override;
+    void opened() override;
+    void closed() override { nextRoom.reset(); }
+    void refresh() override;
+    void leaving(const Reply<> &go) override;
+
+private:
+    // As the hotel has the rooms now.
+    void reload();
+    void showLines(const QList<ResrvListDto> &lines);
+    // The place of a room; -1 for none.
+    int lineOf(Num stay) const;
+    int line() const { return lineOf(room.shared()->masterBase.id); }
+    void goTo(int line);
+    void load(int line);
+    void show(const FMasterDto &stay);
+    // Whose stay the summaries and the deposit are about.
+    void showGuest(const FMasterDto &shown);
+    void showTitle();
+
+    // Saves first what was typed, or lets it go.
+    void settle(const Reply<> &go);
+    void save(const std::function<void()> &then);
+    void send(const std::function<void()> &then);
+    void sendKnown(const std::function<void()> &then);
+    void setSaving(bool isOn);
+    // Once the guests of a room are saved.
+    void goOn();
+    // What was typed isn't wanted.
+    void cancel();
+    void offerReserved();
+    void openMaster();
+
+    QList<ResrvListDto> resrvDetailList;
+    ShownStay room, guest;
+    Latest latest, latestLines, confirmed;
+    std::shared_ptr<void> nextRoom; // held by the keys and documents that wait for it
+    Num reservation;                // of the rooms that came in, and may take over its deposit
+
+    Grid *dgDetail;
+    QLabel *title, *notice;
+    QWidget *summaries;
+    StepContainer *steps;
+    MasterQuickClieckStepContainer2 *guestStep;
+    AdvanceReceipt *deposit;
+    QPushButton *preBtn, *nextBtn, *okBtn, *cxlBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
+};

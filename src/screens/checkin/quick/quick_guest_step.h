@@ -1,0 +1,40 @@
+#pragma once
+
+#include "screens/checkin/steps/guest_step.h"
+
+// Who stays in one of the rooms that are checked in together. The first document names the guest, the next ones bring
+// those who share the room; or the documents are only offered, and the user says whose room it is.
+class MasterQuickClieckStepContainer2 : public MasterStepContainer2
+{
+    Q_OBJECT
+
+public:
+    explicit MasterQuickClieckStepContainer2(ShownStay &stay);
+    // What a document does, for a place where there is room.
+    ButtonBar *const scanmodeBtnBar;
+    // Who is named for several of the rooms makes place for the first document.
+    QStringList bookers;
+    bool isKeptForBooker() const;
+
+    void opened() override;
+
+    // With the name of the next guest.
+    void begin();
+
+Q_SIGNALS:
+    // A document names somebody, or will in a moment: there may be nothing left to type.
+    void named();
+
+private:
+    enum ScanMode { Continuous, SingleRoom };
+
+    void scanned(int guest, const ScannedGuest &document) override;
+    void offered(const QList<ScannedGuest> &documents) override;
+    void findName(const QString &typed, const SuggestAnswer &answer) override;
+    void removeGuest() override;
+    // Nobody has shown a document for this guest yet, who may be known by the name of who reserved.
+    bool isAwaited(int guest, const ScannedGuest &document);
+
+    QStringList arrived;                // numbers of documents that name who was there already
+    std::optional<QStringList> earlier; // whose documents lay there when the form was opened
+};

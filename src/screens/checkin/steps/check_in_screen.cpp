@@ -1,0 +1,212 @@
+#include "screens/checkin/steps/check_in_screen.h"
+
+#include "app/window/notice_bar.h"
+#include "base/date_utils.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/message/message_service.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_query.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/checkin/quick/master_check_in_by_police.h"
+#include "screens/checkin/steps/stay_live_view.h"
+#include "screens/stay/guests/room_guests.h"
+#include "screens/stay/record/stay_save.h"
+#include "ui/forms/form.h"
+#include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/the_alert.h"
+
+#include <QPushButton>
+
+CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
+    : StayScreen(kind)
+    , pricing([this]() -> FMasterDto & { return *stay; }, asks)
+    , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(guests->shownGuest()); }))
+    , policeCheckin(pushButton("board_police_check_in", this,
+                               [this] { (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open(); }))
+{
+    showKey(printBtn, Qt::ALT | Qt::Key_P);
+    shortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); }); // says so where there is nothing to print yet
+    // Before the form shows the record.
+    connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
+    connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
+    connect(&stay, &ShownStay::saveAsked, this, [this](const Reply<> &then) { save(false, then); });
+    connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
+}
+
+void CheckInScreen::setPageStatus()
+{
+    StayScreen::setPageStatus();
+    printBtn->setVisible(!stay->isNew());
+    policeCheckin->setEnabled(!StayDesk::isReadOnly(*stay));
+}
+
+void CheckInScreen::opened()
+{
+    EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
+        getStepValues();
+        pricing.memberCame(member, isSelf);
+    });
+    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { pricing.memberLeft(); });
+    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
+        if (stay->isDayuse() || !stay->masterBase.dep.isValid())
+            return;
+        pricing.grantDeparture(late == u"T" ? QTime(14, 0) : MivoUtil::departureTime({12, 0}));
+    });
+    savesByItself = true;
+    if (stay->isTray)
+        pricing.arrive(); // it may have been parked yesterday
+    StayScreen::opened();
+    showAlerts();
+}
+
+// What the web channel of an order has to tell.
+void CheckInScreen::showAlerts()
+{
+    const auto &order = stay->masterSub;
+    if (order.webClass.isEmpty())
+        return;
+    AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
+                                    {whileOpen(), [who = nameOf(*stay)](const QList<Alerts> &alerts) {
+                                         QStringList remarks;
+                                         for (const auto &alert : alerts)
+                                             remarks.append(alert.remark);
+                                         if (!remarks.isEmpty())
+                                             NoticeBar::say("order" + who, who + u'\n' + remarks.join(u'\n'));
+                                     }});
+}
+
+FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
+
+// The agreed rate stays until somebody wants the other one. Who types on isn't stopped.
+void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
+{
+    const auto who = nameOf(*stay);
+    const Reply<> take{whileOpen(), [=, this, serial = stay->serialVersionUID] {
+                           if (stay->serialVersionUID != serial)
+                               return;
+                           getStepValues();
+                           pricing.memberCame(member, isSelf, true);
+                       }};
+    NoticeBar::say("memberRate" + who,
+                   who + u'\n' +
+                       LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
+                                                stay->masterBase.realRate.toString()),
+                   {{"member_rate_take", take}, {"member_rate_keep"}});
+}
+
+void CheckInScreen::save(bool goingOn, const Reply<> &then)
+{
+    if (isAsked())
+        return;
+    afterSave = then;
+    whenSettled(this, [this, goingOn] {
+        getStepValues();
+        // Whoever asks again while a document or the price is being looked at saves once.
+        guests->confirm(
+            {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
+    });
+}
+
+void CheckInScreen::saveKnown(bool goingOn)
+{
+    if (!steps->validateAll())
+        return;
+    if (!goingOn && !stay.isChanged() && !stay->isTray) {
+        tell(Language::text("not_find_modify"));
+        return;
+    }
+    const Reply<> sure{whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
+                           getStepValues();
+                           MasterUtil::prepareData(*stay);
+                           send(goingOn);
+                       })};
+    const auto quoted = stay->masterBase;
+    pricing.arrive();
+    pricing.confirm({whileOpen(), [this, quoted, sure] {
+                         if (steps->validateAll()) // also what has only come by now
+                             confirmDay(quoted, {whileOpen(), [this, sure] { confirmRest(sure); }});
+                     }});
+}
+
+// Whoever began the form before midnight has told the guest yesterday's price and departure.
+void CheckInScreen::confirmDay(const MasterBase &quoted, const Reply<> &goOn)
+{
+    const auto &base = stay->masterBase;
+    if (base.arr.date() == quoted.arr.date() ||
+        (base.dep.date() == quoted.dep.date() && base.realRate == quoted.realRate))
+        return goOn();
+    TheAlert::ask(LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(base.dep),
+                                           base.realRate.toString()),
+                  goOn);
+}
+
+void CheckInScreen::send(bool goingOn)
+{
+    const auto &before = stay.loaded();
+    const auto &base = stay->masterBase;
+    const auto leaves = before.masterBase.dep;
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date()) {
+        if (!stay->isNew() && base.dep != leaves)
+            StayDesk::leaveTogether(*stay, before);
+        return send(goingOn, {});
+    }
+    (new StayLiveView(before, *stay))->open(nullptr, {whileOpen(), [this, goingOn](const StayExtension &longer) {
+                                                          stay->masterBase.dep = longer.dep;
+                                                          if (longer.sharersToo)
+                                                              StayDesk::leaveTogether(*stay, stay.loaded());
+                                                          send(goingOn, longer.nights);
+                                                      }});
+}
+
+void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
+{
+    const auto &before = stay.loaded();
+    // What was refused or cancelled doesn't travel with the next save.
+    stay->stayRsvRate = addedNights;
+    if (stay->isNew()) {
+        stay->masterBase.isSecret = "0";
+        savesByItself = false;
+        if (goingOn)
+            tell(Language::text("system_auto_save"));
+    }
+
+    setSaving(true);
+    auto *save = new StaySave(*stay, before);
+    save->goesOn = goingOn;
+    save->documents = guests->documents();
+    // The answer may come when the screen shows something else.
+    const auto isShown = [this, serial = stay->serialVersionUID] {
+        return openFlag() && stay->serialVersionUID == serial;
+    };
+    const auto stays = [this, isShown](bool needsRoom) {
+        if (!isShown())
+            return;
+        tell({});
+        setSaving(false);
+        if (needsRoom)
+            chooseOtherRoom();
+    };
+    connect(save, &StaySave::declined, this, [stays] { stays(true); });
+    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn](const Fault &fault) {
+        const bool isRefused = fault.kind == Fault::Business;
+        stays(goingOn && isRefused);
+        if (isShown())
+            lookAgain(fault);
+        if (isRefused && !goingOn && isShown())
+            Q_EMIT stay.roomDoubted();
+    });
+    connect(save, &StaySave::saved, this, [this, isShown, goingOn](const FMasterDto &answer) {
+        guests->saved(answer);
+        if (!isShown())
+            return;
+        setSaving(false);
+        showSaved(answer, goingOn);
+        std::exchange(afterSave, {})();
+    });
+    connect(save, &StaySave::learned, this,
+            [this](Num guest, const std::function<void(FMasterDto &)> &change) { stay.learn(guest, change); });
+    save->begin();
+}

@@ -1,0 +1,295 @@
+#include "screens/checkin/steps/guest_step.h"
+
+#include "app/rights.h"
+#include "app/window/module_area.h"
+#include "base/text/language.h"
+#include "hotel/guest/guest_profile.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/member/member_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+#include "screens/stay/guests/document_scanner.h"
+#include "screens/stay/guests/guest_form.h"
+#include "screens/stay/guests/member_card_reader.h"
+#include "screens/stay/guests/room_guests.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/sex_button_bar.h"
+#include "ui/forms/form.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+
+MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
+    : MasterStepContainer2(stay, {}, new DocumentScanner)
+{}
+
+MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways ways, DocumentScanner *scanner)
+    : StayStep(stay)
+    , nameinput(new SuggestDataInput(
+          SuggestScanNamePanel,
+          [this](const QString &typed, const SuggestAnswer &answer) { searchName(typed, answer); }))
+    , form(new GuestForm(nameinput))
+    , warnBtn(scanner)
+    , memReadCard(new MemberCardReader)
+    , btnbar(new ButtonBar({}, 60))
+    , addBtn(new QPushButton(icon("add"), {}))
+    , subBtn(new QPushButton(icon("delete"), {}))
+    , btn_addvip(new QPushButton(icon("member"), {}))
+    , btn_guest_file(new QPushButton(icon("guest"), {}))
+{
+    ways.take = [this] { getPageValues(); };
+    ways.shown = [this] { return shown; };
+    ways.scanned = [this](int guest, const ScannedGuest &document) { scanned(guest, document); };
+    guests = new RoomGuests(this, stay, warnBtn, ways);
+    nameinput->showWhenFocusIn = false;
+    setPlaceholder(nameinput->textInput, "guest_unnamed");
+    setText(addBtn, "add_one_house");
+    showKey(addBtn, Qt::ALT | Qt::Key_A);
+    setTip(subBtn, "delete_label");
+    setTip(btn_addvip, "dev_vip");
+    setTip(btn_guest_file, "guest_file_model");
+    connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::applyForCard);
+    connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
+    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
+           stretch}
+        .attachTo(this);
+
+    connect(btnbar, &ButtonBar::changed, this, [this](int index) {
+        getPageValues();
+        show(index);
+        this->stay.edited();
+    });
+    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::addGuest);
+    connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
+    connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
+    guests->follow(static_cast<QLineEdit *>(form->control("idNo")),
+                   static_cast<CardNumberInput *>(form->control("masterBase.memberNo")), [this] { return shown; });
+    connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
+            &MasterStepContainer2::takeLanguage);
+
+    connect(warnBtn, &DocumentScanner::offered, this, &MasterStepContainer2::offered);
+    connect(memReadCard, &QPushButton::clicked, this, [this] {
+        getPageValues();
+        cardOf = guest();
+    });
+    connect(memReadCard, &MemberCardReader::cardRead, this,
+            [this](const MemberWithCardDto &read) { guests->useCard(cardOf, read); });
+
+    connect(guests, &RoomGuests::changed, this, [this](int index) {
+        if (index != shown)
+            return;
+        show(index);
+        takeLanguage();
+    });
+    connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
+    followLanguage(this, [this] { form->acceptFields(); });
+}
+
+void MasterStepContainer2::setPageValues()
+{
+    auto *sexinput = static_cast<SexButtonBar *>(form->control("sex"));
+    sexinput->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    // One of them is always chosen.
+    sexinput->setCode(stay->masterGuest.sex);
+    if (stay->isNew() && stay->masterGuest.sex.isEmpty())
+        stay.learn([sexinput](FMasterDto &stay) { stay.masterGuest.sex = sexinput->code(); });
+    // Who saves goes on with the guest they are with.
+    const auto id = stay->masterBase.id;
+    const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
+    shownStay = id;
+    shown = goesOn ? std::min(shown, guests->count() - 1) : 0;
+    showGuests();
+    show(shown);
+    lock();
+}
+
+void MasterStepContainer2::showGuests()
+{
+    const int count = guests->count();
+    QStringList numbers;
+    for (int i = 1; i <= count; ++i)
+        numbers.append(QString::number(i));
+    btnbar->setTexts(numbers);
+    btnbar->setSelectedIndex(shown);
+    btnbar->setVisible(count > 1);
+    subBtn->setVisible(count > 1);
+}
+
+void MasterStepContainer2::show(int index)
+{
+    shown = index;
+    btnbar->setSelectedIndex(index);
+    form->show(guest());
+    btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
+                               Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
+}
+
+void MasterStepContainer2::getPageValues() { form->take(guest()); }
+
+void MasterStepContainer2::opened()
+{
+    stay->selectedStepName = stepName;
+    form->show(guest());
+    lock();
+    takeLanguage();
+    guests->open(whileOpen());
+    if (!memReadCard->isHidden())
+        memReadCard->open(whileOpen());
+    EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
+        guests->useCard(guest(), action, value(card, "card_no").toString());
+    });
+    EventLocator::listen(EventTypes::REGISTSUCCESS, whileOpen(), [this](const QVariantMap &made) {
+        guests->useCard(guest(), "self", value(made["CardBase"], "cardNo").toString());
+    });
+    EventLocator::listen(EventTypes::VIP_NO_CHANGE_WECHAT, whileOpen(), [this](const QString &cardNo, Num id) {
+        if (const auto *linked = id.isSet() ? StayDesk::guestOf(*stay, id) : &*stay)
+            guests->useCard(*linked, "self", cardNo);
+    });
+    const auto mode = option("member", "interface_mod");
+    btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
+    nameinput->setFocus(Qt::TabFocusReason);
+}
+
+void MasterStepContainer2::lock()
+{
+    const StayLocks locks(*stay);
+    form->lock(locks);
+    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
+        button->setEnabled(!locks.all);
+    memReadCard->setEnabled(!locks.all && !locks.card);
+}
+
+void MasterStepContainer2::closed()
+{
+    StayStep::closed();
+    form->acceptFields();
+    form->showMore(false);
+}
+
+void MasterStepContainer2::addGuest()
+{
+    if (guests->add())
+        turnTo(guests->count() - 1);
+}
+
+void MasterStepContainer2::removeGuest()
+{
+    if (guests->count() > 1 && guest().isRoomMain())
+        TheAlert::show(Language::text("main_guest_not_delete"));
+    else if (guests->count() > 1)
+        guests->remove(shown);
+}
+
+void MasterStepContainer2::turnTo(int index)
+{
+    shown = index;
+    showGuests();
+    form->showMore(false);
+    show(index);
+    nameinput->setFocus();
+}
+
+QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return warnBtn->documentsOf(*stay); }
+
+void MasterStepContainer2::saved(const FMasterDto &answer) { guests->saved(answer); }
+
+void MasterStepContainer2::scanned(int guest, const ScannedGuest &document)
+{
+    guests->become(guest, MasterUtil::asRow(document));
+}
+
+void MasterStepContainer2::offered(const QList<ScannedGuest> &documents)
+{
+    onScanner.clear();
+    for (const auto &document : documents)
+        onScanner.append(MasterUtil::asRow(document));
+    if (nameinput->text().isEmpty())
+        nameinput->setSuggestDatas(onScanner);
+}
+
+// A name that is being typed finds those who were here before.
+void MasterStepContainer2::searchName(const QString &typed, const SuggestAnswer &answer)
+{
+    if (typed.isEmpty())
+        return answer(onScanner);
+    if (typed.size() == 1)
+        return answer({});
+    findName(typed.trimmed(), answer);
+}
+
+void MasterStepContainer2::findName(const QString &typed, const SuggestAnswer &answer)
+{
+    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed), answer);
+}
+
+void MasterStepContainer2::nameLeft()
+{
+    // Another person may have the same name: only who was picked from the list is meant.
+    const auto chosen = nameinput->panel()->isTouched() ? nameinput->selectedItem() : QVariant();
+    if (chosen.isValid())
+        guests->become(shown, chosen);
+    else
+        guests->nameLeft(shown);
+}
+
+// A country brings its language, unless another one was chosen.
+void MasterStepContainer2::takeLanguage()
+{
+    const auto language = form->text("language");
+    if (!guest().isNew() || (!language.isEmpty() && language != countryLanguage))
+        return;
+    const auto country = static_cast<SuggestDataInput *>(form->control("nation"))->selectedItem();
+    countryLanguage = value(country, "language").toString();
+    static_cast<SuggestDataInput *>(form->control("language"))->setText(countryLanguage);
+}
+
+bool MasterStepContainer2::validate()
+{
+    form->acceptFields();
+    for (int i = 0; i < guests->count(); ++i) {
+        const auto fault = guests->faultOf(i);
+        if (!fault.field)
+            continue;
+        form->showMore(false);
+        if (i != shown) {
+            show(i);
+            stay.edited();
+        }
+        return refuseField(form->control(fault.field), fault.text);
+    }
+    return true;
+}
+
+void MasterStepContainer2::confirm(const Reply<> &allowed) { guests->confirm(allowed); }
+
+void MasterStepContainer2::applyForCard()
+{
+    getPageValues();
+    const auto person = guest().masterGuest;
+    const auto *missing = person.mobile.isEmpty() ? "vqcard_member_mobile"
+                          : person.idNo.isEmpty() ? "vqcard_member_idno"
+                                                  : nullptr;
+    if (missing)
+        return void(refuseField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
+    TheAlert::offer(LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
+                    {this, [this, person] {
+                         CardFacadeService::vqApplySliverCard(
+                             person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
+                     }});
+}
+
+void MasterStepContainer2::openProfile()
+{
+    GuestInfoFacadeService::findDtoById(guest().masterGuest.profileId, {},
+                                        {whileOpen(), [](const std::optional<GuestInfoDto> &profile) {
+                                             if (profile)
+                                                 Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,
+                                                                   QVariant::fromValue(*profile));
+                                         }});
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "screens/stay/guests/room_guests.h"
+#include "screens/stay/record/stay_step.h"
+
+class ButtonBar;
+class DocumentScanner;
+class GuestForm;
+class MemberCardReader;
+class SuggestAnswer;
+class SuggestDataInput;
+struct ScannedGuest;
+
+// Who stays in the room: the guest of the stay and up to four who share it, one at a time. They are typed or read from
+// their documents.
+class MasterStepContainer2 : public StayStep, public GuestEntry
+{
+    Q_OBJECT
+
+public:
+    explicit MasterStepContainer2(ShownStay &stay);
+
+    void opened() override;
+    void closed() override;
+    void setPageValues() override;
+    void getPageValues() override;
+    QString memberUse() const override { return QStringLiteral("use"); }
+    bool validate() override;
+    void confirm(const Reply<> &allowed) override;
+
+    void addGuest();
+    const FMasterDto &shownGuest() override { return guest(); }
+    QHash<QString, ScannedGuest> documents() const override;
+    void saved(const FMasterDto &answer) override;
+
+protected:
+    // For another way into the house.
+    MasterStepContainer2(ShownStay &stay, RoomGuests::Ways ways, DocumentScanner *scanner);
+
+    // A document that was asked for, or laid down, for a guest.
+    virtual void scanned(int guest, const ScannedGuest &document);
+    // What lies on the scanner, to be chosen from.
+    virtual void offered(const QList<ScannedGuest> &documents);
+    virtual void findName(const QString &typed, const SuggestAnswer &answer);
+    virtual void removeGuest();
+    // After somebody came or went.
+    void turnTo(int index);
+
+    FMasterDto &guest() { return guests->at(shown); }
+
+    SuggestDataInput *nameinput;
+    GuestForm *form;
+    DocumentScanner *warnBtn;
+    MemberCardReader *memReadCard;
+    ButtonBar *btnbar; // a number for each of several guests
+    RoomGuests *guests;
+    int shown = 0;
+
+private:
+    void show(int index);
+    void showGuests();
+    void lock();
+    void searchName(const QString &typed, const SuggestAnswer &answer);
+    void nameLeft();
+    void takeLanguage();
+    void applyForCard();
+    void openProfile();
+
+    QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
+
+    Num shownStay;
+    QString countryLanguage;
+    FMasterDto cardOf;      // whose card is being read
+    QVariantList onScanner; // offered as long as no name is typed
+};

@@ -1,0 +1,97 @@
+#include "screens/checkin/steps/master_client.h"
+
+#include "app/records/actions.h"
+#include "base/text/language.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/shared_state.h"
+#include "screens/checkin/steps/guest_step.h"
+#include "screens/checkin/steps/rate_step.h"
+#include "screens/checkin/steps/room_step.h"
+#include "screens/stay/actions/action_step.h"
+#include "screens/stay/folio/deposit_step.h"
+#include "screens/stay/folio/folio_step.h"
+#include "screens/stay/record/master_detail_client.h"
+#include "screens/stay/record/summaries.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+
+#include <QPushButton>
+
+FMasterClient::FMasterClient()
+    : CheckInScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
+    , guestStep(new MasterStepContainer2(stay))
+    , rateStep(new MasterStepContainer3(stay, pricing))
+{
+    guests = guestStep;
+    auto *money = new StepReciveMoney(stay);
+    auto *detailBtn = pushButton("detail", this, [this, money] {
+        getStepValues();
+        if (const auto page = Views::preferred(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
+            Views::openClient(page, handOver());
+        else
+            Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
+                              QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));
+    });
+    connect(steps, &StepContainer::stepSelected, policeCheckin,
+            [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
+    auto *folio = new CheckinInfo(stay);
+    auto *actionStep = new MasterStepContainer5(stay);
+    setPages(
+        {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
+         {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
+         {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
+         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), money},
+         {StaticConst::MASTER_STEP5, "other_info_5", '5', actionStep, otherSummary(stay)},
+         {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
+        {policeCheckin, detailBtn, printBtn, closeBtn, saveBtn});
+    connect(rateStep, &MasterStepContainer3::completed, this, [this] {
+        if (!stay->isNew())
+            return;
+        if (savesByItself)
+            save(true);
+        else
+            saveBtn->setFocus(Qt::TabFocusReason);
+    });
+    shortcut(this, Qt::ALT | Qt::Key_A, [this] {
+        if (steps->reach(StaticConst::MASTER_STEP2)) // a new stay needs its room first
+            guestStep->addGuest();
+    });
+    shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->reach(StaticConst::MASTER_STEP6); });
+    const auto act = [this, actionStep](const char *action) {
+        if (steps->reach(StaticConst::MASTER_STEP5)) // a new stay has none yet
+            actionStep->actions->run(QString::fromLatin1(action));
+    };
+    for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
+                                      {Qt::Key_L, "join_house"},
+                                      {Qt::Key_C, "remark"},
+                                      {Qt::Key_F2, "log"},
+                                      {Qt::Key_F12, "door_card"}})
+        shortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
+    connect(&stay, &ShownStay::linksAsked, this, [act] { act("join_house"); });
+    shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
+        if (steps->reach(StaticConst::MASTER_STEP6)) // a new stay has none yet
+            folio->post();
+    });
+}
+
+QString FMasterClient::firstStep() const
+{
+    return stay.shared()->isNew() ? StaticConst::MASTER_STEP1 : StaticConst::MASTER_STEP6;
+}
+
+void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
+
+void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
+{
+    const bool wasNew = stay->isNew();
+    const bool depositAsked =
+        answer.masterBase.extraFlag.startsWith(u'1') && !stay.loaded().masterBase.extraFlag.startsWith(u'1');
+    auto record = answer;
+    if (wasNew || goingOn || depositAsked)
+        record.selectedStepName = StaticConst::MASTER_STEP4;
+    else if (record.selectedStepName.isEmpty())
+        record.selectedStepName = steps->selectedStepName();
+    show(record);
+    tell(wasNew ? LanguageUtil::getMessage(Language::text("stay_checked_in"), nameOf(answer))
+                : Language::text("comm_save_success"));
+}

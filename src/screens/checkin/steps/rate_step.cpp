@@ -1,0 +1,44 @@
+#include "screens/checkin/steps/rate_step.h"
+
+#include "hotel/rate/pricing.h"
+#include "hotel/shared/event_types.h"
+#include "screens/stay/fields/rate_fields.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/field_table.h"
+
+MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
+    : StayStep(stay)
+    , pricing(pricing)
+    , fields(new RateFields(this, stay, pricing, "recept!chgrate"))
+{
+    auto form = fields->rates->form(2);
+    fields->sales->addTo(form.operator->(), 2);
+    form->measures.maxHeaderWidth = 140;
+    Column{form, stretch}.attachTo(this);
+    connect(fields, &RateFields::nightsEdited, this,
+            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); });
+}
+
+void MasterStepContainer3::setPageValues() { fields->setPageValues(); }
+
+void MasterStepContainer3::getPageValues() { fields->getPageValues(); }
+
+void MasterStepContainer3::opened()
+{
+    stay->selectedStepName = stepName;
+    fields->opened();
+    fields->input(pricing.isByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
+}
+
+bool MasterStepContainer3::validate() { return fields->check() && fields->sales->check(); }
+
+bool MasterStepContainer3::closing()
+{
+    getPageValues();
+    if (!validate())
+        return false;
+    Q_EMIT completed();
+    return true;
+}
+
+void MasterStepContainer3::confirm(const Reply<> &allowed) { pricing.confirm(allowed); }

@@ -1,0 +1,43 @@
+#include "screens/checkin/steps/room_step.h"
+
+#include "screens/stay/fields/room_fields.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
+
+#include <QKeyEvent>
+
+MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
+    : StayStep(stay)
+    , fields(new RoomFields(this, stay, pricing))
+{
+    auto form = fields->days->form();
+    fields->room->addTo(form.operator->(), 2);
+    fields->change->addTo(form.operator->(), 2);
+    Column{fields->rbgRsvClass, form, stretch}.attachTo(this);
+}
+
+void MasterStepContainer1::setPageValues() { fields->setPageValues(); }
+
+void MasterStepContainer1::getPageValues() { fields->getPageValues(); }
+
+void MasterStepContainer1::opened()
+{
+    stay->selectedStepName = stepName;
+    fields->opened();
+    auto *first = fields->first();
+    first->setFocus(Qt::TabFocusReason);
+    selectText(first);
+}
+
+bool MasterStepContainer1::validate() { return fields->check(); }
+
+// Once the room is chosen, Enter after the nights goes on to the guest.
+void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
+{
+    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
+        fields->isRight())
+        StepContainer::of(this)->moveOn();
+    else
+        StayStep::keyPressEvent(event);
+}

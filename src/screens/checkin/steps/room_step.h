@@ -1,0 +1,26 @@
+#pragma once
+
+#include "screens/stay/record/stay_step.h"
+
+class Pricing;
+class RoomFields;
+
+// The days of a stay and its room.
+class MasterStepContainer1 : public StayStep
+{
+    Q_OBJECT
+
+public:
+    MasterStepContainer1(ShownStay &stay, Pricing &pricing);
+
+    void opened() override;
+    void setPageValues() override;
+    void getPageValues() override;
+    bool validate() override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    RoomFields *fields;
+};

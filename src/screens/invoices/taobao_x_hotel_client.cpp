@@ -1,9 +1,0 @@
-#include "screens/invoices/taobao_x_hotel_client.h"
-
-#include "screens/invoices/taobao_facescan_wnd.h"
-#include "screens/invoices/taobao_invoice_wnd.h"
-
-TaobaoXHotelClient::TaobaoXHotelClient()
-    : TabScreen({{"menu_marketplace", [] { return new TaobaoInvoiceWnd; }},
-                 {"face_scans", [] { return new TaobaoFacescanWnd; }}})
-{}

@@ -1,0 +1,50 @@
+#include "screens/prices/codes/price_model.h"
+
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
+#include "local/language_util.h"
+
+void PriceModel::setLines(const QList<RoomPriceVO> &newLines)
+{
+    beginResetModel();
+    lines = newLines;
+    codes = priceColumns(lines);
+    endResetModel();
+}
+
+QStringList PriceModel::roomTypes() const
+{
+    QStringList types;
+    for (const auto &line : lines)
+        types += line.roomType;
+    return types;
+}
+
+QVariant PriceModel::data(const QModelIndex &index, int role) const
+{
+    const auto &line = lines[index.row()];
+    const auto price = line.prices.value(ratecode(index.column()));
+    if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
+        return index.column() == 0   ? line.roomType
+               : index.column() == 1 ? LanguageUtil::localName(line.roomDesc, line.roomDescEn)
+                                     : price.price();
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignVCenter | (index.column() >= roomColumns           ? Qt::AlignRight
+                                       : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
+                                                                               : Qt::AlignLeft));
+    if (role == Qt::ForegroundRole && index.column() >= roomColumns)
+        if (const auto rgb = StringUtils::colour(price.priceColor()))
+            return QColor::fromRgb(*rgb);
+    return {};
+}
+
+QVariant PriceModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal)
+        return {};
+    if (role == Qt::DisplayRole)
+        return section == 0 ? QStringLiteral("+") : ratecode(section);
+    if (role == Qt::ToolTipRole)
+        return section == 0 ? Language::text("add_rate_code") : ratecode(section);
+    return {};
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "hotel/price/price_chart.h"
+#include "screens/prices/days/rate_view.h"
+
+class DateField;
+class QRadioButton;
+
+// A line for each series over the days. The pointer tells the figures of the day below it.
+class LineChart : public QWidget
+{
+    Q_OBJECT
+
+public:
+    LineChart();
+    void show(const PriceChart &chart);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+
+private:
+    QRectF plot() const;
+    double x(qsizetype row) const;
+    double y(double price) const;
+    void point(int row);
+
+    PriceChart chart;
+    double least = 0, most = 1;
+    int pointed = -1; // the day under the pointer
+};
+
+// How prices go over the next days.
+class ListRatecodeChart : public RateView
+{
+    Q_OBJECT
+
+public:
+    ListRatecodeChart();
+    void opened() override { clearStep(); }
+
+private:
+    void clearStep();
+    void query();
+
+    DateField *startDate, *endDate;
+    QRadioButton *typeTI;
+    LineChart *lc;
+    Latest latest;
+};

@@ -1,0 +1,61 @@
+#include "screens/prices/codes/rate_code_expire_wnd.h"
+
+#include "app/commands.h"
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/room/room_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+const QString title = QStringLiteral("the_following_prices_will_be_expired_please_reset");
+
+}
+
+void RateCodeExpireWnd::checkRateCodeExpireDate()
+{
+    const LookUp background(UserManager::whileLoggedIn());
+    FRoomFacadeService::checkRateCodeExpireDate(
+        {}, {UserManager::whileLoggedIn(), [](const QVariantList &prices) {
+                 if (prices.isEmpty())
+                     return NoticeBar::takeBack(title);
+                 const auto show = [prices] {
+                     auto *window = new RateCodeExpireWnd;
+                     window->dg->setRows(prices);
+                     window->open(nullptr, true);
+                 };
+                 NoticeBar::say(title, Language::text(title),
+                                {{"is_show", {UserManager::whileLoggedIn(), show}}, {"okLabel"}});
+             }});
+}
+
+RateCodeExpireWnd::RateCodeExpireWnd()
+    : CalloutPanel(title)
+    , dg(new Grid({{"code", "rate_code_gridColumn_vy_" + title, 110},
+                   {"rmtype", "rmtype_gridColumn_vy_" + title, 110},
+                   {"date", "lose_efficacy_time1_headerText_vy_" + title, 130, GridColumn::Text, "YYYY-MM-DD"}}))
+{
+    content()->setFixedSize(Theme::size(380), Theme::size(240));
+    Column{dg}.attachTo(content());
+    showCloseButton(true);
+    for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
+        part->installEventFilter(this);
+    connect(dg, &Grid::picked, this, &RateCodeExpireWnd::setPrices);
+}
+
+bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonDblClick)
+        return CalloutPanel::eventFilter(object, event);
+    setPrices();
+    return true;
+}
+
+void RateCodeExpireWnd::setPrices()
+{
+    if (openScreen(StaticConst::CLIENT_ROOM_PRICE))
+        close();
+}

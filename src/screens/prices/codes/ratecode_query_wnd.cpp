@@ -1,0 +1,20 @@
+#include "screens/prices/codes/ratecode_query_wnd.h"
+
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/theme/theme.h"
+
+RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
+    : ResultPanel("rates_find", owner)
+    , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, serverList("list_ratecode_f")))
+{
+    arrowStyle = "top";
+    auto *clrBtn = pushButton("clear", this, [this] {
+        rateCodeInput->setText({});
+        rateCodeInput->setFocus();
+    });
+    const auto buttons = okCancel([this] { finish(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); });
+    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clrBtn);
+    content()->setMinimumWidth(Theme::size(380));
+    Column{WideForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
+}

@@ -1,0 +1,311 @@
+#include "screens/prices/codes/room_price_client.h"
+
+#include "app/records/action_views.h"
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "hotel/room/room_service.h"
+#include "screens/prices/codes/price_model.h"
+#include "screens/prices/codes/rate_chart.h"
+#include "screens/prices/codes/ratecode_form.h"
+#include "screens/prices/codes/ratecode_query_wnd.h"
+#include "screens/prices/days/adjust_audit.h"
+#include "screens/prices/days/adjust_entry.h"
+#include "screens/prices/days/day_setting.h"
+#include "screens/prices/days/hour_setting.h"
+#include "screens/prices/days/sync_light.h"
+#include "screens/prices/days/weekday_setting.h"
+#include "ui/dates/rp_date_pad.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/sheet_table.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+
+#include <QCheckBox>
+#include <QHeaderView>
+#include <QMouseEvent>
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+
+// What stands in a view's title before its name.
+enum About { Nothing, Ratecode, RoomOfRatecode };
+constexpr std::pair<const char *, About> titles[] = {{"house_price_pre", RoomOfRatecode},
+                                                     {"house_price_define", RoomOfRatecode},
+                                                     {"house_price_define", Ratecode},
+                                                     {"house_price_define", RoomOfRatecode},
+                                                     {"house_code_difine", Nothing},
+                                                     {"house_price_adjust", Nothing},
+                                                     {"trend_chart", Nothing},
+                                                     {"house_price_adjust_audit", Nothing}};
+
+QToolButton *toolButton(const char *picture, const char *tip)
+{
+    auto *button = new QToolButton;
+    button->setIcon(icon(picture));
+    setTip(button, tip);
+    return button;
+}
+
+} // namespace
+
+RoomPriceClient::RoomPriceClient()
+    : ratecodePanel(new QFrame)
+    , prices(new PriceModel(this))
+    , dataGrid(new SheetTable(prices, {48, 132}))
+    , haltChk(new QCheckBox)
+    , callout(new RatecodeQueryWnd(this))
+    , title(new ElidedLabel)
+    , zoom(toolButton("board", "magnify_shrink_rate"))
+    , views(new QStackedWidget)
+    , rpdp(new RPDatePad)
+{
+    setRefreshEnable(true);
+    setText(haltChk, "include_halt");
+    setLook(title, "title");
+    setLook(ratecodePanel, "card");
+    dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
+    dataGrid->setTabKeyNavigation(false);
+    // A head stands for its rate code, and picks no price below it.
+    disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
+    zoom->setCheckable(true);
+
+    auto *find = toolButton("search", "rates_find");
+    connect(find, &QToolButton::clicked, this, &RoomPriceClient::askRatecodes);
+    Column{Row{noMargin, haltChk, stretch, find},
+           {dataGrid, 1},
+           new SyncLightContent("rates_codes", "ratecode"),
+           new SyncLightContent("price", "ratedetail")}
+        .attachTo(ratecodePanel);
+
+    struct Looked
+    {
+        bool canBePriced, isByHour;
+    };
+    const auto open = [this](View view) { return [this, view](const Looked &, const Done &) { show(view); }; };
+    actions = new Actions<Looked>(
+        this,
+        {
+            {.caption = "house_price_set",
+             .works = &Looked::canBePriced,
+             .right = "ratecode!detail!edit",
+             .call = [this](const Looked &, const Done &) { setPrices(); }},
+            {.caption = "rates_by_day",
+             .works = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
+             .right = "ratecode!detail!edit",
+             .call =
+                 [this](const Looked &, const Done &) {
+                     byDay->prepare(prices->roomTypes());
+                     show(ByDay);
+                     zoom->setChecked(true);
+                 }},
+            {.caption = "rates_adjust",
+             .call =
+                 [this](const Looked &, const Done &) {
+                     show(Adjustment);
+                     adjustment->prepare(chosen.ratecode() && !chosen.isByHour() ? chosen.roomType() : QString());
+                 }},
+            {.caption = "trend_chart", .call = open(Chart)},
+            {.caption = "rates_audit", .call = open(Audit)},
+        },
+        [this] {
+            return Looked{chosen.canBePriced(), chosen.isByHour()};
+        });
+
+    auto *save = pushButton("save", this, [this] { byWeekday->save(); });
+    setLook(save, "primary");
+    calendarBar = new ActionBar(actions);
+    previewBar = new QWidget;
+    Row{noMargin, pushButton("back_label", this, [this] { preview({}); }), save, stretch}.attachTo(previewBar);
+    previewBar->setFocusProxy(save);
+    previewBar->hide();
+
+    rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
+    auto *calendar = new QWidget;
+    Column{noMargin, {scrolling(rpdp), 1}, calendarBar, previewBar}.attachTo(calendar);
+    views->addWidget(calendar);
+    for (auto *view : std::initializer_list<RateView *>{
+             byWeekday = new WeekdaySetting(chosen), byDay = new DaySetting(chosen), byHour = new HourSetting(chosen),
+          definition = new RatecodeForm(chosen), adjustment = new EditRatecodeAdjustWnd, new ListRatecodeChart,
+          new ListRatecodeAdjustAudit}) {
+        views->addWidget(view);
+        connect(view, &RateView::saved, this, &RoomPriceClient::load);
+        connect(view, &RateView::left, this, [this, view] {
+            // A new rate code that wasn't begun after all leads back to where "+" was pressed.
+            leaveThen([this, next = view == definition ? preView : Calendar] { show(next); });
+        });
+    }
+    connect(adjustment, &EditRatecodeAdjustWnd::sent, this,
+            [this] { remark(calendarBar, Language::text("rates_adjust_sent")); });
+    connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);
+
+    auto *rightPanel = new QFrame;
+    setLook(rightPanel, "card");
+    Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
+    for (auto *part : std::initializer_list<QWidget *>{ratecodePanel, rightPanel, views})
+        part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
+    Row{{ratecodePanel, 3}, {rightPanel, 4}}.attachTo(this);
+
+    ratecodePanel->installEventFilter(this);
+    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixed})
+        for (auto *part : {table->viewport(), table->horizontalHeader()->viewport()})
+            part->installEventFilter(this);
+    connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
+    connect(zoom, &QToolButton::toggled, ratecodePanel, &QWidget::setHidden);
+    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::pickCell);
+    connect(dataGrid, &SheetTable::headPicked, this, &RoomPriceClient::pickHead);
+    connect(&chosen, &ChosenRate::changed, this, &RoomPriceClient::showTitle);
+    connect(&chosen, &ChosenRate::changed, actions, &ActionList::refresh);
+    connect(&chosen, &ChosenRate::pricesChanged, this, [this] { rpdp->addPriceToDatePad(chosen.prices()); });
+    connect(&chosen, &ChosenRate::failed, this, tellFault(this));
+    followLanguage(this, [this] { showTitle(); });
+}
+
+void RoomPriceClient::opened()
+{
+    if (loadedDay != DateUtils::serverTime().date())
+        refresh();
+    else
+        runAsked();
+}
+
+void RoomPriceClient::runAsked()
+{
+    if (const auto action = std::exchange(asked, {}); !action.isEmpty())
+        actions->run(action);
+}
+
+void RoomPriceClient::refresh()
+{
+    leaveThen([this] { load(); });
+}
+
+void RoomPriceClient::leaveThen(const std::function<void()> &goOn) { leaving({this, goOn}); }
+
+// Whatever was chosen may be another one now.
+void RoomPriceClient::load()
+{
+    loadedDay = DateUtils::serverTime().date();
+    rpdp->setWindow(loadedDay, 90);
+    chosen.forget();
+    fill({});
+    show(Calendar);
+    FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
+                                                     {this, latest([this](const QVariantList &rows) {
+                                                          currentListData = rows;
+                                                          fill(rows);
+                                                          runAsked();
+                                                      })},
+                                                     tellFault(this));
+}
+
+void RoomPriceClient::fill(const QVariantList &rows)
+{
+    prices->setLines(DataUtil::analyticRoomPriceData(rows));
+    dataGrid->selectFirst();
+}
+
+void RoomPriceClient::askRatecodes()
+{
+    const auto filter = [this](const QStringList &codes) {
+        auto rows = currentListData;
+        rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
+        if (!codes.isEmpty())
+            fill(rows);
+    };
+    callout->open(haltChk, {this, filter}, false);
+}
+
+void RoomPriceClient::pickCell(const QModelIndex &cell)
+{
+    if (Draft::in(this)) // until that is answered, what is edited stays marked
+        QTimer::singleShot(0, this, [this] { mark(priced); });
+    leaveThen([this, cell = QPersistentModelIndex(cell)] {
+        if (!cell.isValid())
+            return;
+        priced = cell;
+        mark(cell);
+        chosen.choose(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
+        show(Calendar);
+    });
+}
+
+void RoomPriceClient::mark(const QModelIndex &cell)
+{
+    const QSignalBlocker quiet(dataGrid);
+    if (cell.isValid() && cell != dataGrid->currentIndex())
+        dataGrid->setCurrentIndex(cell);
+}
+
+// A head stands for its rate code, and the first one for a new one.
+void RoomPriceClient::pickHead(int column)
+{
+    if (column < PriceModel::roomColumns)
+        return add();
+    leaveThen([this, ratecode = prices->ratecode(column)] {
+        chosen.choose(ratecode);
+        show(Definition);
+        definition->read();
+    });
+}
+
+void RoomPriceClient::add()
+{
+    if (!UserManager::checkAuthAndAlert("ratecode!add"))
+        return;
+    leaveThen([this] {
+        preView = View(views->currentIndex());
+        show(Definition);
+        definition->add();
+    });
+}
+
+void RoomPriceClient::setPrices()
+{
+    chosen.isByHour() ? byHour->prepare() : byWeekday->prepare();
+    show(chosen.isByHour() ? ByHour : ByWeekday);
+}
+
+// The calendar with prices that aren't saved yet; without them back to where they were typed.
+void RoomPriceClient::preview(const std::optional<WeekdayPrices> &newPrices)
+{
+    if (!newPrices && previewBar->isHidden())
+        return;
+    rpdp->addPriceToDatePad(
+        newPrices ? newPrices->preview(chosen.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays())
+                  : chosen.prices());
+    show(newPrices ? Calendar : ByWeekday);
+    calendarBar->setVisible(!newPrices);
+    previewBar->setVisible(bool(newPrices));
+    if (newPrices)
+        previewBar->focusProxy()->setFocus();
+}
+
+void RoomPriceClient::show(View view)
+{
+    zoom->setChecked(false);
+    calendarBar->show();
+    previewBar->hide();
+    views->setCurrentIndex(view);
+    showTitle();
+}
+
+void RoomPriceClient::showTitle()
+{
+    const auto &[text, about] = titles[views->currentIndex()];
+    title->setText((about == Nothing ? QString() : chosen.title(about == RoomOfRatecode)) + Language::text(text));
+}
+
+bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick)
+        askRatecodes();
+    else if (event->type() == QEvent::MouseButtonPress)
+        preview({});
+    return HistroyClient::eventFilter(object, event);
+}

@@ -1,0 +1,95 @@
+#include "screens/prices/days/adjust_audit.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "hotel/rate/rate_service.h"
+#include "hotel/staff/session.h"
+#include "screens/prices/days/sync_light.h"
+#include "ui/dates/date_pads.h"
+#include "ui/forms/button_bar.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+constexpr const char *states[] = {"", "F", "T", "X"}; // of the buttons
+
+QList<GridColumn> columns()
+{
+    const auto day = [](const char *field, const char *title) {
+        return GridColumn{field, title, 104, GridColumn::Text, "YYYY-MM-DD"};
+    };
+    QList<GridColumn> columns{
+        {"name", "rates_name", 120},
+        {.field = "isAudit",
+         .title = "status",
+         .width = 110,
+         .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).auditText(); }},
+        {"ratecodes", "rates_codes", 100},
+        {"rmtypes", "rates_room_types", 100},
+        day("beginDate", "begin_date"),
+        day("endDate", "end_date"),
+    };
+    for (int weekday = 0; weekday < 7; ++weekday)
+        columns += {.field = 'w' + QByteArray::number(weekday),
+                    .title = weekdayHeads()[weekday],
+                    .width = 62,
+                    .text = [weekday](const QVariant &row) {
+                        return toRecord<CodeRatecodeDetailAdjust>(row).weekdayText(weekday);
+                    }};
+    columns += {"hotelDescript", "rates_hotel", 140};
+    columns += {"createUser", "create_user", 80};
+    columns += {"createDatetime", "rates_created", 140, GridColumn::Text, DateUtils::timeformat};
+    return columns;
+}
+
+} // namespace
+
+ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
+    : statusRadioBtnGroup(new ButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
+    , dg(new ListView({.source =
+                           [this](const ListQuery &, const ListAnswer &show) {
+                               RatecodeFacadeService::listRatecodeAdjustUnAudit(
+                                   UserManager::getHotelGroupId(), states[statusRadioBtnGroup->selectedIndex()], show);
+                           },
+                       .columns = columns()}))
+{
+    const auto row = [this](const char *caption, const char *state) {
+        return Action<QVariant>{
+            .caption = caption,
+            .works = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
+            .refusal = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
+            .call = [this, state](const QVariant &row, const Done &done) { update(row, state, done); }};
+    };
+    auto *actions = new ListActions(dg, {row("rates_pass", "T"), row("rates_refuse", "X")});
+    followLanguage(this, [this] { dg->grid->setColumns(columns()); });
+    Column{noMargin,
+           Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("price", "ratedetail")},
+           {dg, 1},
+           Row{noMargin, stretch, new ActionBar(actions), pushButton("cancelLabel", this, [this] { Q_EMIT left(); })}}
+        .attachTo(this);
+    connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
+}
+
+void ListRatecodeAdjustAudit::opened() { dg->reload(); }
+
+void ListRatecodeAdjustAudit::update(const QVariant &row, const QString &state, const Done &done)
+{
+    auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
+    RatecodeFacadeService::checkRuleHotel(
+        adjustment, {whileOpen(), [=, this](bool may) mutable {
+                         if (!may)
+                             return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
+                         adjustment.isAudit = state;
+                         decide(adjustment, done);
+                     }});
+}
+
+void ListRatecodeAdjustAudit::decide(const CodeRatecodeDetailAdjust &adjustment, const Done &done)
+{
+    RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
+        adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},
+        {whileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+             saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT saved(); }},
+                                done);
+         }});
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "hotel/price/rate_adjustment.h"
+#include "screens/prices/days/rate_view.h"
+
+class ButtonBar;
+class Done;
+class ListView;
+
+// The adjustments of prices in the whole hotel group, and who passes or refuses them.
+class ListRatecodeAdjustAudit : public RateView
+{
+    Q_OBJECT
+
+public:
+    ListRatecodeAdjustAudit();
+    void opened() override;
+
+private:
+    void update(const QVariant &row, const QString &state, const Done &done);
+    void decide(const CodeRatecodeDetailAdjust &adjustment, const Done &done);
+
+    ButtonBar *statusRadioBtnGroup;
+    ListView *dg;
+};

@@ -1,0 +1,122 @@
+#include "screens/prices/days/adjust_entry.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/underway.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "screens/prices/days/adjust_periods.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+// The price that is there changes by an amount, or becomes it.
+static QList<FormField> weekdayChange(int day)
+{
+    const auto name = "w" + QByteArray::number(day);
+    auto *amount = new AmountLimit({.isPrice = true}); // or by how much
+    amount->setText("0");
+    auto *operation = new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "×"}, {"set", "rates_operation_set"}});
+    operation->setCurrentIndex(-1);
+    return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
+            {name + "Value", nullptr, amount, {.check = required("price_not_null")}}};
+}
+
+EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
+    : dataAdd(new QPushButton)
+    , weekdays(new WeekdayRows(weekdayChange))
+{
+    auto *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestAnswer &answer) {
+        FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
+                                                {this, [answer](QVariantList codes) {
+                                                     codes.removeIf(std::not_fn(canBeAdjusted));
+                                                     answer(codes);
+                                                 }});
+    });
+    const auto begin = [this] { return fields->value("beginDate").toDateTime(); };
+    fields = new FieldTable(
+        this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .wide = true}},
+               {"ratecodes", "rates_codes", ratecodes, {.wide = true}},
+               {"beginDate",
+                "begin_date",
+                new DateField,
+                {.check = required("rates_date_missing"), .edited = [=, this] { weekdays->setStart(begin()); }}},
+               {"endDate", "end_date", new DateField,
+                FieldRules{.check = required("rates_date_missing"), .from = {"beginDate", "eff_ju_invalid"}}},
+               {"rmtypes",
+                "rates_room_types",
+                new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+                {.wide = true}}});
+    setLook(dataAdd, "link");
+    lay(Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
+        okCancel("okLabel", [this] { saveData(); }));
+    connect(dataAdd, &QPushButton::clicked, this, [this] {
+        const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+            subList = periods;
+            showPeriods();
+        };
+        (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, keep});
+    });
+    followLanguage(this, [this] { showPeriods(); });
+}
+
+void EditRatecodeAdjustWnd::opened()
+{
+    auto &fresh = codeRatecodeAdjust = {};
+    begun = newMoment();
+    fresh.name = fields->text("name"); // stays for the next one
+    fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
+    fresh.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
+    fresh.endDate = DateUtils::addDays(fresh.beginDate, 30);
+    fields->show(fresh);
+    subList.clear();
+    showPeriods();
+    weekdays->clear();
+    weekdays->setStart(fresh.beginDate);
+    weekdays->fields->lockAll("right", UserManager::checkAuth("ratecode!detail!adjust") == u"0");
+    beginWork();
+}
+
+void EditRatecodeAdjustWnd::prepare(const QString &rmtype)
+{
+    fields->set("rmtypes", rmtype);
+    fields->control("name")->setFocus();
+    beginWork();
+}
+
+void EditRatecodeAdjustWnd::showPeriods()
+{
+    dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
+}
+
+void EditRatecodeAdjustWnd::saveData()
+{
+    if (!fields->check() || !weekdays->check())
+        return;
+    auto &adjustment = codeRatecodeAdjust;
+    for (const auto *name : {"name", "ratecodes", "rmtypes", "beginDate", "endDate"}) // whatever was put here
+        fields->take(adjustment, name);
+    const auto isCovered = [&](const auto &period) { return haveCommonDay(adjustment, period); };
+    if (std::ranges::any_of(subList, isCovered))
+        return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
+    adjustment.hotelRange = "";
+    if (adjustment.isGroup.isEmpty())
+        adjustment.isGroup = "F";
+    adjustment.isAudit = "F";
+    weekdays->take(adjustment);
+    saveRateAdjustment(adjustment, subList, begun,
+                       {this,
+                        [this] {
+                            endWork();
+                            Q_EMIT left();
+                            Q_EMIT sent();
+                        }},
+                       tellFault(this));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "hotel/price/rate_adjustment.h"
+#include "screens/prices/days/rate_view.h"
+
+class FieldTable;
+class QPushButton;
+class WeekdayRows;
+
+// Asks for other prices in a period, such as a fair. They hold once somebody has passed them.
+class EditRatecodeAdjustWnd : public RateView
+{
+    Q_OBJECT
+
+public:
+    EditRatecodeAdjustWnd();
+    void opened() override;
+    void prepare(const QString &rmtype);
+
+    // Whoever wants to change one puts it here, once the view is open.
+    CodeRatecodeDetailAdjust codeRatecodeAdjust;
+
+Q_SIGNALS:
+    void sent();
+
+private:
+    void saveData();
+    void showPeriods();
+
+    QDateTime begun;
+    QList<CodeRatecodeDetailAdjustSub> subList; // further periods
+    FieldTable *fields;
+    QPushButton *dataAdd;
+    WeekdayRows *weekdays;
+};

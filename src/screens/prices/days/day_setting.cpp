@@ -1,0 +1,102 @@
+#include "screens/prices/days/day_setting.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/rate/rate_service.h"
+#include "screens/prices/days/day_prices.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/grids/sheet_table.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+constexpr int shownDays = 370;
+
+}
+
+DaySetting::DaySetting(ChosenRate &chosen)
+    : chosen(chosen)
+    , prices(new DayPrices(this))
+    , table(new SheetTable(prices))
+    , unsaved(new QLabel)
+{
+    const auto button = [this](const char *text, const QKeySequence &keys, auto press) {
+        auto *button = pushButton(text, this, press);
+        shortcut(button, keys);
+        return button;
+    };
+    const auto selectWeek = [this] {
+        const int day = table->currentIndex().row(), first = day - prices->sheet().date(day).dayOfWeek() % 7;
+        table->selectRows(first, first + 6);
+    };
+    const auto selectMonth = [this] {
+        const int day = table->currentIndex().row();
+        const auto date = prices->sheet().date(day);
+        table->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
+    };
+    auto *ok = button("save", withAlt('S'), [this] { save(); });
+    setLook(ok, "primary");
+    setLook(unsaved, "warning");
+    Column{noMargin,
+           Row{noMargin, button("rates_week", withAlt('W'), selectWeek),
+               button("rates_month", withAlt('M'), selectMonth),
+               button("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { table->copyDown(); }), stretch},
+           {table, 1},
+           Row{noMargin, stretch, unsaved, ok, pushButton("cancelLabel", this, [this] { Q_EMIT left(); })}}
+        .attachTo(this);
+    const auto isTyped = [this] { return prices->sheet().isChanged() || table->isTyping(); };
+    new Draft(this, {.isTyped = isTyped, .giveUp = [this] { prepare(QStringList(prices->sheet().rmtypes())); }});
+    const auto showWork = [=, this] {
+        unsaved->setText(isTyped() ? Language::text("rates_unsaved") : QString());
+        ok->setEnabled(isTyped());
+    };
+    connect(prices, &DayPrices::edited, this, showWork);
+    connect(table, &SheetTable::typingChanged, this, showWork);
+}
+
+void DaySetting::prepare(const QStringList &rmtypes)
+{
+    prices->setSheet({});
+    if (!chosen.ratecode())
+        return;
+    const auto &ratecode = *chosen.ratecode();
+    const auto today = DateUtils::serverTime().date(), first = std::max(today, ratecode.dateBegin.date());
+    const int days = int(std::min<qint64>(shownDays, first.daysTo(ratecode.dateEnd.date()) + 1));
+    PriceSheet sheet(first, std::max(0, days), rmtypes);
+    RatecodeFacadeService::findByCodeAndDateAndRmtypes(
+        ratecode.code, first.startOfDay(), first.addDays(days - 1).startOfDay(), rmtypes.join(u','), 1, {}, {},
+        {this, latest([this, sheet = std::move(sheet)](const QList<CodeRatecodeDetail> &answer) {
+             auto filled = sheet;
+             filled.load(answer);
+             prices->setSheet(filled);
+             table->setCurrentIndex(
+                 prices->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(chosen.roomType())))));
+             table->setFocus();
+         })});
+}
+
+void DaySetting::save()
+{
+    if (chosen.ratecode())
+        send(prices->sheet().requests(*chosen.ratecode()));
+}
+
+// One after the other, so that what couldn't be saved still stands out.
+void DaySetting::send(QList<CodeRatecodeDetailDtoS> requests)
+{
+    if (requests.isEmpty())
+        return Q_EMIT saved();
+    const auto request = requests.takeFirst();
+    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
+                                                          {this,
+                                                           [this, request, requests] {
+                                                               prices->saved(request);
+                                                               send(requests);
+                                                           }},
+                                                          {this, showPriceFault});
+}

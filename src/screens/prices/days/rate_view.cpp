@@ -1,0 +1,59 @@
+#include "screens/prices/days/rate_view.h"
+
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/draft.h"
+#include "ui/panels/fault_message.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QScrollArea>
+
+void RateView::showPriceFault(const Fault &fault)
+{
+    if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
+        TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
+    else
+        MivoUtil::showFaultMessage(fault);
+}
+
+void RateView::beginWork()
+{
+    before = typed();
+    if (!draft)
+        draft = new Draft(
+            this, {.isTyped = [this] { return before && typed() != *before; }, .giveUp = [this] { endWork(); }});
+}
+
+QStringList RateView::typed() const
+{
+    QStringList typed;
+    for (const auto *line : findChildren<QLineEdit *>())
+        typed += line->text();
+    for (const auto *choice : findChildren<QComboBox *>())
+        typed += QString::number(choice->currentIndex());
+    for (const auto *box : findChildren<QCheckBox *>())
+        typed += QString::number(box->isChecked());
+    return typed;
+}
+
+QWidget *RateView::orderField()
+{
+    auto *field = new NumericTextinput({.intFigure = 6, .floatFigure = 0, .isMoney = false});
+    field->setText("0");
+    return field;
+}
+
+void RateView::lay(const Column &fields, const LayoutItem &buttons)
+{
+    auto *form = new QWidget;
+    fields.attachTo(form);
+    Column{noMargin, {scrolling(form), 1}, buttons}.attachTo(this);
+}
+
+LayoutItem RateView::okCancel(const QString &okKey, std::function<void()> ok)
+{
+    auto *okButton = pushButton(okKey, this, [this, ok = std::move(ok)] { whenSettled(this, ok); });
+    setDefaultButton(okButton);
+    return Row{noMargin, stretch, okButton, pushButton("cancelLabel", this, [this] { Q_EMIT left(); })};
+}

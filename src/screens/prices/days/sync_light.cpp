@@ -1,0 +1,62 @@
+#include "screens/prices/days/sync_light.h"
+
+#include "hotel/system/system_service.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QProgressBar>
+
+SyncLightContent::SyncLightContent(const QString &captionKey, const QString &bizType)
+    : bizType(bizType)
+    , poll(10, [this] { ask(); })
+    , ligthLabel(new QLabel(u"●"_qs))
+    , progress(new QLabel)
+    , progressBar(new QProgressBar)
+{
+    progressBar->setRange(0, 100);
+    progressBar->setTextVisible(false);
+    auto *caption = new QLabel;
+    setText(caption, captionKey);
+    setLook(caption, "muted");
+    setLook(progress, "muted");
+    Row{noMargin, ligthLabel, caption, {progressBar, 1}, progress}.attachTo(this);
+    show({});
+}
+
+void SyncLightContent::opened()
+{
+    show({});
+    poll.reset();
+    poll.start();
+    QTimer::singleShot(1000, whileOpen(), [this] { ask(); });
+}
+
+void SyncLightContent::closed()
+{
+    poll.stop();
+    show({});
+}
+
+void SyncLightContent::ask()
+{
+    SystemFacadeService::findSyncStatus({}, bizType,
+                                        {whileOpen(),
+                                         [this](const QString &answer) {
+                                             status.take(answer);
+                                             show(status);
+                                         }},
+                                        {whileOpen(), [this](const Fault &) {
+                                             status.failed();
+                                             show(status);
+                                         }});
+}
+
+void SyncLightContent::show(const SyncStatus &now)
+{
+    static constexpr const char *looks[] = {"muted", "good", "warning", "error", "good"};
+    status = now;
+    setLook(ligthLabel, looks[status.light]);
+    progressBar->setValue(qRound(status.progress * 100));
+    progress->setText(status.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : status.text);
+}

@@ -1,0 +1,97 @@
+#include "screens/prices/days/weekday_setting.h"
+
+#include "base/date_utils.h"
+#include "hotel/rate/rate_service.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+QByteArray priceOf(int day) { return QByteArray::number(day); }
+
+QList<FormField> weekdayPrice(int day)
+{
+    auto *price = new AmountLimit({.isPrice = true});
+    price->setText("0");
+    return {{priceOf(day), nullptr, price}};
+}
+
+} // namespace
+
+WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
+    : chosen(chosen)
+    , endDate(new DateField)
+    , weekdays(new WeekdayRows(weekdayPrice))
+{
+    const auto covered = [this](const QVariant &day) {
+        const auto &ratecode = *this->chosen.ratecode();
+        return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
+               : isValidOn(ratecode, day.toDateTime())
+                   ? QString()
+                   : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
+                                              DateUtils::formatDate(ratecode.dateEnd));
+    };
+    const auto start = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
+    fields = new FieldTable(
+        this, {{"rmtypes",
+                "rates_room_types",
+                new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+                {.check = required("choise_house_type"), .wide = true}},
+               {"begin", "begin_date", new DateField, {.check = covered, .edited = start}},
+               {"end", "end_date", endDate, FieldRules{.check = covered, .from = {"begin", "eff_ju_invalid"}}}});
+    lay(Column{noMargin, fields->form(2), Row{weekdays}, stretch}, okCancel("preview", [this] { preview(); }));
+}
+
+void WeekdaySetting::prepare()
+{
+    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
+    endDate->selectableRange.rangeEnd = chosen.ratecode()->dateEnd.date();
+    fields->show(QVariantMap{{"rmtypes", chosen.roomType()}, {"begin", today}, {"end", chosen.ratecode()->dateEnd}});
+    weekdays->clear();
+    weekdays->setStart(today);
+    fields->control("begin")->setFocus();
+    beginWork();
+}
+
+WeekdayPrices WeekdaySetting::typed() const
+{
+    WeekdayPrices prices{
+        fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
+    for (int day = 0; day < 7; ++day)
+        prices.prices[size_t(day)] = weekdays->fields->text(priceOf(day));
+    return prices;
+}
+
+void WeekdaySetting::preview()
+{
+    if (chosen.ratecode())
+        FieldTable::submit({fields}, {this, [this] { Q_EMIT previewed(typed()); }});
+}
+
+void WeekdaySetting::save()
+{
+    if (!chosen.ratecode())
+        return;
+    const auto send = [this, request = typed().request(*chosen.ratecode())] {
+        RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
+                                                              {this,
+                                                               [this] {
+                                                                   endWork();
+                                                                   Q_EMIT saved();
+                                                               }},
+                                                              {this, showPriceFault});
+    };
+    // Lines that nobody looked at begin with zero.
+    const auto prices = typed().prices;
+    const bool isFree = std::any_of(prices.begin(), prices.end(),
+                                    [](const QString &price) { return !price.isEmpty() && price.toDouble() == 0; });
+    if (isFree)
+        TheAlert::ask(Language::text("rates_free_question"), {this, send});
+    else
+        send();
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "screens/prices/days/rate_view.h"
+
+class DateField;
+class FieldTable;
+class WeekdayRows;
+
+// New prices for a rate code by weekday. They are looked at in the calendar before they are saved.
+class WeekdaySetting : public RateView
+{
+    Q_OBJECT
+
+public:
+    explicit WeekdaySetting(ChosenRate &chosen);
+    void prepare();
+    void save();
+
+Q_SIGNALS:
+    void previewed(const WeekdayPrices &prices);
+
+private:
+    WeekdayPrices typed() const;
+    void preview();
+
+    ChosenRate &chosen;
+    FieldTable *fields;
+    DateField *endDate;
+    WeekdayRows *weekdays;
+};

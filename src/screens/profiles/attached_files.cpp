@@ -1,0 +1,101 @@
+#include "screens/profiles/attached_files.h"
+
+#include "app/records/action_views.h"
+#include "app/records/list_actions.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "ui/fields/file_choice.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QAction>
+
+namespace AttachedFiles {
+
+void list(const QString &kind, Num id, const Reply<QVariantList> &files)
+{
+    FCommonFacadeService::listBySql(
+        sqlText(fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
+                          "createDatetime from upload_file where hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = "
+                          "#HOTEL_ID# and service_name = ? and service_id = ? order by id"),
+                {kind, id.toDouble()}),
+        files);
+}
+
+Reply<QString> refused()
+{
+    return {UserManager::whileLoggedIn(), [](const QString &why) { TheAlert::show(why); }};
+}
+
+PathInput::PathInput()
+{
+    auto *choose = addAction(icon("more"), TrailingPosition);
+    connect(choose, &QAction::triggered, this, [this] {
+        FileUtil::openSingleWndForUpload(window(), {this, [this](const QString &path) { setText(path); }});
+    });
+}
+
+static void add(const QString &kind, Num id, const Done &done)
+{
+    auto *dialog =
+        new FormDialog("attachment", QVariantMap{{"path", QString()}},
+                       {{"path", "file_name", new PathInput, {.check = required("attachment_not_exists")}}},
+                       [=](const QVariantMap &chosen, const Done &sent) {
+                           UploadFile file;
+                           file.serviceName = kind;
+                           file.serviceId = id;
+                           FileUtil::saveUploadFileForSingle(chosen["path"].toString(), file,
+                                                             {.done = sent, .failed = refused()}, HotelIds());
+                       });
+    dialog->open(done);
+}
+
+void open(const QString &kind, Num id, const Reply<int> &counted)
+{
+    auto *window = new AbstractWnd("attachment");
+    auto *files = new ListView(
+        {.source = [=](const ListQuery &, const ListAnswer &answer) { list(kind, id, answer); },
+         .columns = {{"realName", "file_name", 260},
+                     {"createUser", "user", 80},
+                     {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}}});
+    auto *actions = new ListActions(files,
+                                    {{.caption = "add_label",
+                                      .icon = "add",
+                                      .call = [=](const QVariant &, const Done &done) { add(kind, id, done); }},
+                                     {.caption = "download",
+                                      .icon = "download",
+                                      .works = &QVariant::isValid,
+                                      .call =
+                                          [=](const QVariant &file, const Done &) {
+                                              FileUtil::downLoadFile(window, plainText(value(file, "id")),
+                                                                     value(file, "realName").toString(),
+                                                                     {.done = {}, .failed = refused()});
+                                          }},
+                                     {.caption = "delete_label",
+                                      .icon = "delete",
+                                      .works = &QVariant::isValid,
+                                      .question = "sure_delete",
+                                      .call =
+                                          [](const QVariant &row, const Done &done) {
+                                              UploadFile file;
+                                              file.id = value(row, "id").toDouble();
+                                              FileFacadeService::deleteUploadFile(file, done);
+                                          }}},
+                                    "download");
+    QObject::connect(files, &ListView::filled, window, [=, known = -1]() mutable {
+        const int now = int(files->rows().size()), before = std::exchange(known, now);
+        if (before >= 0 && before != now)
+            counted(now);
+    });
+    files->setMinimumSize(Theme::size(520), Theme::size(260));
+    Column{new ActionBar(actions), {files, 1}}.attachTo(window->content());
+    window->showCloseButton(true);
+    window->open();
+    files->search();
+}
+
+} // namespace AttachedFiles

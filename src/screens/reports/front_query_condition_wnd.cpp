@@ -1,0 +1,73 @@
+#include "screens/reports/front_query_condition_wnd.h"
+
+#include "base/text/language.h"
+#include "local/codes/transaction_codes.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/field_table.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .free = true};
+
+constexpr const char *names[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
+                                 "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
+                                 "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
+
+QList<CodeTransaction> allCodes() { return LocalDBUtil::getCodeTransaction(); }
+
+} // namespace
+
+FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
+    : ResultPanel("front_query_label", owner)
+{
+    auto *user = new SuggestDataInput(SuggestUser, [this] { return userList; });
+    auto *from = new DateField, *to = new DateField;
+    fields = new FieldTable(
+        this, {{"rmno", "room_no", new QLineEdit},
+               {"accnt", "accounts", new QLineEdit},
+               {"dateBegin", "front_query_from", from},
+               {"dateEnd", "to", to},
+               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allCodes)},
+               {"taNo", "taNo", new QLineEdit},
+               {"createUser", "user_gridColumn_vy_front_query_label", user},
+               {"cashier", "cashier_gridColumn_vy_front_query_label",
+                new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
+               {"chargeBegin", "front_query_charge_from", new AmountLimit},
+               {"chargeEnd", "to", new AmountLimit},
+               {"payBegin", "front_query_pay_from", new AmountLimit},
+               {"payEnd", "to", new AmountLimit},
+               {"closeId", "bill_close_no_gridColumn_vy_front_query_label", new QLineEdit},
+               {"isOpen", "status",
+                new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
+               {"grpAccnt", "front_query_group", new QLineEdit}});
+    const auto search = [this] {
+        QVariantMap asked;
+        for (const auto *name : names)
+            asked[name] = fields->value(name);
+        finish(asked);
+    };
+    for (const auto *name : names)
+        if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
+            connect(line, &QLineEdit::returnPressed, this, search);
+    const auto today = [=] {
+        from->followBizDate();
+        to->followBizDate();
+    };
+    auto *resetBtn = pushButton("reset_label", this, [=, this] {
+        fields->clear();
+        today();
+        focusStart();
+    });
+    const auto buttons = okCancel(search);
+    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
+    Column{fields->form(2), buttons}.attachTo(content());
+    content()->setMinimumWidth(Theme::size(560));
+    today();
+}

@@ -1,0 +1,77 @@
+#include "screens/reports/list_pos_menu_accnt_ct.h"
+
+#include "hotel/folio/folio_query.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "hotel/receivable/receivable_service.h"
+#include "ui/lists/list_view.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr int mostOfADay = 500;
+
+// Named as those of a folio.
+QVariantMap lineOf(const ArAccount &entry)
+{
+    return {{"id", entry.id.toString()},
+            {"gen_date", entry.genDate},
+            {"ta_code", entry.taCode},
+            {"ta_descript", entry.taDescript},
+            {"charge", entry.charged().toDouble()},
+            {"ta_descriptEn", entry.taDescriptEn},
+            {"pay", entry.paid().toDouble()},
+            {"create_user", entry.createUser},
+            {"rmno", entry.rmno},
+            {"name", entry.guestName}};
+}
+
+} // namespace
+
+ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
+    : AbstractWnd("front_query_posted", owner)
+    , list(new ListView({.source = [this](const ListQuery &, const ListAnswer &show) { ask(show); },
+                         .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
+                                     {"name", "name_gridColumn_vy_front_query_label", 115},
+                                     {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                     {"ta_code", "item_gridColumn_vy_front_query_label", 60},
+                                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
+                                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
+                                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
+                                     {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
+    , openMasterBaseBtn(pushButton("front_query_open", this, [this] {
+        const auto line = list->selected().value(0);
+        if (line.isValid())
+            close(false);
+        Q_EMIT picked(line);
+    }))
+{
+    list->setMinimumSize(Theme::size(740), Theme::size(260));
+    connect(list, &ListView::filled, this, [this] { list->grid->select(QVariantMap{{"id", accntId}}); });
+    connect(list->grid, &Grid::picked, openMasterBaseBtn, &QPushButton::click);
+    quitBtn = list->grid;
+    Column{list, Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(
+        content());
+}
+
+void ListPosMenuAccntCT::opened()
+{
+    openMasterBaseBtn->setEnabled(ctType == u"FRONT");
+    list->clear(); // of the account before
+    list->search();
+}
+
+void ListPosMenuAccntCT::ask(const ListAnswer &show)
+{
+    if (ctType == u"FRONT")
+        return AccountFacadeService::findByCondition(
+            FolioQuery::condition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
+            "compositeAccoutQuery_f", 0, mostOfADay, show);
+    ArAccountFacade::findArAccountByAccnt(accnt, {whileOpen(), [this, show](const QList<ArAccount> &entries) {
+                                                      QVariantList day;
+                                                      for (const auto &entry : entries)
+                                                          if (entry.bizDate.date() == bizDate.date())
+                                                              day.append(lineOf(entry));
+                                                      show(day);
+                                                  }});
+}

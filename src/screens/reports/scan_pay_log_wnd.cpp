@@ -1,0 +1,154 @@
+#include "screens/reports/scan_pay_log_wnd.h"
+
+#include "app/open_stay.h"
+#include "app/records/list_actions.h"
+#include "app/windows.h"
+#include "base/text/language.h"
+#include "hotel/cashier/accredit.h"
+#include "hotel/cashier/scan_log.h"
+#include "hotel/cashier/scan_pay_service.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/choice_box.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+GridColumn told(const char *title, int width, QString (*as)(const QVariant &row))
+{
+    return {.title = title, .width = width, .text = as};
+}
+
+void findReceivable(const QVariant &row, const Reply<QList<ArAccountDto>> &found)
+{
+    const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
+    ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
+}
+
+void findStay(const QVariant &row, const Reply<std::optional<MasterBase>> &found)
+{
+    MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
+}
+
+} // namespace
+
+ScanPayLogWnd::ScanPayLogWnd()
+    : scanStatus(new ChoiceBox({{"NOT_IN_PMS", "scan_log_not_posted"},
+                                {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
+                                {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
+                                {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}}))
+    , scanChannel(
+          new ChoiceBox({{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}}))
+    , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
+    , dateStart(new DateField)
+    , dateEnd(new DateField)
+    , list(new ListView({.source = [this](const ListQuery &query, const ListAnswer &show) { ask(query, show); },
+                         .columns = {told("scan_log_channel", 90, ScanLog::channel),
+                                     told("status", 100, ScanLog::status),
+                                     {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                                     told("scan_log_kind", 170, ScanLog::kind),
+                                     told("scan_log_account", 90, ScanLog::account),
+                                     {"accnt", "accounts", 95},
+                                     amountColumn("totalFee", "amount", 80),
+                                     {"hotelOutId", "scan_pay_trade_no", 200}},
+                         .identity = "hotelOutId",
+                         .search = {{"status", scanStatus, "status"},
+                                    {"scan_log_channel", scanChannel, "channel"},
+                                    {"scan_log_account", accntType, "accntType"},
+                                    {"scan_log_from", dateStart, "from"},
+                                    {"to", dateEnd, "to"}},
+                         .counted = "payments_counted"}))
+{
+    dateStart->followBizDate();
+    dateEnd->followBizDate();
+    auto *actions =
+        new ListActions(list, {{.caption = "scan_log_mend",
+                                .icon = "repair",
+                                .right = ScanLog::rightFor,
+                                .refusal = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
+                                .call = [this](const QVariant &row, const Done &) { mend(row); }},
+                               quitAction("close_label")});
+    connect(list->grid, &Grid::picked, this, &ScanPayLogWnd::open);
+    Column{noMargin, new ActionBar(actions), {list, 1}}.attachTo(this);
+}
+
+void ScanPayLogWnd::opened()
+{
+    for (auto *box : {scanStatus, scanChannel, accntType})
+        box->setCurrentIndex(0);
+    list->setFocus();
+}
+
+void ScanPayLogWnd::ask(const ListQuery &query, const ListAnswer &show)
+{
+    const auto mended = std::exchange(justMended, {});
+    const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
+    if (const auto fault = ScanLog::periodFault(day("from"), day("to")); !fault.isEmpty())
+        return void(TheAlert::show(fault, {}));
+    const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
+    const auto status = query.fields["status"].toString();
+    const Reply<QVariantList> found{whileOpen(), [=](const QVariantList &rows) {
+                                        show(rows);
+                                        if (mended.isValid())
+                                            TheAlert::show(ScanLog::outcome(mended, rows), {});
+                                    }};
+    if (status.contains("FREEZE")) {
+        // Only these can hold an amount.
+        accntType->setValue("FO");
+        scanChannel->setValue("ALIPAY");
+        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, found);
+    }
+    ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, selectAccnt,
+                                            fromType == u"ALL" ? query.fields["accntType"].toString() : fromType,
+                                            found);
+}
+
+void ScanPayLogWnd::mend(const QVariant &row)
+{
+    if (ScanLog::rightFor(row).isEmpty() || ScanLog::account(row).isEmpty())
+        return;
+    const Reply<QString> answered{whileOpen(), [this, row](const QString &fault) {
+                                      if (!fault.isEmpty())
+                                          return void(TheAlert::show(fault, {}));
+                                      justMended = row;
+                                      list->reload();
+                                  }};
+    const Reply<> go{whileOpen(), [=] { ScanLog::mend(row, answered, tellFault(qApp)); }};
+    const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
+    if (value(row, "accntType").toString() == u"AR")
+        return findReceivable(
+            row, {whileOpen(), [=](const QList<ArAccountDto> &accounts) { accounts.isEmpty() ? missing() : go(); }});
+    findStay(row, {whileOpen(), [=](const std::optional<MasterBase> &stay) {
+                       if (!stay)
+                           return missing();
+                       if (stay->sta != u"O")
+                           return go();
+                       TheAlert::ask(Language::text("scan_log_has_left"), go);
+                   }});
+}
+
+void ScanPayLogWnd::open(const QVariant &row)
+{
+    if (ScanLog::account(row).isEmpty())
+        return;
+    if (value(row, "accntType").toString() == u"AR")
+        return findReceivable(row, {whileOpen(), [](const QList<ArAccountDto> &accounts) {
+                                        if (accounts.isEmpty())
+                                            TheAlert::show(Language::text("scan_log_no_receivable"), {});
+                                        else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
+                                            sayMissing("ar_manage_model");
+                                        else
+                                            Views::openClient(StaticConst::CLIENT_ARACCOUNT,
+                                                              QVariant::fromValue(accounts.first()));
+                                    }});
+    findStay(row, {whileOpen(), [row](const std::optional<MasterBase> &stay) {
+                       if (stay)
+                           openStay(stay->id);
+                       else
+                           openStay(value(row, "accnt").toDouble(), OpenStay::History);
+                   }});
+}

@@ -1,0 +1,107 @@
+#include "screens/rooms/availability/edit_room_over_quan_wnd.h"
+
+#include "base/follow.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/staff/session.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/field_table.h"
+#include "ui/grids/grid.h"
+#include "ui/lists/change_log.h"
+#include "ui/theme/theme.h"
+
+#include <QPushButton>
+
+QString EditRoomOverQuanWnd::percent(double over, double rooms)
+{
+    return rooms > 0 ? Money(over * 100 / rooms).toString() + u'%' : QStringLiteral("-");
+}
+
+EditRoomOverQuanWnd::EditRoomOverQuanWnd()
+    : AbstractWnd("super_res_set")
+    , types(new Grid({{"code", "rmtype_gridColumn_vy_super_res_set", 90},
+                      {"descript|descriptEn", "descript_gridColumn_vy_super_res_set", 190},
+                      {"quantity", "roomNum_gridColumn_vy_super_res_set", 80},
+                      {.field = "overQuan",
+                       .title = "super_res_vy_super_res_set",
+                       .width = 110,
+                       .editor = [](QWidget *parent,
+                                    const QVariant &) { return new NumericTextinput({.floatFigure = 0}, parent); }},
+                      {.title = "percent_vy_super_res_set",
+                       .width = 90,
+                       .text =
+                           [](const QVariant &row) {
+                               return percent(value(row, "overQuan").toDouble(), value(row, "quantity").toDouble());
+                           }}}))
+    , house(new FieldTable(
+          this, {{"isRoomGlobleControl", "overbooking_house", new CheckBoxX},
+                 {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
+{
+    const bool mayChange = UserManager::checkAuth("mivo!boss") == "1";
+    types->setIdentity("code");
+    types->setMinimumSize(Theme::size(600), Theme::size(300));
+    if (!mayChange) {
+        types->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        for (const auto *field : {"isRoomGlobleControl", "roomGlobleOverbookNum"})
+            setLocked(house->control(field), "right");
+    }
+    auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
+    setLook(log, "link");
+    auto limits = house->form();
+    limits->measures.maxHeaderWidth = 0; // each has a line for itself
+    Column{{types, 1}, Row{noMargin, limits, stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
+        .attachTo(content());
+    showCloseButton(!mayChange);
+}
+
+void EditRoomOverQuanWnd::opened()
+{
+    AbstractWnd::opened();
+    RoomFacadeService::findRoomTypeRsvLimit({}, {this, [this](const std::optional<RmtypeControlNumDto> &found) {
+                                                     if (!found)
+                                                         return;
+                                                     quantities = *found;
+                                                     types->setRows(quantities.roomTypes);
+                                                     types->selectRow(0);
+                                                     house->show(quantities);
+                                                 }});
+}
+
+void EditRoomOverQuanWnd::save()
+{
+    if (quantities.roomTypes.isEmpty())
+        return close(false);
+    const auto typed = [this](const RmtypeControlNumDto &before, RmtypeControlNumDto wanted) {
+        wanted.roomTypes = types->rows<RoomType>();
+        RoomFacadeService::findRoomTypeRsvLimit({}, {this, [=, this](const std::optional<RmtypeControlNumDto> &now) {
+                                                         if (now)
+                                                             send(before, wanted, *now);
+                                                     }});
+    };
+    FieldTable::submit<RmtypeControlNumDto>({house}, {this, typed});
+}
+
+// Only what was typed changes: whatever else belongs to the room types is as the hotel has it by now.
+void EditRoomOverQuanWnd::send(const RmtypeControlNumDto &before, RmtypeControlNumDto wanted,
+                               const RmtypeControlNumDto &now)
+{
+    const auto numberOf = [](const QList<RoomType> &types, const QString &code) {
+        const auto type = std::ranges::find(types, code, &RoomType::code);
+        return type == types.end() ? std::nullopt : std::optional(type->overQuan);
+    };
+    auto types = now.roomTypes;
+    QString codes;
+    for (auto &type : types) {
+        codes += type.code + u',';
+        const auto typed = numberOf(wanted.roomTypes, type.code);
+        if (typed && typed != numberOf(before.roomTypes, type.code))
+            type.overQuan = *typed;
+    }
+    follow(wanted, before, now);
+    wanted.roomTypes = types;
+    RoomFacadeService::updateRmtypeControlNumDto(wanted,
+                                                 {this, [this, codes] {
+                                                      RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, codes, {});
+                                                      close();
+                                                  }});
+}

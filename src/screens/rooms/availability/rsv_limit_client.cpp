@@ -1,0 +1,159 @@
+#include "screens/rooms/availability/rsv_limit_client.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "hotel/rate/rate.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/code_service.h"
+#include "screens/rooms/availability/edit_room_over_quan_wnd.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_boxes.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+
+#include <QLabel>
+
+namespace {
+
+RsvLimitQueryDto limitOf(const QVariant &row)
+{
+    RsvLimitQueryDto limit;
+    limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
+    limit.day = WeekdayBoxes::of(limit.startDate.date());
+    limit.roomType = value(row, "rmtype").toString();
+    limit.roomClass = value(row, "rmclass").toString();
+    limit.overBookingNum = value(row, "overbook_num").toString();
+    return limit;
+}
+
+auto *roomTypes() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
+
+// The days of a room type that are meant.
+QList<FormField> days(SuggestDataInput *type)
+{
+    const auto isKnown = [type] { return type->selectedItem().isValid(); }; // its class goes along
+    return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
+            {"endDate", "end_date", new DateField,
+             FieldRules{.check = required("end_date_not_null"), .from = {"startDate"}}},
+            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type", isKnown), .wide = true}},
+            {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
+}
+
+} // namespace
+
+RsvLimitClient::RsvLimitClient()
+{
+    setRefreshEnable(true);
+    auto *weekdays = new WeekdayBoxes;
+    weekdays->setValue(WeekdayBoxes::everyDay);
+    limits = new ListView({.source =
+                               [this](const ListQuery &query, const Reply<Container> &show) {
+                                   RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(query.record<RsvLimitQueryDto>(),
+                                                                                      definition, query.page, "", show);
+                               },
+                           .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
+                                       {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
+                                       {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
+                                       {"overbook_num", "super_res_vy_super_res_set", 110},
+                                       {"percent", "percent_vy_super_res_set", 90}},
+                           .search = {{"room_type", roomTypes(), "roomType"},
+                                      {"date", new DateField, "startDate"},
+                                      {"to", new DateField, "endDate", {.beside = true}},
+                                      {"week_k", weekdays, "day", {.wide = true}}},
+                           .pageSize = 20});
+    const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
+    auto *actions =
+        new ListActions(limits,
+                        {{.caption = "add_label",
+                          .icon = "add",
+                          .right = "rsv!setob",
+                          .call =
+                              [this](const QVariant &, const Done &done) {
+                                  RsvLimitQueryDto limit;
+                                  limit.startDate = limit.endDate = DateUtils::bizDate;
+                                  limit.day = WeekdayBoxes::everyDay;
+                                  edit(limit, done);
+                              }},
+                         {.caption = "modify_label",
+                          .icon = "edit",
+                          .right = "rsv!setob",
+                          .refusal = oneNeeded,
+                          .call = [this](const QVariant &row, const Done &done) { edit(limitOf(row), done); }},
+                         {.caption = "delete_label",
+                          .icon = "delete",
+                          .right = "rsv!setob",
+                          .refusal = oneNeeded,
+                          .call = [this](const QVariant &row, const Done &done) { remove(limitOf(row), done); }},
+                         {.caption = "super_res_set",
+                          .icon = "settings",
+                          .right = "rsv!setob!comset",
+                          .call = [](const QVariant &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
+                         quitAction()},
+                        "modify_label");
+    Column{new ActionBar(actions), {limits, 1}}.attachTo(this);
+}
+
+void RsvLimitClient::opened()
+{
+    limits->grid->setFocus();
+    refresh();
+}
+
+void RsvLimitClient::refresh()
+{
+    if (definition.isSet())
+        return limits->reload();
+    CodeFacadeService::getSysListMetaByCode("rsv_limit", {whileOpen(), [this](const std::optional<SysListMeta> &list) {
+                                                              if (!list)
+                                                                  return;
+                                                              definition = list->id;
+                                                              limits->setPageSize(list->pageSize);
+                                                              limits->search();
+                                                          }});
+}
+
+void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
+{
+    auto *type = roomTypes();
+    auto *rooms = new NumericTextinput({.floatFigure = 0});
+    auto *share = new QLabel;
+    const auto tell = [=] {
+        share->setText(
+            EditRoomOverQuanWnd::percent(rooms->value(), value(type->selectedItem(), "quantity").toDouble()));
+    };
+    connect(rooms, &NumericTextinput::valueChanged, share, tell);
+    connect(type, &SuggestDataInput::selectedItemChanged, share, tell);
+    auto fields = days(type);
+    fields << FormField{"overBookingNum",
+                        "super_res",
+                        rooms,
+                        {.check =
+                             [](const QVariant &rooms) {
+                                 return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
+                             },
+                         .missing = "overbooking_number_missing"}}
+           << FormField{{}, "percent", share};
+    auto *dialog = new FormDialog(
+        "availability_limits", limit, fields,
+        [type](RsvLimitQueryDto limit, const Done &saved) {
+            limit.roomClass = value(type->selectedItem(), "rmclass").toString();
+            RoomFacadeService::saveOrUpdateRsvLimits(
+                limit, {UserManager::whileLoggedIn(), [type = limit.roomType, saved] {
+                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, type, {});
+                            saved();
+                        }});
+        },
+        2);
+    dialog->open(done);
+}
+
+void RsvLimitClient::remove(const RsvLimitQueryDto &limit, const Done &done)
+{
+    auto *dialog = new FormDialog(
+        "qod_delete_beyondresrv", limit, days(roomTypes()),
+        [](const RsvLimitQueryDto &limit, const Done &deleted) { RoomFacadeService::deleteRsvLimits(limit, deleted); },
+        2);
+    dialog->open(done);
+}

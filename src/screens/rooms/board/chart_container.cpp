@@ -1,0 +1,512 @@
+#include "screens/rooms/board/chart_container.h"
+
+#include "base/text/language.h"
+#include "ui/theme/icon.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPainterPath>
+#include <QPixmapCache>
+#include <QScrollBar>
+
+using namespace RoomBoard;
+
+namespace {
+
+constexpr Theme::Colour plain[] = {Theme::Green, Theme::Warning,   Theme::Accent,  Theme::ReservationItem,
+                                   Theme::Error, Theme::TextMuted, Theme::StayItem};
+
+QColor mixed(const QColor &colour, const QColor &with, double share)
+{
+    const auto part = [share](int a, int b) { return int(a * share + b * (1 - share)); };
+    return {part(colour.red(), with.red()), part(colour.green(), with.green()), part(colour.blue(), with.blue())};
+}
+
+QPixmap mark(const char *name, int size, qreal ratio)
+{
+    const auto key = QStringLiteral("board %1 %2 %3").arg(QLatin1String(name)).arg(size).arg(ratio);
+    QPixmap picture;
+    if (!QPixmapCache::find(key, &picture)) {
+        picture = icon(name, Theme::Text).pixmap(QSize(size, size), ratio);
+        QPixmapCache::insert(key, picture);
+    }
+    return picture;
+}
+
+} // namespace
+
+QColor ChartContainer::stateColour(const RoomStaClass &look, State state)
+{
+    const auto own = colourOf(look, state);
+    return own ? QColor::fromRgb(*own) : Theme::colour(plain[state]);
+}
+
+ChartContainer::ChartContainer(QWidget *parent)
+    : QAbstractScrollArea(parent)
+{
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::StrongFocus);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    viewport()->setMouseTracking(true);
+    verticalScrollBar()->setSingleStep(Theme::size(49) / 3); // three of them are one turn of the wheel
+    connect(Language::object(), &Language::changed, viewport(), qOverload<>(&QWidget::update));
+}
+
+void ChartContainer::setRoomStaClass(const RoomStaClass &newLook)
+{
+    look = newLook;
+    arrange();
+}
+
+void ChartContainer::setFloorNames(const QHash<QString, QString> &names)
+{
+    floorNames = names;
+    arrange();
+}
+
+void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
+{
+    const bool sameRooms =
+        std::equal(rooms.begin(), rooms.end(), tiles.begin(), tiles.end(),
+                   [](const RealTimeRoomSta &room, const Tile &tile) { return room.rmno == tile.room.rmno; });
+    if (!sameRooms) {
+        tiles.clear();
+        byNumber.clear();
+        for (const auto &room : rooms) {
+            byNumber.insert(room.rmno, int(tiles.size()));
+            tiles.append({room, factsOf(room)});
+        }
+        selection.removeIf([this](const QString &rmno) { return !byNumber.contains(rmno); });
+        arrange();
+        return count();
+    }
+    bool moved = false;
+    for (int i = 0; i < rooms.size(); ++i) {
+        auto &tile = tiles[i];
+        const auto now = factsOf(rooms[i]);
+        if (now == tile.facts && rooms[i] == tile.room)
+            continue;
+        tile.room = rooms[i];
+        tile.facts = now;
+        moved |= filter.passes(tile.room, now) == tile.place.isEmpty();
+        update(i);
+    }
+    if (moved)
+        arrange();
+    count();
+}
+
+void ChartContainer::setItemFilter(const Filter &newFilter)
+{
+    filter = newFilter;
+    arrange();
+}
+
+void ChartContainer::count()
+{
+    QList<int> counts;
+    for (const auto &toggle : toggles()) {
+        const auto fact = std::find_if(facts().begin(), facts().end(), [&](const Fact &fact) {
+            return QLatin1String(fact.code) == QLatin1String(toggle.code);
+        });
+        const auto bit = quint32(1) << (fact - facts().begin());
+        counts << int(std::count_if(tiles.begin(), tiles.end(), [bit](const Tile &tile) { return tile.facts & bit; }));
+    }
+    Q_EMIT dataChanged(counts, int(tiles.size()));
+}
+
+void ChartContainer::setOverview(bool on)
+{
+    isOverview = on;
+    arrange();
+}
+
+void ChartContainer::fit(int height)
+{
+    verticalScrollBar()->setPageStep(viewport()->height());
+    verticalScrollBar()->setRange(0, std::max(0, height - viewport()->height()));
+    viewport()->update();
+}
+
+// The largest size at which they all have room, unless nobody could read it.
+void ChartContainer::arrangeSmall()
+{
+    const int gap = 2, room = viewport()->width() - gap, least = Theme::size(16);
+    const auto count = std::count_if(tiles.begin(), tiles.end(),
+                                     [this](const Tile &tile) { return filter.passes(tile.room, tile.facts); });
+    int height = Theme::size(34), columns = 1;
+    for (;; --height) {
+        columns = std::max(1, room / (height * 2 + gap));
+        if (height <= least || (count + columns - 1) / columns * (height + gap) <= viewport()->height())
+            break;
+    }
+    const int width = room / columns - gap;
+    int place = 0;
+    for (auto &tile : tiles) {
+        tile.place = {};
+        if (!filter.passes(tile.room, tile.facts))
+            continue;
+        tile.place = {gap + place % columns * (width + gap), gap + place / columns * (height + gap), width, height};
+        ++place;
+    }
+    fit(int((count + columns - 1) / columns) * (height + gap) + gap);
+}
+
+// As many in a line as have room, and no more than the longest floor needs: the others would only keep names short.
+int ChartContainer::columnsFor(int room, int gap) const
+{
+    const int least = Theme::size(look.width) + gap;
+    QHash<QString, int> floors;
+    int longest = 1;
+    for (const auto &tile : tiles)
+        longest = std::max(longest, ++floors[look.isFloor == u"T" ? tile.room.floor : QString()]);
+    const int most = std::max(1, (room + gap) / std::max(1, least));
+    return std::clamp(longest, (most + 1) / 2, most);
+}
+
+// Tiles of one width fill each line; a floor begins a line of its own, under its name.
+void ChartContainer::arrange()
+{
+    headings.clear();
+    if (isOverview)
+        return arrangeSmall();
+    const int gap = Theme::size(Theme::Gap) / 2, room = viewport()->width() - 2 * gap;
+    const int height = Theme::size(look.height), columns = columnsFor(room, gap);
+    const int width = (room + gap) / columns - gap;
+    const bool byFloor = look.isFloor == u"T";
+    const int heading = Theme::size(Theme::Row) * 3 / 4;
+    int y = gap, column = 0;
+    QString floor;
+    bool begun = false;
+    for (auto &tile : tiles) {
+        if (!filter.passes(tile.room, tile.facts)) {
+            tile.place = {};
+            continue;
+        }
+        const auto here = tile.room.floor;
+        if (byFloor && (!begun || here != floor)) {
+            if (begun)
+                y += height + gap + Theme::size(look.floorVgap);
+            headings.append({floorNames.value(tile.room.floor, tile.room.floor), {gap, y, room, heading}});
+            y += heading;
+            column = 0;
+            floor = here;
+        } else if (column == columns) {
+            y += height + gap;
+            column = 0;
+        }
+        begun = true;
+        tile.place = {gap + column++ * (width + gap), y, width, height};
+    }
+    fit(begun ? y + height + gap : 0);
+}
+
+void ChartContainer::paintSmall(QPainter &painter, const QRect &place, State state, const QColor &colour,
+                                const QString &text)
+{
+    const bool isLivedIn = state == OccupiedClean || state == OccupiedDirty;
+    const auto ground = isLivedIn ? colour : mixed(colour, Qt::white, 0.3);
+    painter.fillRect(place, ground);
+    if (state == OutOfOrder || state == OutOfService)
+        painter.fillRect(place, QBrush(mixed(colour, Qt::white, 0.55),
+                                       state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
+    if (state == VacantDirty || state == OccupiedDirty) {
+        const int size = place.height() * 2 / 5;
+        const QPoint corner = place.bottomRight() + QPoint(1, 1);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Theme::colour(Theme::Text));
+        painter.drawPolygon(QPolygon{corner, corner - QPoint(size, 0), corner - QPoint(0, size)});
+        painter.setBrush(Qt::NoBrush);
+    }
+    if (text.isEmpty())
+        return;
+    auto font = Theme::font(Theme::Secondary, true);
+    font.setPixelSize(std::min(place.height() * 2 / 3, place.width() * 3 / 2 / std::max(5, int(text.size()))));
+    painter.setFont(font);
+    painter.setPen(Theme::textOn(ground));
+    painter.drawText(place, Qt::AlignCenter, text);
+}
+
+void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const
+{
+    const auto &room = tile.room;
+    const auto state = stateOf(room);
+    const auto colour = stateColour(look, state);
+    const bool isSelected = selection.contains(room.rmno);
+    if (isOverview) {
+        // A picked one is as full as if somebody lived there, in the colour of what is chosen.
+        isSelected ? paintSmall(painter, place, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
+                   : paintSmall(painter, place, state, colour, room.rmno);
+        if (isCurrent && hasFocus()) {
+            painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
+            painter.drawRect(place);
+        }
+        return;
+    }
+    const int pad = Theme::size(6), radius = Theme::size(Theme::Radius);
+
+    QPainterPath shape;
+    shape.addRoundedRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.fillPath(shape, isSelected ? mixed(Theme::colour(Theme::Accent), Qt::white, 0.45)
+                                       : mixed(colour, Qt::white, 0.16));
+    // Out of use is told by its pattern too.
+    if (state == OutOfOrder || state == OutOfService)
+        painter.fillPath(shape, QBrush(mixed(colour, Qt::white, 0.35), Qt::BDiagPattern));
+    painter.save();
+    painter.setClipPath(shape);
+    painter.fillRect(place.x(), place.y(), Theme::size(4), place.height(), colour);
+    painter.restore();
+    const bool isMarked = isSelected || (isCurrent && hasFocus());
+    painter.setPen(QPen(Theme::colour(isMarked ? Theme::Accent : Theme::Outline), isMarked ? Theme::size(2) : 1));
+    painter.drawPath(shape);
+
+    const QRect inside = place.adjusted(Theme::size(4) + pad, Theme::size(3), -pad, -Theme::size(3));
+    auto number = Theme::font(Theme::Body, true);
+    number.setPixelSize(Theme::size(std::clamp(look.lLblSize.toInt(), 13, 16)));
+    painter.setFont(number);
+    painter.setPen(Theme::colour(Theme::Text));
+    const int first = painter.fontMetrics().height(), numberWidth = painter.fontMetrics().horizontalAdvance(room.rmno);
+    painter.drawText(inside, Qt::AlignLeft | Qt::AlignTop, room.rmno);
+
+    // The state in letters, for who can't tell its colour.
+    const auto small = Theme::font(Theme::Secondary, true);
+    painter.setFont(small);
+    const auto letters = Language::text(nameOf(state));
+    const int wide = painter.fontMetrics().horizontalAdvance(letters) + pad;
+    const int size = Theme::size(13);
+    QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
+    // Beside a long number there is no room.
+    const bool isBelow = numberWidth + wide >= inside.width();
+    if (isBelow)
+        badge.setRect(badge.x(), inside.bottom() - size, wide, size + Theme::size(2));
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour);
+    painter.drawRoundedRect(badge, radius / 2.0, radius / 2.0);
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(Theme::textOn(colour));
+    painter.drawText(badge, Qt::AlignCenter, letters);
+
+    painter.setFont(Theme::font(Theme::Secondary));
+    painter.setPen(Theme::colour(Theme::Text));
+    const auto line = painter.fontMetrics().height();
+    const bool hasGuest = look.isName == u"T" && !room.names.isEmpty();
+    const auto text = hasGuest ? room.names : room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
+    painter.drawText(QRect(inside.x(), inside.y() + first, inside.width(), line), Qt::AlignLeft | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(text, Qt::ElideRight, inside.width()));
+
+    const int high = std::min(size, inside.bottom() - inside.y() - first - line + 1);
+    const int end = isBelow ? badge.x() : inside.right() + 1;
+    int x = inside.x();
+    quint32 bit = 1;
+    for (const auto &fact : facts()) {
+        if (tile.facts & bit && fact.icon && high > 6 && x + high <= end) {
+            painter.drawPixmap(x, inside.bottom() - high + 1, mark(fact.icon, high, devicePixelRatioF()));
+            x += high + Theme::size(3);
+        }
+        bit <<= 1;
+    }
+}
+
+void ChartContainer::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(viewport());
+    painter.setRenderHint(QPainter::Antialiasing);
+    const int up = verticalScrollBar()->value();
+    const auto dirty = event->region().translated(0, up); // news are scattered over the house
+    painter.translate(0, -up);
+    painter.setFont(Theme::font(Theme::Secondary, true));
+    painter.setPen(Theme::colour(Theme::TextMuted));
+    for (const auto &heading : std::as_const(headings))
+        if (dirty.intersects(heading.place))
+            painter.drawText(heading.place, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
+    bool isEmpty = true;
+    for (const auto &tile : std::as_const(tiles)) {
+        isEmpty &= tile.place.isEmpty();
+        if (!tile.place.isEmpty() && dirty.intersects(tile.place))
+            paintTile(painter, tile, tile.place, tile.room.rmno == current);
+    }
+    if (isEmpty && !tiles.isEmpty())
+        painter.drawText(viewport()->rect().translated(0, up), Qt::AlignCenter, Language::text("board_nothing_found"));
+}
+
+void ChartContainer::resizeEvent(QResizeEvent *) { arrange(); }
+
+void ChartContainer::scrollContentsBy(int, int)
+{
+    viewport()->update();
+    Q_EMIT scrolled();
+}
+
+int ChartContainer::at(QPoint point) const
+{
+    const auto place = point + QPoint(0, verticalScrollBar()->value());
+    const auto found =
+        std::find_if(tiles.begin(), tiles.end(), [place](const Tile &tile) { return tile.place.contains(place); });
+    return found == tiles.end() ? -1 : int(found - tiles.begin());
+}
+
+void ChartContainer::update(int tile)
+{
+    if (tile >= 0 && tile < tiles.size())
+        viewport()->update(tiles[tile].place.translated(0, -verticalScrollBar()->value()));
+}
+
+void ChartContainer::setMultiSelect(bool on)
+{
+    multiSelect = on;
+    clearSelectRoomItem();
+}
+
+void ChartContainer::select(const QStringList &rooms)
+{
+    for (const auto &rmno : selection + rooms)
+        update(indexOf(rmno));
+    selection = rooms;
+}
+
+const RealTimeRoomSta *ChartContainer::room(const QString &rmno) const
+{
+    const int tile = indexOf(rmno);
+    return tile < 0 ? nullptr : &tiles[tile].room;
+}
+
+QRect ChartContainer::tileOf(const QString &rmno) const
+{
+    const int tile = indexOf(rmno);
+    return tile < 0 || tiles[tile].place.isEmpty() ? QRect()
+                                                   : tiles[tile].place.translated(0, -verticalScrollBar()->value());
+}
+
+void ChartContainer::setCurrent(int tile)
+{
+    update(indexOf(current));
+    current = tiles[tile].room.rmno;
+    update(tile);
+    const auto &place = tiles[tile].place;
+    auto *bar = verticalScrollBar();
+    if (place.top() < bar->value())
+        bar->setValue(place.top() - Theme::size(Theme::Row));
+    else if (place.bottom() > bar->value() + viewport()->height())
+        bar->setValue(place.bottom() - viewport()->height() + Theme::size(Theme::Gap));
+}
+
+bool ChartContainer::goTo(const QString &beginning)
+{
+    const auto found = std::find_if(tiles.begin(), tiles.end(), [&](const Tile &tile) {
+        return !tile.place.isEmpty() && tile.room.rmno.startsWith(beginning, Qt::CaseInsensitive);
+    });
+    if (beginning.isEmpty() || found == tiles.end())
+        return false;
+    setCurrent(int(found - tiles.begin()));
+    return true;
+}
+
+void ChartContainer::press(int tile)
+{
+    const auto rmno = tiles[tile].room.rmno;
+    setCurrent(tile);
+    auto rooms = multiSelect ? selection : QStringList();
+    if (!multiSelect || !rooms.removeOne(rmno))
+        rooms.append(rmno);
+    select(rooms);
+    Q_EMIT pressed(rmno);
+}
+
+void ChartContainer::mousePressEvent(QMouseEvent *event)
+{
+    const int tile = at(event->pos());
+    if (event->button() == Qt::LeftButton && tile >= 0)
+        press(tile);
+}
+
+void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const int tile = at(event->pos());
+    if (tile < 0 || event->button() != Qt::LeftButton)
+        return;
+    if (multiSelect)
+        press(tile);
+    else
+        Q_EMIT opened(tiles[tile].room.rmno);
+}
+
+void ChartContainer::mouseMoveEvent(QMouseEvent *event)
+{
+    const int tile = at(event->pos());
+    const auto rmno = tile < 0 ? QString() : tiles[tile].room.rmno;
+    if (rmno != hover)
+        Q_EMIT hovered(hover = rmno);
+}
+
+void ChartContainer::leaveEvent(QEvent *)
+{
+    if (!hover.isEmpty())
+        Q_EMIT hovered(hover = QString());
+}
+
+// Up and down go to the tile whose middle is nearest.
+int ChartContainer::neighbour(int key) const
+{
+    const int from = indexOf(current);
+    const bool back = key == Qt::Key_Left || key == Qt::Key_Up;
+    const int step = back ? -1 : 1;
+    if (from < 0 || tiles[from].place.isEmpty()) {
+        const auto first =
+            std::find_if(tiles.begin(), tiles.end(), [](const Tile &tile) { return tile.place.isValid(); });
+        return first == tiles.end() ? -1 : int(first - tiles.begin());
+    }
+    const auto start = tiles[from].place.center();
+    int best = -1;
+    for (int i = from + step; i >= 0 && i < tiles.size(); i += step) {
+        const auto &place = tiles[i].place;
+        if (place.isEmpty())
+            continue;
+        if (key == Qt::Key_Left || key == Qt::Key_Right)
+            return i;
+        if (place.contains(place.center().x(), start.y()))
+            continue; // the same line
+        if (best >= 0 && place.y() != tiles[best].place.y())
+            break;
+        if (best < 0 || std::abs(place.center().x() - start.x()) < std::abs(tiles[best].place.center().x() - start.x()))
+            best = i;
+    }
+    return best;
+}
+
+void ChartContainer::keyPressEvent(QKeyEvent *event)
+{
+    const auto text = event->text();
+    const int marked = indexOf(current);
+    switch (text == u" " ? int(Qt::Key_Space) : event->key()) {
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (const int next = neighbour(event->key()); next >= 0)
+            setCurrent(next);
+        return;
+    case Qt::Key_Space:
+        if (marked >= 0)
+            press(marked);
+        return;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (marked >= 0 && multiSelect && selection.isEmpty())
+            press(marked);
+        else if (marked >= 0)
+            Q_EMIT opened(current);
+        return;
+    }
+    if (text.isEmpty() || !text[0].isLetterOrNumber() || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return QAbstractScrollArea::keyPressEvent(event);
+    // A number that is typed slowly begins anew.
+    if (!typing.isValid() || typing.elapsed() > 1500)
+        typed.clear();
+    typing.start();
+    if (!goTo(typed += text))
+        goTo(typed = text);
+}
+
+void ChartContainer::focusInEvent(QFocusEvent *) { update(indexOf(current)); }
+
+void ChartContainer::focusOutEvent(QFocusEvent *) { update(indexOf(current)); }

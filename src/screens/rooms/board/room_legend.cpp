@@ -1,0 +1,39 @@
+#include "screens/rooms/board/room_legend.h"
+
+#include "base/text/language.h"
+#include "hotel/room/room_board.h"
+#include "screens/rooms/board/chart_container.h"
+#include "ui/theme/icon.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPainter>
+
+SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
+    : CalloutPanel("board_legend")
+{
+    auto *grid = new QGridLayout(content());
+    int cell = 0;
+    const auto add = [&](const QPixmap &picture, const QString &text) {
+        auto *image = new QLabel;
+        image->setPixmap(picture);
+        grid->addWidget(image, cell / 3, cell % 3 * 2);
+        grid->addWidget(new QLabel(text), cell / 3, cell % 3 * 2 + 1);
+        ++cell;
+    };
+    for (int i = RoomBoard::VacantClean; i <= RoomBoard::Inspected; ++i) {
+        const auto state = RoomBoard::State(i);
+        QPixmap small(QSize(2, 1) * Theme::size(Theme::Icon));
+        QPainter painter(&small);
+        ChartContainer::paintSmall(painter, small.rect(), state, ChartContainer::stateColour(look, state));
+        painter.end();
+        add(small, Language::text(RoomBoard::nameOf(state)) + " – " + Language::text(RoomBoard::meaningOf(state)));
+    }
+    cell = (cell + 2) / 3 * 3;
+    QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
+    for (const auto &row : RoomBoard::marks())
+        names.insert(value(row, "code").toString(), value(row, "descript").toString());
+    for (const auto &fact : RoomBoard::facts())
+        if (fact.icon)
+            add(icon(fact.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), names.value(fact.code));
+}

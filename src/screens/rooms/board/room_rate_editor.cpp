@@ -1,0 +1,66 @@
+#include "screens/rooms/board/room_rate_editor.h"
+
+#include "base/text/language.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+RoomRateEditor::RoomRateEditor()
+    : pricing([this]() -> FMasterDto & { return stay; })
+    , label(new QLabel)
+    , rate(new NumericTextinput({.isPrice = true}))
+{
+    rate->setFixedWidth(Theme::size(70));
+    Row{noMargin, label, rate}.attachTo(this);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    hide();
+    connect(rate, &QLineEdit::textEdited, this, [this] { stay.masterBase.realRate = rate->value(); });
+    connect(&pricing, &Pricing::changed, this, [this] { rate->setValue(stay.masterBase.realRate.toDouble()); });
+    connect(&pricing, &Pricing::hoursRaised, this, &RoomRateEditor::hoursRaised);
+    connect(&pricing, &Pricing::refused, this, [this](const QString &text) { remark(rate, Language::text(text)); });
+    connect(&pricing, &Pricing::failed, this, [this](const Fault &fault) {
+        rate->clear();
+        MivoUtil::showFaultMessage(fault);
+    });
+}
+
+void RoomRateEditor::queryRate(const FMasterDto &sale, const QString &rmtype, int rooms)
+{
+    label->setText(rmtype + u'*' + QString::number(rooms));
+    show();
+    const QStringList question{rmtype, sale.masterBase.ratecode, sale.masterBase.rsvClass};
+    if (std::exchange(asked, question) == question)
+        return;
+    stay = sale;
+    stay.masterBase.rmtype = rmtype;
+    stay.masterBase.rackRate = stay.masterBase.negoRate = stay.masterBase.realRate = 0;
+    if (stay.isDayuse())
+        stay.masterBase.dep = stay.masterBase.arr.addSecs(3600);
+    rate->clear();
+    acceptField(rate);
+    pricing.load(stay);
+}
+
+void RoomRateEditor::clearValues()
+{
+    asked.clear();
+    stay = {};
+    rate->clear();
+    hide();
+}
+
+void RoomRateEditor::setReadOnly(bool readOnly) { rate->setReadOnly(readOnly); }
+
+void RoomRateEditor::confirm(const Reply<> &allowed)
+{
+    pricing.askAgain();
+    pricing.confirm({this, [this, allowed] {
+                         if (rate->text().isEmpty() || !(rate->value() >= 0))
+                             refuseField(rate, "houseprice_input_illeg");
+                         else
+                             allowed();
+                     }});
+}

@@ -1,0 +1,100 @@
+#include "screens/rooms/board/room_tip.h"
+
+#include "app/window/module_area.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/room/room_board.h"
+#include "hotel/shared/constants.h"
+#include "local/codes/code_lists.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/record_model.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+QString days(const QDateTime &from, const QDateTime &until)
+{
+    return DateUtils::format(from, "MM-DD JJ:NN") + " – " + DateUtils::format(until, "MM-DD JJ:NN");
+}
+
+QString typeName(const QString &code)
+{
+    for (const auto &type : LocalDBUtil::getRoomType())
+        if (type.code == code)
+            return localValue(QVariant::fromValue(type), "descript|descriptEn").toString();
+    return code;
+}
+
+} // namespace
+
+RoomToolTip::RoomToolTip(QWidget *board)
+    : QFrame(board)
+    , lines(new QVBoxLayout(this))
+{
+    setLook(this, "card");
+    setFixedWidth(Theme::size(270));
+    lines->setSpacing(Theme::size(3));
+    hide();
+}
+
+void RoomToolTip::addLine(const QString &text, const char *look)
+{
+    if (text.trimmed().isEmpty())
+        return;
+    auto *line = new QLabel(text);
+    line->setWordWrap(true);
+    if (look)
+        setLook(line, look);
+    lines->addWidget(line);
+}
+
+void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, const QRect &tile, const QRect &area)
+{
+    room = shown;
+    QFrame::show(); // lines that don't show yet have no height
+    qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
+    addLine(room.rmno + u' ' + typeName(room.rmtype) + u' ' +
+                Language::text(RoomBoard::nameOf(RoomBoard::stateOf(room))),
+            "title");
+    addLine(tip.feature, "muted");
+    addLine(tip.remark);
+    for (const auto &stay : tip.lrif) {
+        auto *name = new QPushButton(stay.name.isEmpty() ? stay.accntId : stay.name);
+        setLook(name, "caption");
+        connect(name, &QPushButton::clicked, this,
+                [this, id = Num(stay.accntId.toDouble())] { Q_EMIT stayChosen(id); });
+        lines->addWidget(name);
+        addLine(days(stay.arr, stay.dep));
+        addLine(stay.companyName, "muted");
+        if (!stay.blance.isEmpty())
+            addLine(Language::text("balance") + u' ' + stay.blance);
+        addLine(stay.remark, "muted");
+    }
+    for (const auto &pause : tip.lrid) {
+        addLine(days(pause.arr, pause.dep), "warning");
+        addLine(pause.reason.isEmpty() ? pause.descript : pause.reason);
+        addLine(pause.remark, "muted");
+    }
+    const auto state = RoomBoard::stateOf(room);
+    if (room.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
+        auto *row = new QWidget;
+        auto *checkIn = pushButton("inlive_model", this, [this] { Q_EMIT checkInChosen(room.rmno); });
+        auto *reserve = pushButton("res_model", this, [this] { Q_EMIT reservationChosen(room.rmno); });
+        checkIn->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER));
+        reserve->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
+        Row{noMargin, checkIn, reserve, stretch}.attachTo(row);
+        lines->addWidget(row);
+    }
+    for (auto *line : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
+        line->show();
+    lines->activate();
+    const int high = lines->hasHeightForWidth() ? lines->totalHeightForWidth(width()) : sizeHint().height();
+    resize(width(), high);
+    const int x = tile.right() + width() > area.right() ? tile.left() - width() : tile.right();
+    const int y = std::max(area.top(), std::min(tile.top(), area.bottom() - high));
+    move(x, y);
+    raise();
+}

@@ -1,0 +1,107 @@
+#include "screens/rooms/doorcard/card_log.h"
+
+#include "base/text/language.h"
+#include "hotel/doorcard/door_card.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/staff/session.h"
+#include "ui/dates/date_field.h"
+#include "ui/lists/list_view.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr const char *localFields[] = {"rmno", "guestName", "createUser"};
+
+// The server knows the day and the stay; the rest is looked for in what it answers.
+bool fits(const DoorcardLog &entry, const QVariantMap &wanted)
+{
+    for (const auto *field : localFields)
+        if (const auto text = wanted.value(field).toString();
+            !text.isEmpty() && value(QVariant::fromValue(entry), field).toString() != text)
+            return false;
+    const auto kind = wanted.value("cardType").toString();
+    return kind.isEmpty() || kind.toInt() == entry.cardType;
+}
+
+ListFigure cards(const char *caption, bool made, bool takenBack)
+{
+    return {caption, [=](const QVariantList &rows) {
+                int sum = 0;
+                for (const auto &row : rows) {
+                    const int num = value(row, "num").toInt();
+                    sum += num == 1 && made ? 1 : num == -1 && takenBack ? (made ? -1 : 1) : 0;
+                }
+                return sum;
+            }};
+}
+
+ListView *makeLog(const QString &stay)
+{
+    auto *day = new DateField;
+    day->followBizDate();
+    const auto ask = [stay](const ListQuery &query, const ListAnswer &show) {
+        DoorcardLog example;
+        example.bizDate = query.fields.value("bizDate").toDateTime();
+        example.accnt = stay;
+        DoorcardFacadeService::doorcardLogRead(
+            example, {UserManager::whileLoggedIn(), [=](QList<DoorcardLog> entries) {
+                          entries.removeIf([&](const DoorcardLog &entry) { return !fits(entry, query.fields); });
+                          show(asRows(entries));
+                      }});
+    };
+    const QString time = "YY/MM/DD JJ:NN";
+    const auto what = [](const QVariant &row) {
+        return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
+    };
+    const auto kind = [](const QVariant &row) {
+        const auto text = value(row, "cardTypeDescript").toString();
+        const int type = value(row, "cardType").toInt();
+        return !text.isEmpty() ? text
+               : type == 1     ? Language::text("new_card")
+               : type == 2     ? Language::text("copy_card")
+                               : QString::number(type);
+    };
+    return new ListView({.source = ask,
+                         .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
+                                     {.title = "door_card_log_what", .width = 80, .text = what},
+                                     {"rmno", "room_no", 80},
+                                     {"guestName", "guest_name", 120},
+                                     {.title = "write_card_type_gridColumn", .width = 80, .text = kind},
+                                     {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
+                                     {"dep", "door_card_end_date", 122, GridColumn::Text, time},
+                                     {"cardNo", "card_no", 70},
+                                     {"createUser", "door_card_log_user", 70}},
+                         .search = {{"door_card_log_day", day, "bizDate"},
+                                    {"room_no", new QLineEdit, "rmno"},
+                                    {"guest_name", new QLineEdit, "guestName"},
+                                    {"write_card_type_gridColumn", new QLineEdit, "cardType"},
+                                    {"door_card_log_user", new QLineEdit, "createUser"}},
+                         .counted = "list_counted",
+                         .figures = {cards("door_card_made", true, false), cards("door_card_log_back", false, true),
+                                     cards("door_card_log_net", true, true)}});
+}
+
+} // namespace
+
+DoorcardLogWnd::DoorcardLogWnd()
+    : list(makeLog({}))
+{
+    setRefreshEnable(true);
+    Column{{list, 1}}.attachTo(this);
+}
+
+void DoorcardLogWnd::opened() { list->search(); }
+
+void DoorcardLogWnd::refresh() { list->reload(); }
+
+DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
+    : AbstractWnd(stay.isEmpty() ? "door_card_log_all" : "door_card_log_stay")
+    , list(makeLog(stay))
+{
+    list->setFixedSize(Theme::size(890), Theme::size(420));
+    quitBtn = list->grid;
+    Column{list, Row{stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(content());
+}
+
+void DoorcardLogDiolog::opened() { list->search(); }

@@ -1,0 +1,252 @@
+#include "screens/rooms/housekeeping/article_receipt_client.h"
+
+#include "app/records/list_screen.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/article/article_receipt.h"
+#include "hotel/article/article_receipt_service.h"
+#include "hotel/message/notification_util.h"
+#include "hotel/staff/session.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/transaction_codes.h"
+#include "screens/cashier/bills/print_bills.h"
+#include "screens/rooms/housekeeping/stock_receipt.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+QString noneSelected(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
+
+const Stored<CodeArticle> articles{
+    .find = [](const CodeArticle &one,
+               const auto &now) { CodeArticleFacadeService::findCodeArticleByCode(one.code, {}, now); },
+    .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+    .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
+    .key = "code"};
+
+struct Articles : ListScreen<>
+{
+    Articles()
+        : ListScreen({.source = "article_list_f",
+                      .columns = {{"code", "code", 100},
+                                  {"descript|descript_en", "descript", 220},
+                                  amountColumn("price", "price", 90),
+                                  {"ta_code", "article_fee_code", 110},
+                                  {"unit", "article_unit", 70},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick},
+                                  {"is_group", "article_of_group", 110, GridColumn::Tick}},
+                      .identity = "code",
+                      .search = {{.caption = "article_find", .field = new QLineEdit, .keeps = isNamed},
+                                 {.caption = "status",
+                                  .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
+                                  .keeps =
+                                      [](const QVariant &row, const QVariant &halted) {
+                                          return halted.toString().isEmpty() || value(row, "is_halt") == halted;
+                                      }}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .right = "act!articleadd",
+                       .call =
+                           [](const QVariant &, const Done &done) {
+                               auto article = ofThisHotel<CodeArticle>();
+                               article.isHalt = "F";
+                               edit("article_add", article, done);
+                           }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .right = "act!articlemodify",
+                       .refusal = noneSelected,
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               articles.with(row,
+                                             [done](const CodeArticle &now) { edit("article_modify", now, done); });
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .right = "act!articledel",
+                       .refusal =
+                           [](const QVariant &row) {
+                               return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
+                                                                              : noneSelected(row);
+                           },
+                       .question = "del_true_info",
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               articles.with(row, [done](const CodeArticle &now) {
+                                   CodeArticleFacadeService::deleteCodeArticle(now, done);
+                               });
+                           }},
+                      quitAction()},
+                     "modify_label")
+    {
+        // Goods come in and are sold by the codes here, which the hotel tells of.
+        connect(actions, &ActionList::done, this, [] { NotificationUtil::getInstance().poll(); });
+    }
+
+private:
+    static bool isNamed(const QVariant &row, const QVariant &typed)
+    {
+        const auto part = typed.toString().trimmed();
+        return std::ranges::any_of(std::array{"code", "descript", "descript_en"}, [&](const char *field) {
+            return value(row, field).toString().contains(part, Qt::CaseInsensitive);
+        });
+    }
+
+    static void edit(const char *title, const CodeArticle &article, const Done &done)
+    {
+        auto *dialog = new FormDialog(
+            title, article,
+            {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+             {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
+             {"descriptEn", "descript_en", new QLineEdit},
+             {"price", "price", new AmountLimit},
+             {"taCode", "article_fee_code", new SuggestDataInput(SuggestCodeDescript, LocalDBUtil::getCodeTransaction),
+              FieldRules{.check = required("fixed_charge_code_missing"), .unknown = "catalogue_not_valid"}},
+             {"unit", "article_unit", new QLineEdit},
+             {"remark", "remark", new QLineEdit},
+             {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+            articles);
+        dialog->fields->lock("saved", !article.isNew());
+        dialog->open(done);
+    }
+};
+
+const Stored<ArticleReceiptDto> receipts{.find =
+                                             [](const ArticleReceiptDto &one, const auto &now) {
+                                                 ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
+                                                     {}, one.articleReceiptMaster.id, now);
+                                             },
+                                         .key = "articleReceiptMaster.id"};
+
+struct Receipts : ListScreen<>
+{
+    Receipts()
+        : ListScreen(
+              {.source = "list_article_receipt_f",
+               .columns = {{"taNo", "article_receipt_ta_no", 110},
+                           {"descript|descriptEn", "descript", 190},
+                           {"num", "article_num", 80},
+                           {"lotNo", "article_receipt_lot_no", 90},
+                           {"storageDate", "article_receipt_storage_date", 110, GridColumn::Text, dayFormat},
+                           {"remark", "remark", 150},
+                           {"bizDate", "biz_date_gridColumn", 110, GridColumn::Text, dayFormat}},
+               .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
+                          {"begin_date", new DateField, "DATE(a.storage_date) >= DATE(?)"},
+                          {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",
+                           FieldRules{.from = {"DATE(a.storage_date) >= DATE(?)"}}}}},
+              {{.caption = "add_label",
+                .icon = "add",
+                .right = "act!articlereceiptadd",
+                .refusal = [](const QVariant &) { return UserManager::getHotelId() > 0 ? "" : "article_notAllowAdd"; },
+                .call =
+                    [](const QVariant &, const Done &done) {
+                        ArticleReceiptDto receipt;
+                        receipt.articleReceiptMaster = ofThisHotel<ArticleReceiptMaster>();
+                        receipt.articleReceiptMaster.storageDate = DateUtils::bizDate;
+                        receipt.articleReceiptMaster.bizDate = DateUtils::bizDate;
+                        editStockReceipt(receipt, done);
+                    }},
+               {.caption = "modify_label",
+                .icon = "edit",
+                .refusal = [](const QVariant &row) { return notOfToday(row, "article_not_today_modify"); },
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        receipts.with(row, [done](const ArticleReceiptDto &now) { editStockReceipt(now, done); });
+                    }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .right = "act!articlereceiptdel",
+                .refusal = [](const QVariant &row) { return notOfToday(row, "article_receipt_del_info"); },
+                .question = "del_true_info",
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        receipts.with(row, [done](const ArticleReceiptDto &receipt) {
+                            ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
+                                receipt.articleReceiptMaster, done);
+                        });
+                    }},
+               {.caption = "print",
+                .icon = "print",
+                .refusal = noneSelected,
+                .question = "article_receipt_print",
+                .call = [](const QVariant &row, const Done &) { print(row); }},
+               quitAction()},
+              "modify_label")
+    {
+        list->setFocusProxy(list->grid);
+    }
+
+private:
+    static QString notOfToday(const QVariant &row, const char *refusal)
+    {
+        const auto entered = value(row, "bizDate").toDateTime();
+        return !row.isValid() || DateUtils::dateEquals(entered, DateUtils::bizDate) ? noneSelected(row) : refusal;
+    }
+
+    static void print(const QVariant &row)
+    {
+        const auto id = plainText(value(row, "id"));
+        const auto day = [&](const char *field) { return DateUtils::format(value(row, field), dayFormat); };
+        BillUtil::print({.code = "ARTICLE_STORAGE_BILL",
+                         .dataId = id,
+                         .parameters = {{"ArticleMasterDescript", value(row, "descript")},
+                                        {"ArticleMasterDescriptEn", value(row, "descriptEn")},
+                                        {"Num", value(row, "num")},
+                                        {"TaNo", value(row, "taNo")},
+                                        {"LotNo", value(row, "lotNo")},
+                                        {"StorageDate", day("storageDate")},
+                                        {"Remark", value(row, "remark")},
+                                        {"BizDate", day("bizDate")},
+                                        {"articleMasterId", id}},
+                         .language = "C"});
+    }
+};
+
+struct Balances : ListScreen<>
+{
+    Balances()
+        : ListScreen(
+              {.source =
+                   [](const ListQuery &query, const ListAnswer &answer) {
+                       auto asked = query.record<ArticleReceiptQueryDto>();
+                       if (!asked.bizDate.isValid())
+                           asked.bizDate = DateUtils::bizDate;
+                       ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, asked, answer);
+                   },
+               .columns = {{"articleCode", "code", 70},
+                           {"descript|descriptEn", "goods", 150},
+                           {"unit", "article_unit", 55},
+                           {"dayLastBalance", "day_last_balance_gridColumn", 95},
+                           {"dayIn", "day_in_gridColumn", 75},
+                           {"dayOut", "day_out_gridColumn", 75},
+                           {"dayBalance", "day_balance_gridColumn", 95},
+                           {"montLastBalance", "mont_last_balance_gridColumn", 110},
+                           {"monthIn", "month_in", 80},
+                           {"monthOut", "month_out", 80}},
+               .identity = "articleCode",
+               .search = {{"biz_date_gridColumn",
+                           new DateField,
+                           "bizDate",
+                           {},
+                           [] { return QVariant(DateUtils::bizDate.value()); }},
+                          {"goods", new SuggestDataInput(SuggestArticle, LocalDBUtil::getCodeArticle), "articleCode"},
+                          {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
+              {quitAction()})
+    {
+        list->setFocusProxy(list->grid);
+    }
+};
+
+} // namespace
+
+ArticleReceiptClient::ArticleReceiptClient()
+    : TabScreen({{"article_manager", [] { return new Articles; }},
+                 {"article_storage", [] { return new Receipts; }},
+                 {"article_balances", [] { return new Balances; }}})
+{}

@@ -1,0 +1,265 @@
+#include "screens/rooms/housekeeping/house_keeping_client.h"
+
+#include "app/commands.h"
+#include "base/constants.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/housekeeping/housekeepers.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user.h"
+#include "hotel/staff/user_service.h"
+#include "local/codes/code_texts.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+constexpr auto changes = "house_keep"; // what can be done to a room
+constexpr CodeList severalKeepers{.descript = "descript",
+                                  .match = {"descript"},
+                                  .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
+                                  .multiple = true};
+
+SuggestDataInput *keepers(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
+
+// What the program wrote itself says it by the room's states before and after.
+QVariant changeOf(const QVariant &row)
+{
+    const auto text = [&](const char *field) { return value(row, field).toString(); };
+    if (const auto code = text("staChg"); !code.isEmpty()) {
+        const auto meaning = MivoUtil::codeBaseCodeToDescript(changes, code);
+        return meaning.isEmpty() ? code : meaning;
+    }
+    if (text("staOld") != u"D" || text("staNew") != u"R")
+        return {};
+    return text("staOccOld") == u"V"   ? Language::text("house_keep_sta_chg_1")
+           : text("staOccOld") == u"O" ? Language::text("house_keep_sta_chg_2")
+                                       : QVariant();
+}
+
+bool isThere(const QVariant &row) { return row.isValid(); }
+
+const Stored<HouseKeepingLog> cleanings{
+    .find = [](const HouseKeepingLog &one,
+               const auto &now) { HouseKeepingLogFacadeService::findHouseKeepingLogById(one.id, now); },
+    .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
+    .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
+
+const Stored<HouseKeepingScores> scores{
+    .find = [](const HouseKeepingScores &one,
+               const auto &now) { HouseKeepingScoresFacadeService::findHouseKeepingScoresById(one.id, now); },
+    .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
+    .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
+
+struct CleaningLog : ListScreen<>
+{
+    CleaningLog()
+        : ListScreen(
+              {.source =
+                   [](const ListQuery &query, const ListAnswer &answer) {
+                       FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
+                                                               query.record<HouseKeepingSearchDto>().condition(),
+                                                               byFieldNames(answer));
+                   },
+               .columns = {{"rmno", "room_no", 80},
+                           {.title = "house_keep_sta_chg", .width = 150, .text = changeOf},
+                           {"houseKeeper", "house_keeper", 110},
+                           amountColumn("score", "house_keep_score", 70),
+                           {"taRemark", "remark", 180},
+                           {"createUser", "create_user", 90},
+                           {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+               .search =
+                   {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
+                    {"end_date", new DateField, "endDate", FieldRules{.from = {"beginDate"}}},
+                    {"house_keeper", keepers(severalKeepers), "houseKeeper"}}},
+              {{.caption = "add_label",
+                .icon = "add",
+                .call = [](const QVariant &,
+                           const Done &done) { edit("cleaning_add", ofThisHotel<HouseKeepingLog>(), done); }},
+               {.caption = "modify_label",
+                .icon = "edit",
+                .works = isThere,
+                .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours"; },
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        cleanings.with(row,
+                                       [done](const HouseKeepingLog &entry) { edit("cleaning_modify", entry, done); });
+                    }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .works = isThere,
+                .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours_delete"; },
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        auto entry = ofThisHotel<HouseKeepingLog>();
+                        entry.id = value(row, "id").toDouble();
+                        entry.type = "user";
+                        HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
+                    },
+                .success = "delete_successs"},
+               quitAction()},
+              "modify_label")
+    {
+        list->setFocusProxy(list->grid); // a search field would open over the rows
+        connect(list, &ListView::filled, this, [this] {
+            Money score = 0;
+            const auto rows = list->grid->rows();
+            for (const auto &row : rows)
+                score += value(row, "score").toDouble();
+            list->say(LanguageUtil::getMessage(Language::text("house_total"), rows.size(), score.toString()));
+        });
+    }
+
+private:
+    static bool isByHand(const QVariant &row) { return value(row, "type") == QVariant("user"); }
+
+    static void edit(const char *title, HouseKeepingLog entry, const Done &done)
+    {
+        entry.type = "user";
+        (new FormDialog(
+             title, entry,
+             {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
+              {"houseKeeper", "house_keeper", keepers(SuggestUserList),
+               FieldRules{.check = required("house_selKeeper")}},
+              {"score", "house_keep_score", new AmountLimit, FieldRules{.check = required("house_keep_chose_score")}},
+              {"taRemark", "remark", new QLineEdit}},
+             cleanings))
+            ->open(done);
+    }
+};
+
+struct Housekeepers : ListScreen<>
+{
+    Housekeepers()
+        : ListScreen({.source = [](const ListQuery &, const ListAnswer &answer) { listHousekeepers(answer); },
+                      .columns = {{"code", "house_keep_user_code", 110},
+                                  {"descript|descriptEn", "name", 180},
+                                  {.title = "sex_gridColumn", .width = 70, .text = sexOf},
+                                  {"deptCode", "house_keep_cur_dept", 110},
+                                  codeColumn("job", "a_job_vy_user_list", 160, StaticConst::HOTEL_JOB)},
+                      .identity = "code"},
+                     {{.caption = "house_keep_changeSet",
+                       .icon = "settings",
+                       .right = "hs!clean!keeper",
+                       .call = [](const QVariant &, const Done &done) { choose(done); }},
+                      {.caption = "house_keep_to_auth",
+                       .icon = "users",
+                       .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
+                       .call = [](const QVariant &, const Done &) { openScreen(StaticConst::CLIENT_AUTH); }},
+                      quitAction()})
+    {}
+
+private:
+    static QVariant sexOf(const QVariant &user)
+    {
+        const auto sex = value(user, "sex").toString();
+        return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
+    }
+
+    static void choose(const Done &done)
+    {
+        auto *login = UserManager::whileLoggedIn();
+        HousekeepingPlace::load(
+            {login, [done](const HousekeepingPlace &now) {
+                 const auto departments = [](const SuggestAnswer &answer) {
+                     FUserAuthFacadeService::listUserDept({}, answer);
+                 };
+                 (new FormDialog(
+                      "house_keeper", QVariantMap{{"dept", now.dept}, {"job", now.job}},
+                      {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, departments),
+                        FieldRules{.check = required("choise_true_par_code"), .unknown = "choise_true_par_code"}},
+                       {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                        FieldRules{.check = required("house_chose_job"), .unknown = "house_chose_job"}}},
+                      [](const QVariantMap &typed, const Done &saved) {
+                          const HousekeepingPlace place{typed["dept"].toString(), typed["job"].toString()};
+                          place.save(saved);
+                      }))
+                     ->open(done);
+             }});
+    }
+};
+
+struct Scores : ListScreen<>
+{
+    Scores()
+        : ListScreen({.source =
+                          [](const ListQuery &, const ListAnswer &answer) {
+                              FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
+                                                                      byFieldNames(answer));
+                          },
+                      .columns = {{"rmtype", "house_keep_rmtype", 90},
+                                  {.title = "house_keep_sta_chg", .width = 170, .text = changeOf},
+                                  amountColumn("baseScore", "house_keep_score", 80),
+                                  amountColumn("extraScore", "cleaning_extra", 90),
+                                  {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
+                                  {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
+                                  {"extraRemark", "remark", 150},
+                                  {"isHalt", "cm_halt_label", 80, GridColumn::Tick}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .right = "hs!clean!para",
+                       .call =
+                           [](const QVariant &, const Done &done) {
+                               auto rule = ofThisHotel<HouseKeepingScores>();
+                               rule.isHalt = "F";
+                               edit("cleaning_score_add", rule, done);
+                           }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .works = isThere,
+                       .right = "hs!clean!para",
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               scores.with(row, [done](const HouseKeepingScores &rule) {
+                                   edit("cleaning_score_modify", rule, done);
+                               });
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .works = isThere,
+                       .right = "hs!clean!para",
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
+                                   {}, value(row, "id").toDouble(), done);
+                           }},
+                      quitAction()},
+                     "modify_label")
+    {}
+
+private:
+    static void edit(const char *title, const HouseKeepingScores &rule, const Done &done)
+    {
+        (new FormDialog(
+             title, rule,
+             {{"rmtype", "house_keep_rmtype", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+               FieldRules{.check = required("commission_no_room_type")}},
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
+              {"baseScore", "house_keep_score", new NumericTextinput,
+               FieldRules{.check = required("house_keep_chose_score")}},
+              {"extraScore", "cleaning_extra", new NumericTextinput},
+              {"extraBeginDate", "begin_date", new DateField},
+              {"extraEndDate", "end_date", new DateField, FieldRules{.from = {"extraBeginDate"}}},
+              {"extraRemark", "remark", new QLineEdit},
+              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+             scores))
+            ->open(done);
+    }
+};
+
+} // namespace
+
+HouseKeepingClient::HouseKeepingClient()
+    : TabScreen({{"house_keep_log", [] { return new CleaningLog; }},
+                 {"house_keeper_list", [] { return new Housekeepers; }},
+                 {"house_keeping_set", [] { return new Scores; }}})
+{}

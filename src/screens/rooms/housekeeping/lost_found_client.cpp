@@ -1,0 +1,207 @@
+#include "screens/rooms/housekeeping/lost_found_client.h"
+
+#include "app/records/record_form.h"
+#include "base/columns.h"
+#include "base/date_utils.h"
+#include "hotel/calls/sql.h"
+#include "hotel/guest/guest.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/housekeeping/lost_found_service.h"
+#include "hotel/staff/session.h"
+#include "screens/cashier/bills/print_bills.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
+
+using namespace LostAndFoundFacadeService;
+
+namespace {
+
+constexpr int pageSize = 20;
+
+// Of the fields that tell whose a thing is, those that follow from a guest's profile.
+struct OwnerFields
+{
+    const char *name, *idNo, *mobile;
+};
+
+// Names of guests are offered; who is picked brings the rest.
+FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
+{
+    auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &typed, const SuggestAnswer &answer) {
+        if (typed.trimmed().size() < 2)
+            return answer(QVariantList());
+        GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed.trimmed()), answer);
+    });
+    return {owner.name, "lost_name", name, FieldRules{.edited = [=] {
+                const auto guest = name->selectedItem();
+                if (!guest.isValid())
+                    return;
+                (*form)->set(owner.idNo, value(guest, "idNo"));
+                (*form)->set(owner.mobile, value(guest, "mobile"));
+            }}};
+}
+
+FieldRules needed(bool isHistory) { return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")}; }
+
+QList<SearchField> searchBy(const QString &owner, const QString &place, const char *day, const QString &date)
+{
+    const auto field = [](const char *caption, const QString &column) {
+        return SearchField{caption, new QLineEdit, column + " LIKE %?%", FieldRules{.right = "lf!s"}};
+    };
+    return {field("bill_no", "bill_no"),
+            field("lost_name", owner),
+            field("things_name", "goods_name"),
+            field("lost_place", place),
+            {day, new DateField, "DATE(" + date + ") = DATE(?)", FieldRules{.right = "lf!s"}}};
+}
+
+template <class T>
+ListView::Table listOf(const char *list, const QList<GridColumn> &columns, const QList<SearchField> &search)
+{
+    return {.source =
+                [list](const ListQuery &query, const ListAnswer &answer) {
+                    LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.size, query.condition,
+                                                                 byFieldNames(answer));
+                },
+            .columns = columns,
+            .search = search,
+            .pageSize = pageSize};
+}
+
+// The owner signs it.
+void offerReceipt(Num id)
+{
+    TheAlert::ask(Language::text("lost_print_receipt"), {UserManager::whileLoggedIn(), [id] {
+                                                             BillUtil::print({.code = "LOST_GOODS_GET_BILL",
+                                                                              .dataId = id.toString(),
+                                                                              .parameters = {{"ID", id.toString()}},
+                                                                              .language = "C"});
+                                                         }});
+}
+
+template <class T>
+Stored<T> storedIn(const char *list, const std::function<void(Num id)> &then = {})
+{
+    const auto find = [list](const T &one, const Reply<std::optional<T>> &now) {
+        LostAndFoundFacadeService::listBySyslistMeta(
+            {}, list, 1, 1, sqlText(u"id = ?", {one.id.toDouble()}),
+            {UserManager::whileLoggedIn(), [now](const Container &page) {
+                 now(page.results.isEmpty() ? std::nullopt
+                                            : std::optional(T::ofRow(byFieldName(page.results.first()))));
+             }});
+    };
+    const auto change = [list, then](const T &thing, const typename Stored<T>::Saved &saved) {
+        const auto stored = [=](Num id) {
+            saved(thing);
+            if (then)
+                then(id);
+        };
+        auto *login = UserManager::whileLoggedIn();
+        if (QByteArrayView(list).startsWith("history"))
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(thing), {login, [=] { stored(thing.id); }});
+        else
+            updateLostAndFoundDto(LostAndFoundDto::of(thing),
+                                  {login, [=](const std::optional<LostAndFoundDto> &kept) {
+                                       stored(kept && kept->swreg ? kept->swreg->id : thing.id);
+                                   }});
+    };
+    return {.find = find,
+            .add = [](const T &thing, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::of(thing), saved); },
+            .change = change};
+}
+
+class Found : public RecordScreen<LostFoundReg>
+{
+public:
+    explicit Found(const char *list, bool isHistory)
+        : RecordScreen(listOf<LostFoundReg>(list,
+                                            {{"billNo", "bill_no", 75},
+                                             {"goodsName", "things_name", 110},
+                                             {"pickDate", "found_date", 90, GridColumn::Text, dayFormat}},
+                                            searchBy("host_name", "pick_address", "found_date", "pick_date")),
+                       {.fields = {{"billNo", "bill_no", new QLineEdit, needed(isHistory)},
+                                   {"goodsName", "things_name", new QLineEdit, needed(isHistory)},
+                                   {"pickDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
+                                   {"pickAddress", "pick_address", new QLineEdit},
+                                   {"pickDate", "found_date", new DateField},
+                                   {"pickMan", "pick_man", new QLineEdit},
+                                   isHistory ? FormField{"hostName", "lost_name", new QLineEdit}
+                                             : ownerField({"hostName", "hostGuestId", "hostMobile"}, &fields),
+                                   {"hostGuestId", "lost_id", new QLineEdit},
+                                   {"hostMobile", "lost_man_phone", new QLineEdit},
+                                   {"getName", "lost_fetched_by", new QLineEdit},
+                                   {"getIdent", "lost_fetched_id", new QLineEdit}},
+                        .fresh = isHistory ? std::function<LostFoundReg()>() : fresh,
+                        .addRight = "lf!a",
+                        .editRight = "lf!m",
+                        .actions = {quitAction<LostFoundReg>()},
+                        .stored = storedIn<LostFoundReg>(list, offerReceipt),
+                        .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::ofRow(row)); }})
+    {
+        fields = form->fields;
+        putSearchAbove();
+    }
+
+private:
+    static LostFoundReg fresh()
+    {
+        auto found = ofThisHotel<LostFoundReg>();
+        found.pickDate = DateUtils::bizDate;
+        return found;
+    }
+    FieldTable *fields = nullptr;
+};
+
+class Lost : public RecordScreen<LostFoundRep>
+{
+public:
+    explicit Lost(const char *list, bool isHistory)
+        : RecordScreen(listOf<LostFoundRep>(list,
+                                            {{"billNo", "bill_no", 75},
+                                             {"goodsName", "things_name", 110},
+                                             {"loseDate", "lost_date", 90, GridColumn::Text, dayFormat}},
+                                            searchBy("lose_name", "lose_address", "lost_date", "lose_date")),
+                       {.fields = {{"billNo", "bill_no", new QLineEdit, needed(isHistory)},
+                                   {"goodsName", "things_name", new QLineEdit, needed(isHistory)},
+                                   {"loseDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
+                                   {"loseAddress", "lost_place", new QLineEdit},
+                                   {"loseDate", "lost_date", new DateField},
+                                   isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
+                                             : ownerField({"loseName", "loseGuestId", "loseMobile"}, &fields),
+                                   {"loseGuestId", "lost_id", new QLineEdit},
+                                   {"loseMobile", "lost_man_phone", new QLineEdit},
+                                   {"repMan", "rep_man", new QLineEdit},
+                                   {"sta", "status", new ChoiceBox(states())}},
+                        .fresh = isHistory ? std::function<LostFoundRep()>() : fresh,
+                        .addRight = "lf!a",
+                        .editRight = "lf!m",
+                        .actions = {quitAction<LostFoundRep>()},
+                        .stored = storedIn<LostFoundRep>(list),
+                        .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::ofRow(row)); }})
+    {
+        fields = form->fields;
+        putSearchAbove();
+    }
+
+private:
+    static ChoiceBox::Choices states() { return {{"I", "lost_open"}, {"O", "lost_settled"}, {"X", "lost_given_up"}}; }
+    static LostFoundRep fresh()
+    {
+        auto lost = ofThisHotel<LostFoundRep>();
+        lost.sta = "I";
+        lost.loseDate = DateUtils::bizDate;
+        return lost;
+    }
+    FieldTable *fields = nullptr;
+};
+
+} // namespace
+
+LostFoundClient::LostFoundClient()
+    : TabScreen({{"pick_things", [] { return new Found("lost_found_reg_f", false); }},
+                 {"lose_things", [] { return new Lost("lost_found_rep_f", false); }},
+                 {"history_pick_things", [] { return new Found("history_lost_found_reg_f", true); }},
+                 {"history_lose_things", [] { return new Lost("history_lost_found_rep_f", true); }}})
+{}

@@ -1,0 +1,245 @@
+#include "screens/rooms/housekeeping/rental_client.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/rental_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "screens/cashier/bills/print_bills.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+
+using namespace RentalFacadeService;
+
+namespace {
+
+enum Kind { Thing = 1, Sort = 2 }; // as the hotel counts them
+
+ListSource lent(const char *list, const QString &always = {})
+{
+    return [=](const ListQuery &query, const ListAnswer &answer) {
+        auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
+        if (!always.isEmpty())
+            condition += " AND " + always;
+        RentalFacadeService::listBySyslistMeta({}, list, query.page, query.size, condition, answer);
+    };
+}
+
+QString yuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
+
+bool isRow(const QVariant &row) { return row.isValid(); }
+
+void openBorrower(Num stay)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto inHistory = [stay] { openStay(stay, OpenStay::History); };
+    StayDesk::load(stay, false,
+                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : inHistory(); }},
+                   {login, [=](const Fault &) { inHistory(); }});
+}
+
+// The list doesn't say which of the stay's rentals a row is; the thing and the moment do.
+void takeBack(const QVariant &row, const Done &done)
+{
+    const auto found = [row, done](const QVariantList &pairs) {
+        for (const auto &pair : pairs) {
+            auto rental = toRecord<Rental>(pair.toList().value(0));
+            const auto thing = pair.toList().value(1);
+            if (rental.sta != u"I" || value(thing, "descript") != value(row, "descript") ||
+                !DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime()))
+                continue;
+            rental.sta = "O";
+            rental.endDatetime = DateUtils::serverTime();
+            return updateRental(rental, done);
+        }
+        TheAlert::show(Language::text("record_gone"));
+        done();
+    };
+    findRentalByAccntId(value(row, "accnt").toDouble(), QStringLiteral(""), {UserManager::whileLoggedIn(), found});
+}
+
+struct Rented : ListScreen<>
+{
+    Rented()
+        : ListScreen({.source = lent("rental_th_f"),
+                      .columns = {{"descript|descript_en", "things_name", 140},
+                                  {"quantity", "article_num", 70},
+                                  {.title = "amount",
+                                   .width = 90,
+                                   .text = [](const QVariant &row) -> QVariant {
+                                       return yuan(value(row, "price").toDouble() * value(row, "quantity").toDouble());
+                                   }},
+                                  {"guest_name", "guest_name", 150},
+                                  {"guest_rmno", "room_no", 80},
+                                  {"guest_mobile", "mobile_gridColumn", 120},
+                                  {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
+                      .identity =
+                          [](const QVariant &row) {
+                              return plainText(value(row, "accnt")) + value(row, "descript").toString() +
+                                     DateUtils::format(value(row, "begin_datetime"));
+                          },
+                      .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
+                                 {"guest_name", new QLineEdit, "c.name LIKE %?%"},
+                                 {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
+                                 {"status",
+                                  new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
+                                  "a.sta = ?",
+                                  {},
+                                  {},
+                                  {},
+                                  true}},
+                      .pageSize = 20},
+                     {{.caption = "rental_open_stay",
+                       .icon = "guest",
+                       .works = isRow,
+                       .call = [](const QVariant &row, const Done &) { openBorrower(value(row, "accnt").toDouble()); }},
+                      {.caption = "rental_return", .icon = "undo", .works = isRow, .call = takeBack},
+                      {.caption = "print",
+                       .icon = "print",
+                       .refusal = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
+                       .question = "rental_print",
+                       .call =
+                           [](const QVariant &row, const Done &) {
+                               const auto stay = plainText(value(row, "accnt"));
+                               BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
+                                                .dataId = stay,
+                                                .parameters = {{"ACCNT", stay}},
+                                                .language = "C"});
+                           }},
+                      quitAction()},
+                     "rental_open_stay")
+    {}
+};
+
+// Things to lend or their kinds, as rows with the names of columns.
+struct Catalogue : ListScreen<>
+{
+    struct Table
+    {
+        Kind kind;
+        ListSource source;
+        QList<GridColumn> columns;
+        QList<SearchField> search;
+        const char *addTitle, *editTitle;
+        const char *one; // the condition for a single one
+        QList<FormField> (*more)();
+    };
+    explicit Catalogue(const Table &table)
+        : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .call = [=](const QVariant &, const Done &done) { edit(table, {}, done); }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .works = isRow,
+                       .call = [=](const QVariant &row, const Done &done) { edit(table, row, done); }},
+                      quitAction()},
+                     "modify_label")
+    {}
+
+private:
+    static void edit(const Table &table, const QVariant &row, const Done &done)
+    {
+        const auto needed = FieldRules{.check = required("not_is_null")};
+        QList<FormField> fields{
+            {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .locks = {"saved"}}},
+            {"descript", "descript", new QLineEdit, needed},
+            {"descript_en", "descript_en", new QLineEdit, needed}};
+        fields += table.more();
+        const auto thingOf = [fields](const QVariant &row) {
+            QVariantMap thing;
+            if (const auto id = value(row, "id"); id.isValid())
+                thing["id"] = id;
+            for (const auto &field : fields)
+                thing[field.name] = value(row, field.name);
+            return thing;
+        };
+        const auto save = [kind = table.kind](QVariantMap thing, const QVariantMap &before,
+                                              const Stored<QVariantMap>::Saved &saved) {
+            const HotelIds hotel;
+            thing.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
+            if (thing.contains("price"))
+                thing["price"] = Money(thing["price"].toDouble()).toString();
+            if (before.isEmpty() && kind == Thing)
+                thing["sta"] = "R";
+            operateRental(before.isEmpty() ? "add" : "update", kind, thing, saved);
+        };
+        const auto find = [=](const QVariantMap &one, const Reply<std::optional<QVariantMap>> &now) {
+            const auto take = [=](const Container &rows) {
+                now(rows.results.isEmpty() ? std::nullopt : std::optional(thingOf(rows.results.first())));
+            };
+            table.source({.condition = sqlText(QString(table.one), {one["id"]}), .page = 1, .size = 1},
+                         Reply<Container>{UserManager::whileLoggedIn(), take});
+        };
+        auto *dialog = new FormDialog(
+            row.isValid() ? table.editTitle : table.addTitle, thingOf(row), fields,
+            Stored<QVariantMap>{.find = find,
+                                .add = [save](const QVariantMap &thing, const auto &saved) { save(thing, {}, saved); },
+                                .change = save});
+        dialog->fields->lock("saved", row.isValid());
+        dialog->open(done);
+    }
+};
+
+SuggestDataInput *sorts()
+{
+    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
+        auto like = ofThisHotel<CodeRentalSort>();
+        like.codeType = "ZL";
+        like.isHalt = "F";
+        listCodeRentalSort(like, answer);
+    });
+}
+
+QWidget *things()
+{
+    const GridColumn price{.title = "things_price", .width = 90, .text = [](const QVariant &row) -> QVariant {
+                               return yuan(value(row, "price").toDouble());
+                           }};
+    return new Catalogue(
+        {.kind = Thing,
+         .source = lent("rental_ud_f", "crs.code_type = 'ZL'"),
+         .columns = {{"code", "code", 110},
+                     {"descript|descript_en", "things_name", 200},
+                     price,
+                     {"quantity", "article_num", 80},
+                     {"sort_descript|sort_descript_en", "rental_sort", 180}},
+         .search = {{"rental_sort", sorts(), "crp.sort_code = ?"},
+                    {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
+         .addTitle = "rental_thing_add",
+         .editTitle = "rental_thing_modify",
+         .one = "crp.id = ?",
+         .more = [] {
+             return QList<FormField>{
+                 {"price", "things_price", new AmountLimit, FieldRules{.check = required("not_is_null")}},
+                 {"quantity", "article_num", new NumericTextinput({.floatFigure = 0}),
+                  FieldRules{.check = required("not_is_null")}},
+                 {"sort_code", "rental_sort", sorts(),
+                  FieldRules{.check = required("not_is_null"), .unknown = "type_not_exists"}}};
+         }});
+}
+
+QWidget *thingSorts()
+{
+    return new Catalogue({.kind = Sort,
+                          .source = lent("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
+                          .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
+                          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
+                          .addTitle = "rental_sort_add",
+                          .editTitle = "rental_sort_modify",
+                          .one = "crs.id = ?",
+                          .more = [] { return QList<FormField>(); }});
+}
+
+} // namespace
+
+RentalClient::RentalClient()
+    : TabScreen({{"things_rental_detail", [] { return new Rented; }},
+                 {"used_things_detail", things},
+                 {"things_sort_detail", thingSorts}})
+{}

@@ -1,0 +1,151 @@
+#include "screens/rooms/housekeeping/stock_receipt.h"
+
+#include "base/text/language.h"
+#include "hotel/article/article_receipt.h"
+#include "hotel/article/article_receipt_service.h"
+#include "hotel/calls/underway.h"
+#include "hotel/staff/session.h"
+#include "local/codes/code_lists.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/forms/shortcut.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+const AmountForm pieces{.floatFigure = 0};
+
+class ReceiptLines : public OCContainer
+{
+public:
+    explicit ReceiptLines(const QList<ArticleReceiptDetail> &lines)
+        : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
+        , num(new NumericTextinput(pieces))
+        , price(new NumericTextinput)
+        , grid(new Grid({{"articleCode", "code", 70},
+                         {"descript|descriptEn", "goods", 150},
+                         {.field = "num", .title = "article_num", .width = 70, .editor = NumericTextinputEditor},
+                         {.field = "price", .title = "price", .width = 70, .editor = NumericTextinputEditor},
+                         {.title = "amount", .width = 80, .text = [](const QVariant &row) {
+                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).worth());
+                          }}}))
+    {
+        auto *add = new QPushButton(icon("add"), {});
+        auto *remove = new QPushButton(icon("delete"), {});
+        setTip(add, "sale_add_line");
+        setTip(remove, "delete_label");
+        remove->setFocusPolicy(Qt::ClickFocus);
+        connect(add, &QPushButton::clicked, this, [this] { addLine(); });
+        connect(remove, &QPushButton::clicked, this, [this] {
+            if (const int row = grid->currentIndex().row(); row >= 0) {
+                grid->model()->removeRow(row);
+                isTyped = true;
+            }
+        });
+        connect(grid, &Grid::edited, this, [this] { isTyped = true; });
+        new Draft(this, {.isTyped = [this] { return isTyped; }, .giveUp = [this] { isTyped = false; }});
+        shortcut(grid, Qt::Key_Delete, [remove] { remove->click(); });
+        article->holdsKeys = true;
+        num->setFixedWidth(Theme::size(60));
+        price->setFixedWidth(Theme::size(80));
+        grid->setIdentity("articleCode");
+        grid->setRows(lines);
+        grid->setMinimumSize(Theme::size(420), Theme::size(170));
+        auto *count = new QLabel, *each = new QLabel;
+        setCaption(count, "article_num");
+        setCaption(each, "price");
+        Column{noMargin, Row{noMargin, {article, 1}, count, num, each, price, add, remove}, {grid, 1}}.attachTo(this);
+        auto wide = sizePolicy();
+        wide.setHorizontalStretch(1);
+        setSizePolicy(wide);
+        setDefaultButton(add);
+        add->setDefault(false); // the dialog's own button stands out
+    }
+
+    QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
+    // What is typed already is received, too. Answers why it can't be.
+    QString takeTyped() { return article->text().isEmpty() ? QString() : addLine(); }
+
+private:
+    // The same article again takes the place of its line.
+    QString addLine()
+    {
+        const auto refuse = [](QWidget *field, const char *text) {
+            refuseField(field, text);
+            return QString(text);
+        };
+        const auto chosen = article->selectedItem<CodeArticle>();
+        if (chosen.code.isEmpty())
+            return refuse(article, "article_receipt_code_true");
+        if (!(num->value() > 0))
+            return refuse(num, "sale_no_quantity_here");
+        auto line = ofThisHotel<ArticleReceiptDetail>();
+        line.articleCode = chosen.code;
+        line.descript = chosen.descript;
+        line.descriptEn = chosen.descriptEn;
+        line.unit = chosen.unit;
+        line.taCode = chosen.taCode;
+        line.num = num->value();
+        line.price = price->value();
+        const auto row = QVariant::fromValue(line);
+        if (const int known = grid->model()->find(row); known >= 0)
+            grid->model()->removeRow(known);
+        grid->model()->addRow(row);
+        isTyped = true;
+        article->setText({});
+        num->setText({});
+        price->setText({});
+        article->setFocus(Qt::TabFocusReason);
+        return {};
+    }
+
+    SuggestDataInput *const article;
+    NumericTextinput *const num, *const price;
+    Grid *const grid;
+    bool isTyped = false;
+};
+
+} // namespace
+
+void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
+{
+    auto *lines = new ReceiptLines(receipt.articleReceiptDetails);
+    // As they stand when the form goes out.
+    const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
+    const auto enter = [=](const QVariant &) {
+        if (const auto refusal = lines->takeTyped(); !refusal.isEmpty())
+            return refusal;
+        *entered = lines->lines();
+        return entered->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
+    };
+    const auto save = [=, before = receipt.articleReceiptDetails,
+                       begun = newMoment()](ArticleReceiptDto now, const Stored<ArticleReceiptDto>::Saved &saved) {
+        now.changeLines(before, *entered);
+        ArticleReceiptDto::save(now, begun, saved, saved);
+    };
+    const auto find = [](const ArticleReceiptDto &one, const Reply<std::optional<ArticleReceiptDto>> &now) {
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, one.articleReceiptMaster.id, now);
+    };
+    (new FormDialog(
+         receipt.isNew() ? "add_article_receipt" : "article_receipt_modify", receipt,
+         {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
+          {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
+          {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
+           FieldRules{.check = required("article_receipt_descript")}},
+          {"articleReceiptMaster.descriptEn", "article_name_en", new QLineEdit},
+          {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
+          {"articleReceiptMaster.productDate", "article_produced", new DateField},
+          {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
+          {"", nullptr, lines, FieldRules{.check = enter, .wide = true}}},
+         Stored<ArticleReceiptDto>{
+             .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .isSentUnchanged = true},
+         2))
+        ->open(saved);
+}

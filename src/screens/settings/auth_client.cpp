@@ -1,0 +1,289 @@
+#include "screens/settings/auth_client.h"
+
+#include "base/date_utils.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user_service.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+#include "screens/settings/rights_dialog.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/sex_button_bar.h"
+
+using namespace FUserAuthFacadeService;
+using Saved = Stored<UserEntry>::Saved;
+
+namespace {
+
+constexpr auto editRight = "AUTH!USER!EDIT";
+
+bool isHere(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
+bool isHalted(const UserEntry &user) { return user.isHalt == u"T"; }
+
+void listUsers(const ListQuery &, const ListAnswer &show)
+{
+    listUserFromGroup(
+        {}, {show, [show](const QList<User> &group) {
+                 listUser({}, {show, [show, group](const QList<User> &hotel) { show(asRows(usersOf(group, hotel))); }});
+             }});
+}
+
+void readUser(UserEntry user, const Reply<std::optional<UserEntry>> &found)
+{
+    if (user.sync != 0) { // the hotel knows nothing more
+        UserEntry absent;
+        absent.sync = user.sync;
+        return found(absent);
+    }
+    const auto ratio = [=](const UserEntry &entry) {
+        UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
+            {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
+                               auto whole = entry;
+                               if (privilege)
+                                   whole.ratio = privilege->ratio.toString();
+                               found(whole);
+                           }});
+    };
+    listUserRoleByUserId({}, user.id, {found, [=](const QList<UserRole> &roles) {
+                                           QStringList ids;
+                                           for (const auto &role : roles)
+                                               ids << role.id.toString();
+                                           auto entry = user;
+                                           entry.roles = ids.join(u',');
+                                           ratio(entry);
+                                       }});
+}
+
+User recordOf(const UserEntry &entry)
+{
+    User user;
+    copyFields(entry, user);
+    if (user.cacheId.orZero() == 0)
+        user.cacheId = Num();
+    return user;
+}
+
+void findUser(const UserEntry &one, const Reply<std::optional<UserEntry>> &now)
+{
+    listUser({}, {now, [=](const QList<User> &users) {
+                      const auto found = std::ranges::find(users, one.id, &User::id);
+                      if (found == users.end())
+                          return now(std::nullopt);
+                      auto user = one;
+                      copyFields(*found, user);
+                      readUser(user, now);
+                  }});
+}
+
+// The user first; what belongs to the user follows where it was changed. What fails then is told, and the user stays.
+void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles, const Saved &saved)
+{
+    typed.code = typed.code.toUpper();
+    if (!roles.isEmpty())
+        typed.isFuncSpecial = "T";
+    const auto followed = [=](const UserEntry &user) {
+        const Reply<> done{UserManager::whileLoggedIn(), [=] { saved(user); }};
+        const Reply<> ratio{UserManager::whileLoggedIn(), [=] {
+                                if (user.ratio == before.ratio)
+                                    return done();
+                                auto privilege = ofThisHotel<UserRatePrivilege>();
+                                privilege.userId = user.id;
+                                if (!user.ratio.isEmpty())
+                                    privilege.ratio = user.ratio.toDouble();
+                                UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done,
+                                                                                     tellAndGoOn("users_ratio", done));
+                            }};
+        if (roles.isEmpty())
+            ratio();
+        else
+            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.given, roles.taken, ratio,
+                                                                tellAndGoOn("users_roles", ratio));
+    };
+    if (!before.isNew())
+        return updateUser(recordOf(typed), {UserManager::whileLoggedIn(), [=] { followed(typed); }});
+    saveUser(recordOf(typed), {UserManager::whileLoggedIn(), [=](const User &stored) {
+                                   auto user = typed;
+                                   user.id = stored.id;
+                                   followed(user);
+                               }});
+}
+
+QList<UserRole> offered(const QVariantList &roles)
+{
+    return offeredRoles(asRecords<UserRole>(roles),
+                        LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
+                        UserManager::getHotelBrandCode());
+}
+
+Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
+{
+    const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
+        // It may be another by now, which isn't the one that is shown.
+        if (const auto department = inputs.department->selectedItem<UserDept>();
+            department.id.isSet() && department.code == user.deptCode)
+            user.deptId = department.id;
+        const auto roles = roleChange(before.roles, user.roles, offered(inputs.roles->suggestDatas()));
+        storeUser(user, before, roles, saved);
+    };
+    return {.find = findUser,
+            .add = [store](const UserEntry &typed, const Saved &saved) { store(typed, {}, saved); },
+            .change = store};
+}
+
+Action<UserEntry> haltAction(bool halts, const Stored<UserEntry> &users)
+{
+    return {.caption = halts ? "list_mem_halt_label" : "renew",
+            .icon = halts ? "lock" : "unlock",
+            .shows = [halts](const UserEntry &user) { return isHalted(user) != halts; },
+            .works = isHere,
+            .right = "AUTH!USER!DEL",
+            .question =
+                [halts](const UserEntry &user) {
+                    return user.code + ' ' + user.name + '\n' +
+                           Language::text(halts ? "yest_want_stop" : "yes_want_renew");
+                },
+            .call =
+                [halts, users](const UserEntry &shown, const Done &done) {
+                    users.act(
+                        shown, [halts](UserEntry &now) { now.isHalt = halts ? "T" : "F"; }, done);
+                }};
+}
+
+UserEntry newUser()
+{
+    auto user = ofThisHotel<UserEntry>();
+    user.sync = 0;
+    user.isFuncSpecial = "T";
+    user.isHalt = "F";
+    return user;
+}
+
+QString ratioFault(const QVariant &typed)
+{
+    const double ratio = typed.toString().toDouble();
+    return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
+}
+
+// Why there is nothing to be seen.
+FormField absence()
+{
+    auto *label = new QLabel;
+    setLook(label, "muted");
+    label->setWordWrap(true);
+    const auto text = [](const QVariant &user) {
+        return value(user, "sync") == QVariant(1) ? Language::text("users_not_here") : QString();
+    };
+    return {"", nullptr, label,
+            FieldRules{.text = text, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
+}
+
+SexButtonBar *sexes(SexButtonBar *bar)
+{
+    bar->setRows(asRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
+    return bar;
+}
+
+SuggestDataInput *departments()
+{
+    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listUserDept({}, answer); });
+}
+
+// By their ids: two may have one name. Those that aren't offered here are known, for who has one.
+SuggestDataInput *roles()
+{
+    static constexpr CodeList list{
+        .key = "id", .columns = {{SuggestLists::code, SuggestLists::descript}}, .multiple = true, .hidesCode = true};
+    auto *roles = new SuggestDataInput(list, [](const SuggestAnswer &answer) { listUserRole({}, answer); });
+    roles->panel()->setFilter([](const QVariant &role) { return !offered({role}).isEmpty(); });
+    return roles;
+}
+
+} // namespace
+
+AuthClient::AuthClient()
+    : AuthClient({departments(), roles(), sexes(new SexButtonBar)})
+{}
+
+AuthClient::AuthClient(const Fields &inputs)
+    : RecordScreen(
+          {.source = listUsers,
+           .columns = {{"code", "code", 80},
+                       {"name", "name", 110},
+                       codeColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
+                       {.title = "users_here",
+                        .width = 60,
+                        .text =
+                            [](const QVariant &user) {
+                                return Language::text(value(user, "sync") == QVariant(0) ? "yesLabel" : "noLabel");
+                            }}},
+           .search = {{.caption = "status",
+                       .field = new ChoiceBox({{"F", "now_using"}, {"T", "stop_use"}}),
+                       .keeps = [](const QVariant &user,
+                                   const QVariant &halted) { return value(user, "isHalt") == halted; }}},
+           .counted = "users_counted"},
+          {.fields = {absence(),
+                      {"code", "code", new QLineEdit,
+                       FieldRules{.check = [this](const QVariant &code) { return codeFault(code.toString()); },
+                                  .locks = {"saved"}}},
+                      {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+                      {"sex", "sex_gridColumn", inputs.sex},
+                      {"deptCode", "department_gridColumn", inputs.department,
+                       FieldRules{.check = required("users_no_department"), .unknown = "catalogue_not_valid"}},
+                      {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                       FieldRules{.check = required("users_no_job"), .unknown = "catalogue_not_valid"}},
+                      {"roles", "users_roles", inputs.roles,
+                       FieldRules{.check = required("users_no_role"), .unknown = "catalogue_not_valid"}},
+                      {"ratio", "users_ratio", new AmountLimit({.isMoney = false}), FieldRules{.check = ratioFault}},
+                      {"phone", "phone_no", new QLineEdit},
+                      {"mobile", "cellphone", new QLineEdit, FieldRules{.beside = true}},
+                      {"email", "email", new QLineEdit},
+                      {"loginDate", "last_login_colon", new QLabel,
+                       FieldRules{
+                           .text =
+                               [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
+           .fresh = newUser,
+           .addRight = "AUTH!USER!ADD",
+           .editRight = editRight,
+           .mayEdit = [](const UserEntry &user) { return !isHalted(user); },
+           .actions = {haltAction(true, usersWith(inputs)),
+                       haltAction(false, usersWith(inputs)),
+                       {.caption = "users_rights",
+                        .icon = "rights",
+                        .works = isHere,
+                        .right = editRight,
+                        .call = [](const UserEntry &user, const Done &) { editRights(recordOf(user)); }},
+                       quitAction<UserEntry>()},
+           .stored = usersWith(inputs),
+           .load =
+               [](const QVariant &row, const Reply<std::optional<UserEntry>> &found) {
+                   UserEntry user;
+                   copyFields(toRecord<UserSynDto>(row), user);
+                   readUser(user, found);
+               }},
+          1)
+    , inputs(inputs)
+{}
+
+// The list is read again after an answer that got lost: nobody is stored twice.
+QString AuthClient::codeFault(const QString &code) const
+{
+    if (code.isEmpty())
+        return QStringLiteral("code_canot_null");
+    const auto &users = list->rows();
+    const bool isTaken = std::any_of(users.begin(), users.end(), [&](const QVariant &user) {
+        return value(user, "code").toString().compare(code, Qt::CaseInsensitive) == 0;
+    });
+    return isTaken ? QStringLiteral("users_code_taken") : QString();
+}
+
+void AuthClient::opened()
+{
+    // Those of the hotel where the user is now.
+    sexes(inputs.sex);
+    inputs.department->forgetSuggestDatas();
+    inputs.roles->forgetSuggestDatas();
+    RecordScreen::opened();
+}

@@ -1,0 +1,57 @@
+#include "screens/settings/rights_dialog.h"
+
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user_rights.h"
+#include "hotel/staff/user_service.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/passing_note.h"
+#include "ui/theme/theme.h"
+
+using namespace UserAuthCacheCustomFacadeService;
+
+static void open(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
+{
+    auto *tree =
+        new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::Mark}});
+    tree->setTree(true);
+    tree->setRows(rightsTree(rights, categories));
+    tree->setMinimumSize(Theme::size(480), Theme::size(440));
+    const auto ticked = [=] { return rightString(rights, tree->rows(), rights); };
+    new Draft(tree, {.isTyped = [ticked, before = ticked()] { return ticked() != before; },
+                     .giveUp = [=] { tree->setRows(rightsTree(rights, categories)); }});
+
+    // What a colleague took from the user meanwhile doesn't come back.
+    const auto save = [=](const QVariantMap &, const Done &saved) {
+        const auto store = [=](const QList<UserAuthAllowDto> &now) {
+            auto stored = ofThisHotel<UserAuthCacheCustom>();
+            stored.userId = user.id;
+            stored.authCacheStr = rightString(rights, tree->rows(), now);
+            saveOrUpdateUserAuthCacheCustomByUserId(stored, {UserManager::whileLoggedIn(), [saved] {
+                                                                 sayInPassing(Language::text("users_rights_saved"));
+                                                                 saved();
+                                                             }});
+        };
+        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {tree, store});
+    };
+    auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, tree, FieldRules{.wide = true}}}, save);
+    dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
+    dialog->addLink("users_rights_reset", [id = user.id] {
+        deleteUserAuthCacheCustomByUserId(
+            {}, id, {UserManager::whileLoggedIn(), [] { sayInPassing(Language::text("users_rights_by_roles")); }});
+    });
+    dialog->open();
+}
+
+void editRights(const User &user)
+{
+    auto *owner = UserManager::whileLoggedIn();
+    const auto found = [=](const QVariantList &categories) {
+        FUserAuthFacadeService::listUserAuthAllowByUserId(
+            {}, user.id, {owner, [=](const QList<UserAuthAllowDto> &rights) { open(user, rights, categories); }});
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "auth_code_parent_yun", "is_halt = 'F'", {owner, found});
+}

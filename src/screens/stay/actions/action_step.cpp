@@ -1,0 +1,46 @@
+#include "screens/stay/actions/action_step.h"
+
+#include "app/records/action_views.h"
+#include "screens/stay/actions/stay_actions.h"
+#include "ui/forms/layout.h"
+#include "ui/tiles/tile.h"
+
+#include <QScrollArea>
+
+MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
+    : StayStep(stay)
+    , actions(new Actions<StayAtHand>(this, stayActions(stay), [&stay] { return StayAtHand::of(*stay); }))
+{
+    connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
+}
+
+void MasterStepContainer5::opened()
+{
+    stay->selectedStepName = stepName;
+    if (!board) {
+        board = new ActionBoard(actions, 6);
+        auto *area = scrolling(board, this);
+        Column{{area, 1}}.attachTo(this);
+        area->show();
+        layout()->activate();
+    }
+    actions->refresh();
+    if (auto *first = board->tile("account"); first && !stay->isHistory())
+        first->setFocus(Qt::TabFocusReason);
+}
+
+void MasterStepContainer5::closed()
+{
+    if (board)
+        board->closeTiles();
+    StayStep::closed();
+}
+
+void MasterStepContainer5::setPageValues()
+{
+    // What is typed in a form was meant for the stay before.
+    if (board && shownFor != stay->masterBase.id)
+        board->closeTiles();
+    shownFor = stay->masterBase.id;
+    actions->refresh();
+}

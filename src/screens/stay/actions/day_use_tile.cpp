@@ -1,0 +1,87 @@
+#include "screens/stay/actions/day_use_tile.h"
+
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
+    : stay(stay)
+    , pricing([this]() -> FMasterDto & { return *changed; }, Pricing::ForGuestType)
+    , prices(changed, pricing, "recept!chgrate")
+    , what(new QLabel)
+{
+    const auto isLater = [this] { return changed->masterBase.dep > changed->masterBase.arr; };
+    const FormField until{
+        "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isLater)}};
+    fields = new FieldTable(this, QList<FormField>{until} + prices.fields());
+    setLook(what, "title");
+    Column{what, fields->form(), stretch}.attachTo(content());
+
+    const auto follow = [this] { prices.follow(fields); };
+    connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
+        fields->take(changed->masterBase, name);
+        pricing.chosen();
+        follow();
+    });
+    connect(&prices, &PriceFields::typed, this, follow);
+    connect(&pricing, &Pricing::changed, this, follow);
+    connect(&pricing, &Pricing::daysChanged, this, follow);
+}
+
+void DayUseToNormalTile::opened()
+{
+    changed.replace(stay.loaded());
+    pricing.load(changed.loaded());
+    const bool byHour = !changed->isDayuse();
+    setText(what, byHour ? "stay_to_hours" : "stay_to_nights");
+    pricing.chooseClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
+    fields->show(changed->masterBase);
+    prices.follow(fields);
+}
+
+void DayUseToNormalTile::doOk()
+{
+    pricing.askAgain();
+    const auto confirmed = [this] {
+        FieldTable::submit({fields}, {this, [this] { send(); }}); // also what has only come by now
+    };
+    FieldTable::submit({fields}, {this, [this, confirmed] { pricing.confirm({this, confirmed}); }});
+}
+
+void DayUseToNormalTile::send()
+{
+    const auto &change =
+        changed->isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  tellFault(fault, {&stay, [this] {
+                                                        stay.reload();
+                                                        closeApp();
+                                                    }});
+                              }};
+    const auto done = [this](const QVariant &) {
+        stay.reload();
+        closeApp();
+    };
+    StayDesk::asItIs(*changed, changed.loaded(),
+                     {this,
+                      [=, this](FMasterDto now) {
+                          // Who shares the room stays as long, at the same rate.
+                          const auto &base = now.masterBase;
+                          for (auto &sharer : now.masterLiveList) {
+                              auto &own = sharer.masterBase;
+                              if (own.sta != base.sta)
+                                  continue;
+                              own.rsvClass = base.rsvClass;
+                              own.dep = base.dep;
+                              own.ratecode = base.ratecode;
+                              own.ratecodeCategory = base.ratecodeCategory;
+                              own.realRate = own.realRate == Money(0) ? Money(0) : base.realRate;
+                          }
+                          change({}, now, {this, done}, failed);
+                      }},
+                     failed);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "screens/stay/fields/price_fields.h"
+#include "ui/tiles/tile.h"
+
+class QLabel;
+
+// A day use becomes a stay by nights, and the other way round: until when, and what it costs then.
+class DayUseToNormalTile : public Tile
+{
+    Q_OBJECT
+
+public:
+    explicit DayUseToNormalTile(ShownStay &stay);
+    void opened() override;
+
+protected:
+    void doOk() override;
+
+private:
+    void send();
+
+    ShownStay &stay;
+    ShownStay changed; // as it will be
+    Pricing pricing;
+    PriceFields prices;
+    QLabel *what;
+    FieldTable *fields;
+};

@@ -1,0 +1,113 @@
+#include "screens/stay/actions/linked_change.h"
+
+#include "base/text/language.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/codes/code_lists.h"
+#include "screens/stay/record/for_each_stay.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/passing_note.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr auto rateRight = "recept!chgrate";
+
+void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &done, const Reply<Fault> &failed)
+{
+    const auto refuse = [=](const QString &why) {
+        failed(Fault::business(stay.masterBase.rmno + u' ' + stay.masterGuest.name + ": " + Language::text(why)));
+    };
+    if (const auto why = change.faultOf(stay); !why.isEmpty())
+        return refuse(why);
+    const auto save = [=] {
+        auto changed = stay;
+        change.applyTo(changed);
+        StayDesk::save(changed, stay, done, failed);
+    };
+    if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
+        return save();
+    UserRatePrivilegeFacadeService::discounted(
+        {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
+        {UserManager::whileLoggedIn(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
+}
+
+} // namespace
+
+void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Reply<> &closed)
+{
+    (new BatchModifyMasterView(stays))->AbstractWnd::open(closed);
+}
+
+BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
+    : AbstractWnd("linked_change")
+    , list(new Grid({{.field = {}, .width = 34, .kind = GridColumn::Select},
+                     {"rmno", "room_no", 75},
+                     {"name", "guest_name", 170},
+                     {"dep", "leaving_colon", 110, GridColumn::Text, "MM-DD JJ:NN"},
+                     {"rateCode", "rate_code_gridColumn", 90},
+                     {"realReat", "house_price", 75},
+                     {"market", "market", 65},
+                     {"src", "simple_m_src", 65}}))
+{
+    const auto codes = [](const char *parent) {
+        return new SuggestDataInput(SuggestCodeBase,
+                                    [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
+    };
+    const auto hasRate = [this] { return fields->value("realRate").toDouble() > 0; };
+    fields = new FieldTable(
+        this,
+        {{"dep", "leaving_colon", new DateField},
+         {"realRate",
+          "house_price_colon",
+          new NumericTextinput,
+          {.right = rateRight, .edited = [this] { fields->refresh(); }}},
+         {"dscReason",
+          "preferential_reason",
+          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
+          {.check = required("houseprice_modify_choice_reason"), .right = rateRight, .wide = true, .shows = hasRate}},
+         {"market", "market", codes("market_code")},
+         {"src", "simple_m_src", codes("src_code")}});
+    fields->show(QVariantMap());
+    list->setIdentity("accnt");
+    list->setSelectionMode(QAbstractItemView::MultiSelection);
+    list->setRows(stays);
+    list->selectAll();
+    list->setMinimumSize(Theme::size(705), Theme::size(220));
+    Column{{list, 1}, fields->dialogForm(2), okCancel([this] {
+               FieldTable::submit({fields}, {this, [this] { change(); }});
+           })}
+        .attachTo(content());
+}
+
+void BatchModifyMasterView::change()
+{
+    QStringList ids;
+    for (const auto &row : list->selectedItems<BatchModifyDto>())
+        ids << row.accnt.toString();
+    const auto rate = fields->value("realRate").toDouble();
+    const PartyChange change{.dep = fields->value("dep").toDateTime().date(),
+                             .realRate = rate > 0 ? Money(rate) : Money(),
+                             .dscReason = fields->text("dscReason"),
+                             .market = fields->text("market"),
+                             .src = fields->text("src")};
+    if (ids.isEmpty() || change.isEmpty())
+        return sayInPassing(Language::text("not_find_modify"));
+    forEachStay(ids,
+                [=](Num id, const Done &done, const Reply<Fault> &failed) {
+                    StayDesk::load(id, false,
+                                   {UserManager::whileLoggedIn(),
+                                    [=](const std::optional<FMasterDto> &stay) {
+                                        stay ? changeStay(*stay, change, done, failed) : done();
+                                    }},
+                                   failed);
+                },
+                {this, [this] { close(); }});
+}

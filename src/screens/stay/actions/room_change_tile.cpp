@@ -1,0 +1,133 @@
+#include "screens/stay/actions/room_change_tile.h"
+
+#include "base/date_utils.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+#include "screens/stay/record/rmno_change_upgrade_view.h"
+#include "screens/stay/record/stay_save.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLineEdit>
+
+ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
+    : stay(stay)
+    , pricing([this]() -> FMasterDto & { return moved; })
+    , room(new SuggestDataInput(SuggestRmno,
+                                [this](const SuggestAnswer &rooms) {
+                                    RoomQueryDto query;
+                                    query.staOcc = "V";
+                                    query.arr = DateUtils::serverTime();
+                                    query.dep = this->stay->masterBase.dep;
+                                    FRoomFacadeService::listByRoomQuery({}, {}, query, rooms);
+                                }))
+    , fields(new FieldTable(
+          this, {{"rmno", "room_change_to", room, {.check = required("house_no_not_null")}},
+                 {"reason",
+                  "change_house_reason_colon",
+                  new SuggestDataInput(SuggestCodeBase,
+                                       [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("rmchg_reason"); }),
+                  {.check = required("change_house_reason_not_null")}},
+                 {"remark", "remark", new QLineEdit}}))
+{
+    Column{fields->form(), stretch}.attachTo(content());
+    connect(&pricing, &Pricing::refused, room, [this](const QString &why) { refuseField(room, why); });
+    connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+}
+
+void ChangeRoomTile::opened()
+{
+    room->forgetSuggestDatas();
+    fields->show(MasterUpgradeDto());
+}
+
+void ChangeRoomTile::doOk()
+{
+    const auto begin = [this](const FMasterDto &now) {
+        before = now;
+        const auto room = now.masterBase.rmno;
+        if (room == stay.loaded().masterBase.rmno)
+            return choose();
+        askOver(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { choose(); }}, {this, [this] {
+                                                                                                    stay.reload();
+                                                                                                    closeApp();
+                                                                                                }});
+    };
+    FieldTable::submit({fields}, {this, [this, begin] {
+                                      StayDesk::asItIs(stay.loaded(), stay.loaded(), {this, begin}, tellFault(this));
+                                  }});
+}
+
+// What the room costs, by what a colleague may have agreed meanwhile.
+void ChangeRoomTile::choose()
+{
+    moved = before;
+    pricing.load(moved);
+    // After an upgrade that's the room type first booked.
+    const auto paid = pricing.part().paidRmtype();
+    const StayRoom now{value(room->selectedItem(), "rmtype").toString(), room->text()};
+    const auto moveTo = [=, this](bool isFree) {
+        auto &base = moved.masterBase;
+        base.rmno = now.rmno;
+        if (!now.rmtype.isEmpty())
+            base.rmtype = now.rmtype;
+        base.upRmtype = isFree && base.rmtype != paid ? paid : QString();
+        pricing.chosen();
+        pricing.confirm({this, [this] {
+                             if (moved.masterBase.realRate.isSet()) // what a room costs is known before anybody moves
+                                 move();
+                         }});
+    };
+    if (now.rmtype.isEmpty() || now.rmtype == moved.masterBase.rmtype || now.rmtype == paid)
+        return moveTo(true);
+    if (!isOn("walkin", "rmno_upgrade_f") && !moved.isOnlineCredit())
+        return moveTo(false);
+    (new RmnoChangeUpgradeView({paid, moved.masterBase.rmno}, now, pricing))->open(nullptr, {this, moveTo});
+}
+
+void ChangeRoomTile::move()
+{
+    const auto &base = moved.masterBase;
+    MasterUpgradeDto change;
+    copyFields(base, change);
+    change.negoRate = base.negoRate.toDouble();
+    change.realRate = base.realRate.toDouble();
+    change.cmsCode = base.cmscode;
+    change.userCode = UserManager::getUserCode();
+    change.reason = fields->text("reason");
+    change.remark = fields->text("remark");
+    auto *save = new StaySave(moved, before);
+    save->send = [change, id = base.id](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        auto *login = UserManager::whileLoggedIn();
+        // Without an answer the guest's room tells whether they have moved.
+        const auto look = [=](const std::optional<Fault> &lost) {
+            const auto take = [=](const std::optional<FMasterDto> &now) {
+                if (now && (!lost || now->masterBase.rmno == change.rmno))
+                    saved(*now);
+                else if (lost)
+                    failed(*lost);
+            };
+            StayDesk::load(id, false, {login, take}, failed);
+        };
+        FMasterFacadeService::changeRoom(
+            {}, id, change, {login, [look](const QVariant &) { look({}); }},
+            {login, [=](const Fault &fault) { Underway::isRefused(fault) ? failed(fault) : look(fault); }});
+    };
+    connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
+        stay.follow(now);
+        closeApp();
+        Q_EMIT stay.told(
+            LanguageUtil::getMessage(Language::text("stay_moved"), now.masterGuest.name, now.masterBase.rmno));
+    });
+    connect(save, &StaySave::failed, this, [this](const Fault &fault) {
+        if (!Underway::isRefused(fault))
+            stay.reload();
+    });
+    save->begin();
+}

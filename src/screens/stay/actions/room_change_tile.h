@@ -1,0 +1,31 @@
+#pragma once
+
+#include "hotel/rate/pricing.h"
+#include "screens/stay/record/shown_stay.h"
+#include "ui/tiles/tile.h"
+
+class FieldTable;
+class SuggestDataInput;
+
+// Moves the guests of a stay to another room, at the price of that room or, after an upgrade, at the one before.
+class ChangeRoomTile : public Tile
+{
+    Q_OBJECT
+
+public:
+    explicit ChangeRoomTile(ShownStay &stay);
+    void opened() override;
+
+protected:
+    void doOk() override;
+
+private:
+    void choose();
+    void move();
+
+    ShownStay &stay;
+    FMasterDto before, moved; // the stay as it is, and as it will be
+    Pricing pricing;
+    SuggestDataInput *room;
+    FieldTable *fields;
+};

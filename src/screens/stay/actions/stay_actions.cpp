@@ -1,0 +1,393 @@
+#include "screens/stay/actions/stay_actions.h"
+
+#include "app/window/module_area.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/member/card_changes.h"
+#include "hotel/member/member_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+#include "screens/cards/card_holder_check.h"
+#include "screens/rooms/doorcard/door_card_make.h"
+#include "screens/stay/actions/attachments.h"
+#include "screens/stay/actions/day_use_tile.h"
+#include "screens/stay/actions/linked_change.h"
+#include "screens/stay/actions/room_change_tile.h"
+#include "screens/stay/actions/stay_form.h"
+#include "screens/stay/actions/stay_records.h"
+#include "screens/stay/actions/tour_plan.h"
+#include "screens/stay/folio/deposit_move.h"
+#include "screens/stay/record/same_id_panel.h"
+#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/stay_screen.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/forms/step_form.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+
+namespace {
+
+using Stay = StayAtHand;
+using Call = std::function<void(const Stay &, const Done &)>;
+
+QObject *login() { return UserManager::whileLoggedIn(); }
+
+auto isSta(const char *states)
+{
+    return [states = QString::fromLatin1(states)](const Stay &at) { return at.isSta(states); };
+}
+
+// For guests with a room, and not for accounts without one.
+auto isGuest(const char *states)
+{
+    return [states = QString::fromLatin1(states)](const Stay &at) {
+        return at.isSta(states) && at.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+    };
+}
+
+bool isCredit(const Stay &at) { return MasterUtil::isTaoBaoFace(at.stay.masterSub); }
+bool isInGroup(const Stay &at) { return at.stay.masterBase.grpAccnt.orZero() > 0; }
+
+auto whenCredit(const char *refusal)
+{
+    return [refusal](const Stay &at) { return isCredit(at) ? QString::fromLatin1(refusal) : QString(); };
+}
+
+void tellPolice(const FMasterDto &stay)
+{
+    if (isOn("interface", "send_to_police"))
+        for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+            if (!guest.masterGuest.idNo.isEmpty())
+                MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
+}
+
+// What the hotel answers is the stay as it is now.
+auto follows(ShownStay &shown, const Done &done)
+{
+    return done.after([&shown](const FMasterDto &now) { shown.follow(now); });
+}
+
+void checkIn(ShownStay &shown, const Stay &at, const Done &done)
+{
+    StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
+                      at.stay.masterBase.arr,
+                      {&shown,
+                       [&shown, done](const std::optional<FMasterDto> &reservation) {
+                           shown.reload({&shown, [&shown](const FMasterDto &now) {
+                                             Q_EMIT shown.told(LanguageUtil::getMessage(
+                                                 Language::text("stay_checked_in"), StayScreen::nameOf(now)));
+                                         }});
+                           if (reservation)
+                               offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
+                           done();
+                       }},
+                      done);
+}
+
+void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
+{
+    const auto back = [shown = QPointer(&shown), done, before = at.stay](const FMasterDto &) {
+        tellPolice(before);
+        if (!shown)
+            return;
+        shown->reload({login(), [done](const FMasterDto &now) {
+                           if (now.isReservation())
+                               Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(now));
+                           done();
+                       }});
+    };
+    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back});
+}
+
+Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
+{
+    return [&shown, backToReservation](const Stay &at, const Done &done) {
+        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation, follows(shown, done));
+    };
+}
+
+// The rate of the group goes with it, so the next thing to look at is the rate.
+void leaveGroup(ShownStay &shown, const Done &done)
+{
+    const auto left = [&shown, done] {
+        shown.reload({&shown, [done](const FMasterDto &) {
+                          StepManager::setSelected(StaticConst::MASTER_STEP3);
+                          done();
+                      }});
+    };
+    const auto leave = [&shown, left](const FMasterDto &now) {
+        FMasterFacadeService::outGroup({}, now, {&shown, left});
+    };
+    StayDesk::asItIs(shown.loaded(), shown.loaded(), {&shown, leave}, done.failed());
+}
+
+auto listTile(ShownStay &shown, StayList (*list)())
+{
+    return [&shown, list]() -> Tile * { return new StayListTile(shown, list()); };
+}
+
+// Groups that are reserved or in the house.
+void listGroups(const SuggestAnswer &answer)
+{
+    MasterQueryDto query;
+    query.rsvClass = StayClass::GROUP;
+    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::kindOf(StayLists::Reservations), {},
+                                       {login(), [answer](const Container &groups) {
+                                            QVariantList rows;
+                                            for (const auto &group : groups.results)
+                                                rows << QVariantMap{{"id", value(group, "accnt")},
+                                                                    {"descript", value(group, "username")},
+                                                                    {"arr", value(group, "arr")},
+                                                                    {"dep", value(group, "dep")}};
+                                            answer(rows);
+                                        }});
+}
+
+Tile *groupEntry(ShownStay &shown)
+{
+    return new StayForm(
+        shown,
+        {{"group", "group", new SuggestDataInput(SuggestGroupAccnt, listGroups), {.check = required("group_missing")}}},
+        [](const FMasterDto &) {
+            return QVariant(QVariantMap{{"group", ""}});
+        },
+        [&shown](const QVariant &filled, const Done &done) {
+            const auto enter = [&shown, done, group = Num(value(filled, "group").toDouble())](const FMasterDto &now) {
+                FMasterFacadeService::inGroup({}, group, now, {&shown, [&shown, done](const QVariant &) {
+                                                                   shown.reload();
+                                                                   done();
+                                                               }});
+            };
+            StayDesk::asItIs(shown.loaded(), shown.loaded(), {&shown, enter}, done.failed());
+        });
+}
+
+void payNights(ShownStay &shown, const CardChange &payment, const Done &done)
+{
+    payment(done.after([&shown] { shown.reload(); }), done);
+}
+
+// The points of the member's card pay the nights that the hotel chooses, and its holder agrees.
+Tile *memberPoints(ShownStay &shown)
+{
+    return new StayForm(
+        shown, {{"card", "vip_no_colon", new QLabel}},
+        [](const FMasterDto &stay) {
+            return QVariant(QVariantMap{{"card", stay.memberCards().join(u'，')}});
+        },
+        [&shown](const QVariant &, const Done &done) {
+            const Reply<> pay{
+                &shown, [&shown, done] { payNights(shown, CardChange::nights(shown.loaded(), newMoment()), done); }};
+            const auto ask = [=](const std::optional<MemberWithCardDto> &member) {
+                if (!member)
+                    return void(TheAlert::show(Language::text("card_unavailable")));
+                const auto &card = member->cardInfoDto.cardBase;
+                TheAlert::ask(LanguageUtil::getMessage(Language::text("points_pay_nights"),
+                                                       card.cardNo + u' ' + member->memberInfoDto.memberBase.name,
+                                                       card.points().toString()),
+                              {login(), [=] { askCardHolder(*member, PayKind::Points, {}, pay); }});
+            };
+            CardFacadeService::findPersonWithCardByCardNo(shown.loaded().memberCards().value(0), "F", {&shown, ask},
+                                                          done.failed());
+        });
+}
+
+bool hasMember(const Stay &at) { return !at.stay.memberCards().isEmpty(); }
+
+} // namespace
+
+StayAtHand StayAtHand::of(const FMasterDto &stay) { return {stay, stay.isHistory()}; }
+
+QList<Action<StayAtHand>> stayActions(ShownStay &shown)
+{
+    return {
+        {.caption = "account",
+         .icon = "bill",
+         .inHistory = true,
+         .call = [](const Stay &, const Done &) { StepManager::setSelected(StaticConst::MASTER_STEP6); }},
+        {.caption = "in_live",
+         .icon = "walkIn",
+         .shows = isSta("R"),
+         .works = isSta("R"),
+         .right = "recept!fit!ci",
+         .refusal =
+             [](const Stay &at) {
+                 const bool isEarly = at.stay.masterBase.arr.date() > DateUtils::localTime().date();
+                 return at.stay.isTaobaoface() && isEarly ? "credit_stay_not_early" : "";
+             },
+         .first =
+             [&shown](const Stay &, const Done &goOn) {
+                 shown.whenSaved({&shown, [&shown, goOn] {
+                                      MasterIdNoLiving::check(shown->masterBase.id, shown->masterGuest.idNo,
+                                                              {login(), [goOn](bool goesOn) {
+                                                                   if (goesOn)
+                                                                       goOn();
+                                                               }});
+                                  }});
+             },
+         .call = [&shown](const Stay &at, const Done &done) { checkIn(shown, at, done); }},
+        {.caption = "re_in_live",
+         .icon = "walkIn",
+         .shows = isSta("STOXD"),
+         .works = isSta("STO"),
+         .call = [&shown](const Stay &at, const Done &done) { checkInAgain(shown, at, done); },
+         .success = "re_inlive_succ"},
+        {.caption = "change_house_title",
+         .icon = "move",
+         .keys = 'H',
+         .shows = [](const Stay &at) { return at.isSta(u"I") && !at.history; },
+         .form = [&shown]() -> Tile * { return new ChangeRoomTile(shown); }},
+        {.caption = "wakeup",
+         .icon = "alarm",
+         .keys = 'W',
+         .shows = [](const Stay &at) { return at.isSta(u"I") && !at.stay.isNew() && !at.stay.isReservation(); },
+         .works = isGuest("I"),
+         .form = listTile(shown, wakeUpCalls)},
+        {.caption = "message",
+         .icon = "message",
+         .keys = 'M',
+         .works = isGuest("RI"),
+         .form = listTile(shown, guestMessages)},
+        {.caption = "remark",
+         .icon = "note",
+         .works = isSta("RISTO"),
+         .inHistory = true,
+         .form = [&shown]() -> Tile * { return remarkForm(shown); }},
+        {.caption = "join_house",
+         .icon = "link",
+         .works = [](const Stay &at) { return at.isSta(u"RIST") && !isInGroup(at); },
+         .right = "rmlink!q",
+         .refusal = whenCredit("credit_stay_not_linked"),
+         .form = listTile(shown, linkedRooms)},
+        {.caption = "linked_change",
+         .icon = "edit",
+         .keys = 'N',
+         .shows =
+             [](const Stay &at) {
+                 return at.isSta(u"IR") && !at.stay.isNew() && !at.stay.isReservation() &&
+                        !at.stay.masterLinkList.isEmpty();
+             },
+         .works = isGuest("IR"),
+         .right = "resrv!modify!bat",
+         .grantable = true,
+         .call =
+             [&shown](const Stay &at, const Done &done) {
+                 BatchModifyMasterView::open(BatchModifyDto::ofParty(at.stay), {&shown, [&shown, done] {
+                                                                                    shown.reload();
+                                                                                    done();
+                                                                                }});
+             }},
+        {.caption = "door_card",
+         .icon = "key",
+         .works = isGuest("RISTO"),
+         .right = "door!make",
+         .call = [](const Stay &at, const Done &) { DoorCardMake::make(at.stay); }},
+        {.caption = "things_rental",
+         .icon = "luggage",
+         .keys = 'R',
+         .inHistory = true,
+         .form = listTile(shown, rentals)},
+        {.caption = "roomCheck", .icon = "search", .keys = 'K', .inHistory = true, .form = listTile(shown, roomChecks)},
+        {.caption = "cyc_recieve_cost",
+         .icon = "refresh",
+         .keys = 'Y',
+         .works = isGuest("RI"),
+         .form = listTile(shown, fixedCharges)},
+        {.caption = "attachment",
+         .icon = "picture",
+         .keys = 'U',
+         .inHistory = true,
+         .form = listTile(shown, attachments)},
+        {.caption = "e_coupons",
+         .icon = "gift",
+         .keys = 'Q',
+         .shows = isSta("IR"),
+         .inHistory = true,
+         .form = listTile(shown, coupons)},
+        {.caption = "list_mem_point_label",
+         .icon = "member",
+         .shows = [](const Stay &at) { return hasMember(at) && at.isSta(u"RI"); },
+         .right = "member!pointchange",
+         .form = [&shown] { return memberPoints(shown); }},
+        {.caption = "stay_day_use",
+         .icon = "clock",
+         .keys = 'D',
+         .works = isSta("RI"),
+         .form = [&shown]() -> Tile * { return new DayUseToNormalTile(shown); }},
+        {.caption = "part_time",
+         .icon = "clock",
+         .shows = [](const Stay &at) { return at.stay.isDayuse() && at.stay.valueMap.value("memberParttime") == "T"; },
+         .inHistory = true,
+         .form = [&shown]() -> Tile * {
+             return stayForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
+         }},
+        {.caption = "tour_plan",
+         .icon = "luggage",
+         .shows = [](const Stay &at) { return !at.stay.masterBase.tourNo.trimmed().isEmpty(); },
+         .inHistory = true,
+         .call = [](const Stay &at, const Done &) { (new TourPlanWnd(at.stay.masterBase.tourNo))->open(); }},
+        {.caption = "invoice",
+         .icon = "print",
+         .shows = [](const Stay &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
+         .inHistory = true,
+         .call = [](const Stay &at,
+                    const Done &) { Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(at.stay)); }},
+        {.caption = "in_group",
+         .icon = "group",
+         .shows = [](const Stay &at) { return !isInGroup(at) && !at.isSta(u"XNO") && !at.stay.isDayuse(); },
+         .works = [](const Stay &at) { return !isInGroup(at) && !at.isSta(u"XN") && !isCredit(at); },
+         .right = "recept!fit!mem",
+         .form = [&shown] { return groupEntry(shown); }},
+        {.caption = "out_group",
+         .icon = "group",
+         .shows = isInGroup,
+         .works = [](const Stay &at) { return isInGroup(at) && !at.isSta(u"XN"); },
+         .right = "recept!fit!mem",
+         .refusal = [](const Stay &at) { return at.isSta(u"R") ? "vad_order_state_unavailable" : ""; },
+         .question = "ok_house_out",
+         .call = [&shown](const Stay &, const Done &done) { leaveGroup(shown, done); }},
+        {.caption = "resrv_cancel",
+         .icon = "close",
+         .shows = [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
+         .refusal =
+             [](const Stay &at) {
+                 return isCredit(at) ? "credit_stay_not_cancelled"
+                        : option("reserve", "allow_cancel_delete") == u"F" && MasterUtil::isCrsOrder(at.stay.masterBase)
+                            ? "central_order_not_cancelled"
+                            : "";
+             },
+         .question = "ok_cancel_master",
+         .call =
+             [&shown](const Stay &at, const Done &done) {
+                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {}, follows(shown, done));
+             }},
+        {.caption = "cancel_inlive",
+         .icon = "undo",
+         .shows = isSta("I"),
+         .works = isSta("I"),
+         .right = "recept!fit!ci!cxl",
+         .refusal = whenCredit("credit_stay_not_cancelled_in"),
+         .question = "ok_cancel_inlive",
+         .call = cancelsCheckIn(shown, false)},
+        {.caption = "renew_res",
+         .icon = "reservation",
+         .shows = [](const Stay &at) { return at.isSta(u"I") && at.stay.masterBase.rsvId.orZero() > 0; },
+         .right = "resrv!fit!back",
+         .question = "ok_renew_res",
+         .call = cancelsCheckIn(shown, true)},
+        {.caption = "log",
+         .icon = "history",
+         .shows = [](const Stay &at) { return !at.stay.isNew(); },
+         .inHistory = true,
+         .form = listTile(shown, changeLog)},
+    };
+}

@@ -1,0 +1,122 @@
+#include "screens/stay/actions/stay_list.h"
+
+#include "ui/forms/draft.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+
+#include <QPushButton>
+
+StayListTile::StayListTile(ShownStay &stay, const StayList &list)
+    : TileWithList({}, new Grid)
+    , stay(stay)
+    , list(list)
+    , fields(new FieldTable(this, list.fields))
+{
+    datagrid->setColumns(list.columns);
+    Column{fields->form(), stretch}.attachTo(content());
+    // A list to be read alone has the whole tile.
+    if (list.fields.isEmpty())
+        Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
+    if (list.other)
+        setText(otherBtn, list.other);
+    new Draft(this, {.isTyped = [this] { return appOpened() && !isSaved && fields->isTyped(); },
+                     .giveUp = [this] { closeApp(); }});
+}
+
+void StayListTile::opened()
+{
+    isCloseMode = stay->isHistory() || !list.fresh;
+    datagrid->setRows(QVariantList());
+    setMode(ADD_MODE);
+    load(true);
+}
+
+// What is typed meanwhile stays.
+void StayListTile::load(bool isTyping)
+{
+    const LookUp background(this);
+    list.load(*stay, Reply<Container>{this, latest([this, isTyping](const Container &rows) {
+                                          if (!isTyping && list.counted)
+                                              stay.learn([&](FMasterDto &stay) {
+                                                  list.counted(stay, int(rows.results.size()));
+                                              });
+                                          if (!isTyping)
+                                              return setDgDataProvider(rows.results);
+                                          datagrid->setRows(rows.results);
+                                          showList(isCloseMode || !rows.results.isEmpty());
+                                      })});
+}
+
+void StayListTile::refresh() { load(false); }
+
+void StayListTile::setMode(int mode)
+{
+    hasNew = isSaved = false;
+    TileWithList::setMode(mode);
+    const bool chosen = !isCloseMode && mode == LIST_MODE;
+    content()->setVisible(!isCloseMode || !list.fields.isEmpty());
+    modifyBtn->setVisible(chosen && list.changes);
+    delBtn->setVisible(chosen && list.remove);
+    // A list that is only looked at may still have something to be done with its rows.
+    otherBtn->setVisible(list.other && (chosen || (isCloseMode && (list.otherReads || !stay->isHistory()))));
+    if (mode == ADD_MODE)
+        reset();
+}
+
+void StayListTile::bindingVO()
+{
+    if (const auto row = datagrid->selectedItem(); row.isValid())
+        fields->show(row);
+}
+
+void StayListTile::reset()
+{
+    if (list.fresh && !std::exchange(hasNew, true))
+        fields->show(list.fresh(*stay));
+}
+
+Done StayListTile::changed()
+{
+    return {this,
+            [this] {
+                isSaved = true;
+                if (list.isInRecord)
+                    return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
+                refresh();
+                if (list.changed)
+                    list.changed();
+                stay.askNotes();
+            },
+            // What may have been done stands in the list, beside what is typed.
+            [this](const Fault &fault) {
+                const auto look = [this] {
+                    if (list.isInRecord)
+                        return stay.reload({this, [this](const FMasterDto &) { load(true); }});
+                    load(true);
+                };
+                tellFault(fault, {this, look});
+            }};
+}
+
+void StayListTile::doOk()
+{
+    const auto done = changed();
+    const OnBehalf sent(done.failed());
+    list.stored.save({fields}, done);
+}
+
+void StayListTile::act(const StayList::Change &call)
+{
+    const auto done = changed();
+    const OnBehalf sent(done.failed());
+    if (const auto row = datagrid->selectedItem(); row.isValid())
+        call(*stay, row, done);
+}
+
+void StayListTile::delButton_clickHandler()
+{
+    if (datagrid->selectedItem().isValid())
+        TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { act(list.remove); }});
+}
+
+void StayListTile::otherButton_clickHandler() { act(list.otherCall); }

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "app/records/actions.h"
+#include "screens/stay/record/shown_stay.h"
+#include "ui/forms/stored.h"
+#include "ui/grids/grid.h"
+#include "ui/tiles/tile_with_list.h"
+
+// Something that a stay has several of, such as messages: the columns of their list, the fields of one, and what the
+// hotel is asked.
+struct StayList
+{
+    using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const Done &done)>;
+
+    QList<GridColumn> columns;
+    std::function<void(const FMasterDto &stay, const ListAnswer &rows)> load;
+    QList<FormField> fields{};
+    // A row to be filled in. Without it nothing is added.
+    std::function<QVariant(const FMasterDto &stay)> fresh{};
+    StoredRow stored{};
+    Change remove{};
+    bool changes = true; // rows that are there already, too
+    // What else is done with a row.
+    const char *other = nullptr;
+    Change otherCall{};
+    bool otherReads = false; // and changes nothing
+    std::function<void()> changed{};
+    std::function<void(FMasterDto &stay, int rows)> counted{}; // after a change, where the stay says how many there are
+    bool isInRecord = false;                                   // the stay itself changes with the list
+};
+
+// Opens with a new row to be typed in, beside the others.
+class StayListTile : public TileWithList
+{
+    Q_OBJECT
+
+public:
+    StayListTile(ShownStay &stay, const StayList &list);
+    void opened() override;
+
+protected:
+    void setMode(int mode) override;
+    void refresh() override;
+    void bindingVO() override;
+    void reset() override;
+    void doOk() override;
+    void delButton_clickHandler() override;
+    void otherButton_clickHandler() override;
+
+private:
+    void load(bool isTyping);
+    Done changed();
+    void act(const StayList::Change &call);
+
+    ShownStay &stay;
+    const StayList list;
+    FieldTable *fields;
+    bool hasNew = false;  // the form has a new row, which may be typed in already
+    bool isSaved = false; // what it shows, until the list is there again
+    Latest latest;
+};

@@ -1,0 +1,390 @@
+#include "screens/stay/actions/stay_records.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/folio_changes.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/rental_service.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/member/coupon.h"
+#include "hotel/member/member_service.h"
+#include "hotel/message/message_centre.h"
+#include "hotel/message/message_service.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "local/codes/transaction_codes.h"
+#include "local/options.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/lists/change_log.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr auto dayAndTime = "MM-DD JJ:NN";
+
+// A new row of this hotel, by this user.
+template <class T>
+T made()
+{
+    auto row = ofThisHotel<T>();
+    row.createUser = UserManager::getUserCode();
+    row.createDatetime = DateUtils::serverTime();
+    return row;
+}
+
+template <class T, class Call>
+StayList::Change change(Call call)
+{
+    return
+        [call](const FMasterDto &stay, const QVariant &row, const Done &done) { call(stay, toRecord<T>(row), done); };
+}
+
+QString nameOf(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
+
+// Who is still asleep wants to be called in the morning.
+QDateTime nextMorning()
+{
+    const auto now = DateUtils::localTime();
+    const QTime seven(7, 0);
+    return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
+}
+
+void listMessages(Num stay, const ListAnswer &rows)
+{
+    auto example = ofThisHotel<MessageLocator>();
+    example.accnt = stay;
+    example.msgType = "GST_MSG";
+    example.accntType = "MASTER";
+    MessageLocatorFacadeService::list(example, rows);
+}
+
+const Stored<MessageLocator> messages{
+    .find = foundIn<MessageLocator>(
+        [](const MessageLocator &one, const ListAnswer &rows) { listMessages(one.accnt, rows); }),
+    .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
+    .change = MessageLocatorFacadeService::saveOrUpdateMsgLoc};
+
+// It stands until it is dealt with, a day at least.
+void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
+{
+    const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
+    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
+                                                DateUtils::format(call.times), QString::number(valid), saved);
+}
+
+const Stored<AlarmClock> calls{.find = foundIn<AlarmClock>([](const AlarmClock &one, const ListAnswer &rows) {
+                                   FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, one.accnt, rows);
+                               }),
+                               .add = addWakeUpCall,
+                               .change = [](const AlarmClock &call, const auto &saved) {
+                                   FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
+                               }};
+
+// Each with what was lent.
+void listRentals(Num stay, const ListAnswer &rows)
+{
+    const auto lent = [rows](const QVariantList &pairs) {
+        QVariantList all;
+        for (const auto &pair : pairs) {
+            auto row = toMap(pair.toList().value(0));
+            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+            all.append(row);
+        }
+        rows(all);
+    };
+    RentalFacadeService::findRentalByAccntId(stay, QStringLiteral(""), {UserManager::whileLoggedIn(), lent});
+}
+
+const Stored<Rental> lent{
+    .find = foundIn<Rental>([](const Rental &one, const ListAnswer &rows) { listRentals(one.accnt, rows); }),
+    .add = [](const Rental &rental, const auto &saved) { Rental::lend(rental, saved, saved); },
+    .change = RentalFacadeService::updateRental};
+
+const Stored<FixedCharge> charges{
+    .find = foundIn<FixedCharge>([](const FixedCharge &one, const ListAnswer &rows) {
+        AccountFacadeService::listFixedCharge({}, "MASTER", one.accnt, rows);
+    }),
+    .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
+    .change = AccountFacadeService::updateFixedCharge};
+
+void refreshMessages() { MessageCentre::getInstance().refresh(); }
+
+} // namespace
+
+StayList guestMessages()
+{
+    return {.columns = {{"content", "content_gridColumn", 150},
+                        {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"createUser", "user", 60}},
+            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listMessages(stay.masterBase.id, rows); },
+            .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto message = made<MessageLocator>();
+                    message.accnt = stay.masterBase.id;
+                    message.msgType = "GST_MSG";
+                    message.accntType = "MASTER";
+                    message.activeBegin = DateUtils::serverTime();
+                    message.activeEnd = stay.masterBase.dep;
+                    return QVariant::fromValue(message);
+                },
+            .stored = messages,
+            .remove = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+                MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
+            }),
+            .other = "guest_message_told",
+            .otherCall =
+                change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+                    MessageLocatorFacadeService::conveyMessage(message.id, done);
+                }),
+            .changed = refreshMessages};
+}
+
+StayList wakeUpCalls()
+{
+    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"body", "content_gridColumn", 150},
+                        {.field = "timeToLive",
+                         .title = "status",
+                         .width = 60,
+                         .text = [](const QVariant &call) -> QVariant {
+                             return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
+                                                                                : QString();
+                         }}},
+            .load =
+                [](const FMasterDto &stay, const ListAnswer &rows) {
+                    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay.masterBase.id, rows);
+                },
+            .fields = {{"times",
+                        "wakeup_time",
+                        new DateTimeField,
+                        {.check =
+                             [](const QVariant &time) {
+                                 return time.toDateTime() > DateUtils::localTime() ? QString() : "wakeup_past";
+                             }}},
+                       {"body", "content_colon", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto call = made<AlarmClock>();
+                    call.accnt = stay.masterBase.id;
+                    call.fromClient = call.createUser;
+                    call.header = Language::text("wakeup");
+                    call.body = nameOf(stay);
+                    call.times = nextMorning();
+                    return QVariant::fromValue(call);
+                },
+            .stored = calls,
+            .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
+                FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
+            }),
+            .changed = refreshMessages};
+}
+
+StayList rentals()
+{
+    auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
+        FMasterFacadeService::findCodeRentalPluAll({}, answer);
+    });
+    const auto withPrice = [thing](Rental rental) {
+        if (const auto plu = thing->selectedItem<CodeRentalPlu>(); plu.code == rental.pluCode)
+            rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
+        return rental;
+    };
+    auto priced = lent;
+    priced.add = [withPrice](const Rental &rental, const auto &saved) { lent.add(withPrice(rental), saved); };
+    priced.change = [withPrice](const Rental &rental, const auto &saved) {
+        RentalFacadeService::updateRental(withPrice(rental), saved);
+    };
+    return {.columns = {{"thing", "rental_thing", 110},
+                        {"quantity", "article_num", 50},
+                        {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {.field = "sta",
+                         .title = "status",
+                         .width = 65,
+                         .text = [](const QVariant &row) -> QVariant {
+                             const bool isOut = value(row, "sta").toString() == u"I";
+                             return Language::text(isOut ? "rental_out" : "rental_back");
+                         }}},
+            .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
+            .fields = {{"pluCode", "rental_thing", thing, {.check = required("rental_thing_missing")}},
+                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                       {"remark", "remark", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto rental = made<Rental>();
+                    rental.accntType = "MASTER";
+                    rental.accnt = stay.masterBase.id;
+                    rental.sta = "I";
+                    rental.quantity = 1;
+                    rental.bizDate = DateUtils::bizDate;
+                    rental.beginDatetime = newMoment();
+                    rental.endDatetime = stay.masterBase.dep;
+                    rental.linkman = stay.masterGuest.name;
+                    rental.phone = stay.masterGuest.mobile;
+                    return QVariant::fromValue(rental);
+                },
+            .stored = priced,
+            .other = "rental_return",
+            .otherCall =
+                [](const FMasterDto &, const QVariant &row, const Done &done) {
+                    const auto takeBack = [](Rental &now) {
+                        if (now.sta != u"O")
+                            now.endDatetime = DateUtils::serverTime();
+                        now.sta = "O";
+                    };
+                    lent.act(row, takeBack, done);
+                }};
+}
+
+StayList fixedCharges()
+{
+    return {.columns = {{"taCode", "code", 55},
+                        {"amount", "amount", 65},
+                        {"quantity", "article_num", 50},
+                        {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
+                        {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
+            .load =
+                [](const FMasterDto &stay, const ListAnswer &rows) {
+                    AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
+                },
+            .fields = {{"taCode",
+                        "code",
+                        new SuggestDataInput(SuggestCodeDescript,
+                                             [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); }),
+                        {.check = required("fixed_charge_code_missing")}},
+                       {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
+                       {"quantity",
+                        "article_num",
+                        new NumericTextinput({.isMoney = false}),
+                        {.check = required("not_is_null")}},
+                       {"beginDatetime", "board_out_from", new CDateInput},
+                       {"endDatetime", "board_out_until", new CDateInput}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto charge = made<FixedCharge>();
+                    charge.accnt = stay.masterBase.id;
+                    charge.quantity = 1;
+                    charge.beginDatetime = DateUtils::bizDate.value().date().startOfDay();
+                    charge.endDatetime = stay.masterBase.dep.date().startOfDay();
+                    return QVariant::fromValue(charge);
+                },
+            .stored = charges,
+            .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
+                AccountFacadeService::deleteFixedCharge(charge, done);
+            })};
+}
+
+// Asks housekeeping to look after the room, and shows what they found.
+StayList roomChecks()
+{
+    return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"remarkAsk", "room_check_asked", 90},
+                        {"remarkAnswer", "room_check_answer", 100},
+                        {"answerUser", "user", 60}},
+            .load =
+                [](const FMasterDto &stay, const ListAnswer &rows) {
+                    const auto ofStay = [rows,
+                                         id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
+                        checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
+                        rows(asRows(checks));
+                    };
+                    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
+                        {}, "s", {}, {UserManager::whileLoggedIn(), ofStay});
+                },
+            .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    return QVariant::fromValue(RoomCheck::atDeparture(stay.masterBase.rmno, stay.masterBase.id));
+                },
+            .stored = Stored<RoomCheck>{.add =
+                                            [](const RoomCheck &check, const auto &saved) {
+                                                RoomCheckReportFacadeService::addRoomCheck({check}, saved);
+                                            }},
+            .changes = false};
+}
+
+// The rooms of a party, whose folios can be seen and settled as one.
+StayList linkedRooms()
+{
+    static constexpr CodeList inHouse{
+        .key = "rmno",
+        .descript = "name",
+        .match = {"name"},
+        .columns = {
+            {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stateOfStay}}}};
+    auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
+    return {.columns = {{"masterBase.rmno", "room_no", 75},
+                        {"masterGuest.name", "guest_name", 120},
+                        {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
+                        {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
+            .load = [](const FMasterDto &stay, const ListAnswer &rows) { rows(asRows(stay.masterLinkList)); },
+            .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    return QVariant(QVariantMap{{"rmno", ""}, {"with", stay.masterBase.id.toDouble()}});
+                },
+            .stored = Stored<QVariantMap>{.add =
+                                              [room](const QVariantMap &link, const auto &saved) {
+                                                  FMasterFacadeService::updateAddMasterLink(
+                                                      {}, link["with"].toDouble(),
+                                                      value(room->selectedItem(), "accnt").toDouble(), saved);
+                                              }},
+            .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
+                FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.id, other.masterBase.id, done);
+            }),
+            .changes = false,
+            .isInRecord = true};
+}
+
+// The coupons of the member's card. One that is used no longer counts, and may pay something on the folio.
+StayList coupons()
+{
+    return {.columns = {{"couponCode", "code", 70},
+                        {"couponName", "coupon", 150},
+                        {"couponNo", "couponno", 110},
+                        {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
+            .load =
+                [](const FMasterDto &stay, const ListAnswer &rows) {
+                    if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
+                        return rows(QVariantList());
+                    CouponFacadeService::findCouponDetailByMerMemberId(
+                        UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
+                        {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
+                },
+            .other = isOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
+            .otherCall =
+                [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
+                    const auto number = value(coupon, "couponNo").toString();
+                    const auto use = [=, base = stay.masterBase](const QVariantList &found) {
+                        if (const auto fault = CouponRules::useFault(found, DateUtils::serverTime()); !fault.isEmpty())
+                            return void(TheAlert::show(fault));
+                        CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
+                                                           base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
+                                                           "BACKUSE", done);
+                    };
+                    if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
+                        FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
+                                                                sqlText(u"a.no = ?", {number}),
+                                                                {UserManager::whileLoggedIn(), use}, done.failed());
+                },
+            .changed = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
+}
+
+StayList changeLog()
+{
+    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListAnswer &rows) {
+                ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
+            }};
+}

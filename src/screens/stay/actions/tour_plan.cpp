@@ -1,0 +1,37 @@
+#include "screens/stay/actions/tour_plan.h"
+
+#include "app/open_stay.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_view.h"
+#include "ui/theme/theme.h"
+
+TourPlanWnd::TourPlanWnd(const QString &tourNo)
+    : AbstractWnd("tour_plan")
+{
+    const auto ask = [tourNo](const ListQuery &, const ListAnswer &show) {
+        FCommonFacadeService::listBySql(
+            sqlText(fromatSql("select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from "
+                              "master_base m join master_guest g on g.id = m.id where m.hotel_group_id = "
+                              "#HOTEL_GROUP_ID# and m.hotel_id = #HOTEL_ID# and m.tour_no = ? order by m.arr, m.id"),
+                    {tourNo}),
+            show);
+    };
+    list = new ListView({.source = ask,
+                         .columns = {{"rsvNo", "res_no", 115},
+                                     {"name", "name", 125},
+                                     {"rmtype", "room_type", 90},
+                                     {"rmno", "room_no", 80},
+                                     {"rmnum", "count", 50},
+                                     {"arr", "arriving", 95, GridColumn::Text, "YYYY-MM-DD"},
+                                     {"dep", "leaving", 95, GridColumn::Text, "YYYY-MM-DD"}}});
+    list->setFixedSize(Theme::size(680), Theme::size(320));
+    connect(list->grid, &Grid::picked, this, [this](const QVariant &row) {
+        close(false);
+        openStay(value(row, "id").toDouble());
+    });
+    Column{list}.attachTo(content());
+}
+
+void TourPlanWnd::opened() { list->search(); }

@@ -1,0 +1,163 @@
+#include "screens/stay/fields/company_input.h"
+
+#include "base/constants.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/company/company_search.h"
+#include "local/codes/code_texts.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+
+namespace {
+
+QString kindOf(const QVariant &company)
+{
+    const auto kinds = Language::list("cc_den_2243_arr");
+    for (const auto &kind : kinds)
+        if (value(kind, "code") == value(company, "sys_cat"))
+            return localValue(kind, "descript|descriptEn").toString();
+    return {};
+}
+
+// What is known of a company, a line each.
+QString factsOf(const QVariant &company)
+{
+    const auto text = [&](const char *field) { return value(company, field).toString(); };
+    const std::pair<const char *, QString> facts[] = {
+        {"room_rate_code_colon", text("code1")},
+        {"market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, text("market"))},
+        {"source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, text("src"))},
+        {"salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman"))},
+        {"commission_code_colon", text("code3")},
+        {"contact_info_colon", text("linkMan")},
+        {"phone_colon", text("phone")}};
+    auto lines = "<p><b>" + text("name").toHtmlEscaped() + "</b><br>" + kindOf(company).toHtmlEscaped() + "</p><p>";
+    for (const auto &[caption, fact] : facts)
+        if (!fact.isEmpty())
+            lines += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
+    return lines + "</p>";
+}
+
+} // namespace
+
+const CodeList &CompanyInput::list()
+{
+    static constexpr CodeList list{
+        .key = "id",
+        .descript = "name",
+        .match = {"name"},
+        .columns = {{{"id", "record_no", 80},
+                     {"name", "name", 200},
+                     {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindOf(company); }}}},
+        .found = true,
+        .hidesCode = true,
+        .translate =
+            [](const QString &id, const Reply<QString> &name) {
+                const auto known = MivoUtil::translateToLocalLanguage("company_base", id);
+                name(known == id ? QString() : known);
+            },
+        .controls =
+            [](SuggestDataGrid *panel) { return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes(); }};
+    return list;
+}
+
+CompanyInput::CompanyInput(std::function<const RateKind &()> kind)
+    : SuggestDataInputNumber(list(),
+                             [this](const QString &typed, const SuggestAnswer &answer) { search(typed, answer); })
+    , kind(std::move(kind))
+{
+    preOpenWndFunction = [this] { showBoxes(); };
+    connect(this, &DropField::dropDownOpened, this, &CompanyInput::showDetail);
+    connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetBoxes);
+}
+
+CompanyInput::~CompanyInput() { delete detail; }
+
+QVariant CompanyInput::company() const
+{
+    const auto found = selectedItem();
+    return found.isValid() || !(value() > 0) ? found : QVariantMap{{"id", value()}};
+}
+
+QWidget *CompanyInput::makeBoxes()
+{
+    auto *bar = new QWidget;
+    Row row{};
+    const int gap = Theme::size(Theme::Gap);
+    row->setContentsMargins(gap, gap, gap, 0);
+    const std::pair<const char *, const char *> boxes[] = {
+        {"A", "include_agents"}, {"C", "include_companies"}, {"S", "include_sources"}, {"", "search_hotel_group"}};
+    for (const auto &[profile, text] : boxes) {
+        auto *box = new QCheckBox;
+        ::setText(box, text);
+        box->setObjectName(profile);
+        connect(box, &QCheckBox::toggled, this, [this] { ask(); });
+        row->addWidget(box);
+        include.append(box);
+    }
+    isGroupSearchBtn = include.takeLast();
+    row->addStretch();
+    row.attachTo(bar);
+    return bar;
+}
+
+void CompanyInput::showBoxes()
+{
+    connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showDetail, Qt::UniqueConnection);
+    for (auto *box : std::as_const(include))
+        box->setVisible(QLatin1String(kind().wider).contains(box->objectName()));
+}
+
+// Each search begins with the usual companies.
+void CompanyInput::resetBoxes()
+{
+    delete detail;
+    for (auto *box : include + QList{isGroupSearchBtn}) {
+        const QSignalBlocker quiet(box);
+        box->setChecked(false);
+    }
+}
+
+void CompanyInput::search(const QString &typed, const SuggestAnswer &answer)
+{
+    QString kinds(kind().profile ? QString(QLatin1Char(kind().profile)) : QString());
+    for (const auto *box : std::as_const(include))
+        if (box->isChecked())
+            kinds += box->objectName();
+    const bool ofGroup = isGroupSearchBtn && isGroupSearchBtn->isChecked();
+    FCommonFacadeService::listBySyslistMeta({}, "list_company_f", MivoUtil::companyCondition(kinds, typed, ofGroup),
+                                            {this, [answer, ofGroup](QVariantList companies) {
+                                                 for (auto &company : companies)
+                                                     ::setValue(company, "isGroupCompany", ofGroup);
+                                                 answer(companies);
+                                             }});
+}
+
+void CompanyInput::showDetail()
+{
+    const auto highlighted = isDropDownOpen() ? panel()->selectedItems().value(0) : QVariant();
+    if (!highlighted.isValid()) {
+        delete detail;
+        return;
+    }
+    if (!detail) {
+        detail = new QLabel(window());
+        setLook(detail, "card");
+        detail->setTextFormat(Qt::RichText);
+        detail->setWordWrap(true);
+        detail->setAlignment(Qt::AlignTop);
+        detail->setMargin(Theme::size(Theme::Gap));
+        detail->setAttribute(Qt::WA_TransparentForMouseEvents);
+        detail->resize(Theme::size(270), Theme::size(220));
+    }
+    detail->setText(factsOf(highlighted));
+    const auto *list = panel()->parentWidget();
+    const int left = list->x() - detail->width(), right = list->geometry().right() + 1;
+    const bool toRight = list->x() > mapTo(window(), QPoint()).x() || left < 0;
+    detail->move(toRight && right + detail->width() <= window()->width() ? right : qMax(0, left), list->y());
+    detail->show();
+    detail->raise();
+}

@@ -1,0 +1,153 @@
+#include "screens/stay/fields/daily_rates.h"
+
+#include "base/date_utils.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QScrollArea>
+
+namespace {
+
+QList<RsvRate> ahead(QList<RsvRate> nights)
+{
+    nights.removeIf(
+        [today = DateUtils::bizDate.value().date()](const RsvRate &night) { return night.rsvDate.date() < today; });
+    return nights;
+}
+
+} // namespace
+
+QList<RsvRate> DailyRates::nightsOf(QList<RsvRate> rows)
+{
+    rows.removeIf(
+        [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
+    return rows;
+}
+
+void DailyRates::open(const FMasterDto &stay, bool mayChange, const Reply<> &changed)
+{
+    const auto &base = stay.masterBase;
+    const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
+    FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
+                                      {UserManager::whileLoggedIn(), [=](const QList<RsvRate> &rows) {
+                                           const auto nights = ahead(DailyRates::nightsOf(rows));
+                                           if (nights.isEmpty())
+                                               return void(TheAlert::show(Language::text("nights_none")));
+                                           auto *panel =
+                                               isLong ? new EditRsvRateForLBF(stay, nights, mayChange)
+                                                      : new ResrvEditRsvRateCalloutPanel(stay, nights, mayChange);
+                                           panel->open(nullptr, true, changed);
+                                       }});
+}
+
+ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights,
+                                                           bool mayChange)
+    : CalloutPanel("daily_roomrate")
+    , nights(nights)
+    , rmtype(pricedRmtype(stay))
+    , ratecode(stay.masterBase.ratecode)
+    , sumLabel(new QLabel)
+{
+    Form form{};
+    for (const auto &night : nights) {
+        auto *price = new NumericTextinput({.isPrice = true});
+        price->setValue(night.realRate.toDouble());
+        price->setReadOnly(!mayChange);
+        price->setFixedWidth(Theme::size(110));
+        connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::showSum);
+        prices.append(price);
+        form->addPair(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price, nullptr);
+        form->endRow();
+    }
+    auto *list = new QWidget;
+    form.attachTo(list);
+    auto *area = scrolling(list);
+    area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
+    Column{area, sumLabel, mayChange ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
+    showCloseButton(!mayChange);
+    first = prices.value(0);
+    showSum();
+}
+
+void ResrvEditRsvRateCalloutPanel::focusStart()
+{
+    if (first)
+        first->setFocus(Qt::TabFocusReason);
+}
+
+void ResrvEditRsvRateCalloutPanel::showSum()
+{
+    Money sum = 0;
+    for (const auto *price : std::as_const(prices))
+        sum += Money(price->value());
+    sumLabel->setText(Language::text("rate_sum") + QLatin1String(": ") + sum.toString());
+}
+
+void ResrvEditRsvRateCalloutPanel::save()
+{
+    QList<RsvRate> changed;
+    for (int i = 0; i < nights.size(); ++i) {
+        const Money price = prices[i]->value();
+        if (!price.isSet() || prices[i]->text().isEmpty()) {
+            refuseField(prices[i], "houseprice_input_illeg");
+            return;
+        }
+        if (price == Money(nights[i].realRate.toDouble()))
+            continue;
+        auto night = nights[i];
+        night.realRate = Num(price.toDouble()).toString();
+        changed.append(night);
+    }
+    if (changed.isEmpty())
+        return close(false);
+    ask(changed, changed);
+}
+
+// Each night has a price of its own, and so a lowest one.
+void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> left, const QList<RsvRate> &changed)
+{
+    if (left.isEmpty()) {
+        FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changed),
+                                                {this, [this](const QVariant &) { close(); }});
+        return;
+    }
+    const auto night = left.takeFirst();
+    UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
+                                               {this, [=, this](bool may) {
+                                                    if (may)
+                                                        return ask(left, changed);
+                                                    TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") +
+                                                                   QStringLiteral("  ") + night.realRate + u'\n' +
+                                                                   Language::text("price_not_allow_beyond"));
+                                                }});
+}
+
+EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange)
+    : ResrvEditRsvRateCalloutPanel(stay, nights, mayChange)
+{
+    if (!mayChange || nights.isEmpty())
+        return;
+    auto *begin = new DateField, *end = new DateField;
+    auto *price = new NumericTextinput({.isPrice = true});
+    auto *set = pushButton("set_nights_price", this, [=, this] {
+        for (int i = 0; i < nights.size(); ++i)
+            if (const auto day = nights[i].rsvDate.date();
+                day >= begin->selectedDate().date() && day <= end->selectedDate().date())
+                prices[i]->setText(price->text()); // none stays none
+    });
+    first = price;
+    begin->setSelectedDate(nights.first().rsvDate);
+    end->setSelectedDate(nights.last().rsvDate);
+    static_cast<QVBoxLayout *>(content()->layout())
+        ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
+                               Row{noMargin, price, set}});
+    tabInLayoutOrder(content());
+}

@@ -1,0 +1,166 @@
+#include "screens/stay/fields/partner_fields.h"
+
+#include "base/text/language.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/shared/constants.h"
+#include "screens/cards/list_member_query_wnd.h"
+#include "screens/stay/fields/company_input.h"
+#include "screens/stay/fields/rate_code_select_view.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
+
+using Check = std::function<QString(const QVariant &value)>;
+
+static Check both(const Check &one, const Check &other)
+{
+    return [=](const QVariant &value) {
+        const auto reason = one(value);
+        return reason.isEmpty() ? other(value) : reason;
+    };
+}
+
+PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
+    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payer(); }))
+    , vipnoInput(new CardNumberInput)
+    , stay(stay)
+    , pricing(pricing)
+    , partnerCaption(new ElidedLabel)
+    , showInfoBody(new ElidedLabel)
+    , promotionInput(new CodeBaseInput("promotion"))
+{
+    const auto paidBy = [this](RateKind::Partner partner) {
+        return [this, partner] { return this->pricing.payer().partner == partner; };
+    };
+    const auto isFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
+    // On one page a group may come without an organiser.
+    const auto whyNoCompany = [this](const QVariant &) {
+        const auto *guest = this->pricing.guestType();
+        const bool isFine = companyInput->value() > 0 || (guest && guest->order == GuestKind::Group);
+        return QString(isFine ? "" : guest ? guest->missing : "treaty_un_not_null");
+    };
+    // A stay on one page has the card with its guest.
+    const auto hasCard = [this] {
+        return this->pricing.payer().partner == RateKind::Member &&
+               (!this->pricing.guestType() || this->pricing.shownBlock() >= 0);
+    };
+    const auto hasHolder = [=, this] { return hasCard() && !this->pricing.cardHolder().isEmpty(); };
+    const FieldRules forCompany{
+        .check = whyNoCompany, .locks = {"rate"}, .shows = paidBy(RateKind::Company), .header = partnerCaption};
+    const FieldRules forCard{.check = both(required("vip_no_not_null"), required("list_mem_card_prompt", isFound)),
+                             .locks = {"all"},
+                             .shows = hasCard,
+                             .beside = true};
+    const FieldRules forPromotion{.check = required("salespro_code_not_null"),
+                                  .locks = {"all"},
+                                  .shows = paidBy(RateKind::Promotion),
+                                  .beside = true};
+    rows = {{"", "", companyInput, forCompany},
+            {"", "", vipnoInput, forCard},
+            {"", "", promotionInput, forPromotion},
+            {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}}};
+    if (pricing.asks() == Pricing::ForCategory)
+        rows.prepend(category());
+    const auto promotionEdited = [this] {
+        codes->take(this->stay->masterBase, "promotion");
+        this->pricing.chosen();
+        follow();
+        this->stay.edited();
+    };
+    codes = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isConfirmed = true}},
+                                  {"promotion", "", promotionInput, {.edited = promotionEdited}}});
+
+    connect(companyInput, &DropField::changed, this, [this] {
+        const auto company = companyInput->company();
+        std::get<double>(shownCompany) = value(company, "id").toDouble();
+        this->pricing.chooseCompany(company);
+    });
+    connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
+    connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
+        RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
+                                                            if (code.isEmpty())
+                                                                return;
+                                                            this->pricing.chooseRatecode(code);
+                                                            Q_EMIT ratecodeChosen(code);
+                                                        }});
+    });
+}
+
+FormField PartnerFields::category()
+{
+    auto *category = new SuggestDataInput(SuggestCodeBase, [this] {
+        const auto &base = stay->masterBase;
+        const bool individual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
+        return MivoUtil::getRateCodeCategroy(individual, pricing.kind().flag == '7');
+    });
+    const auto fits = [=, this] {
+        const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
+        return category->isKnown() &&
+               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.kind().flag == '7'));
+    };
+    const auto check = both(required("room_rate_type_null"), required("choose_right_rate_type", fits));
+    return {"ratecodeCategory", "room_rate_type", category, {.check = check, .locks = {"rate"}, .shows = [this] {
+                                                                 return !pricing.isByHour();
+                                                             }}};
+}
+
+void PartnerFields::goToPartner()
+{
+    QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+    if (auto *next = partners[pricing.payer().partner]; next && !next->isHidden())
+        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+}
+
+void PartnerFields::setPageValues()
+{
+    vipnoInput->setText({}); // a typed number would stay, and a cleared one count as taken out
+    codes->show(stay->masterBase);
+}
+
+void PartnerFields::follow()
+{
+    const auto &base = stay->masterBase;
+    const auto &payer = pricing.payer();
+    const auto company = payer.partner == RateKind::Company ? companyOf(*stay, payer) : 0;
+    // What can't be looked up stays for this stay and kind of company.
+    const std::tuple wanted(company, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
+    if (std::exchange(shownCompany, wanted) != wanted) {
+        companyInput->forgetSuggestDatas();
+        companyInput->setText(company > 0 ? Num(company).toString() : QString());
+        companyInput->textInput->setTranslate(company > 0 ? stay->companyDes : QString());
+    }
+    codes->follow(base);
+    showInfoBody->setText(pricing.cardHolder());
+    if (payer.partner != RateKind::Nobody)
+        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payer : payer.caption);
+}
+
+void PartnerFields::getPageValues()
+{
+    if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
+        stay->masterBase.setCard("");
+    stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
+}
+
+void PartnerFields::findMember(bool isTyped)
+{
+    const auto typed = vipnoInput->text().trimmed();
+    if (typed.isEmpty() || (typed == stay->masterBase.memberNo && !isTyped))
+        return;
+    ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
+                                         const auto sta = value(found, "sta").toString();
+                                         if (action == u"close")
+                                             return vipnoInput->setText(stay->masterBase.memberNo);
+                                         if (sta == u"I" || sta == u"Y") {
+                                             if (action == u"self")
+                                                 Q_EMIT holderChosen(found);
+                                             return pricing.chooseCard(value(found, "card_no").toString(),
+                                                                       action == u"self");
+                                         }
+                                         vipnoInput->clear();
+                                         vipnoInput->setFocus();
+                                         TheAlert::show(Language::text("card_unavailable"));
+                                     }});
+}

@@ -1,0 +1,190 @@
+#include "screens/stay/fields/price_fields.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_locks.h"
+#include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/step_form.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecode)
+{
+    const auto stored = value(night, field);
+    return stored.isValid() ? stored : value(night, ofRatecode);
+}
+
+const QList<GridColumn> nightColumns{
+    {.title = "date", .width = 120, .text = [](const QVariant &night) { return firstOf(night, "rsvDate", "date"); }},
+    {.field = "type",
+     .title = "daily_roomrate",
+     .width = 110,
+     .text =
+         [](const QVariant &night) {
+             return isRoomRate(night) ? Language::text("daily_roomrate")
+                                      : MarketActivityConstant::translateDis(value(night, "type").toString());
+         }},
+    {.field = "realRate",
+     .title = "price",
+     .width = 80,
+     .text =
+         [](const QVariant &night) {
+             return isRoomRate(night) ? firstOf(night, "realRate", "rate1") : value(night, "value");
+         }},
+    {.field = "negoRate", .title = "treaty_house_price", .width = 120, .text = [](const QVariant &night) {
+         return isRoomRate(night) ? firstOf(night, "negoRate", "rate1") : QVariant();
+     }}};
+
+} // namespace
+
+PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
+    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.isPrice = true}))
+    , stay(stay)
+    , pricing(pricing)
+    , right(right)
+{
+    const auto ratecodes = [this](const SuggestAnswer &answer) {
+        this->pricing.listRatecodes(answer, Background::current()->failure); // the field's own
+    };
+    ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
+    hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
+    auto *reason = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
+    auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    const auto byHour = [this] { return this->pricing.isByHour(); };
+    const auto byNight = [this] { return !this->pricing.isByHour(); };
+    const auto isPriced = [this] { return this->pricing.kind().price != RateKind::Free; };
+    const auto needsReason = [this] { return this->pricing.needsReason(); };
+    const auto hasPrice = [this] {
+        const double price = todayprice->value();
+        return price > 0 ||
+               (price == price && this->pricing.part().realRate.isSet() && !this->pricing.isPriceMissing());
+    };
+    const FieldRules forNight{.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight};
+    const FieldRules forHours{
+        .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
+    const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
+                               .right = right,
+                               .locks = {"arranged"},
+                               .shows = needsReason};
+    rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
+            {"ratecode", "", hourRatecode, forHours},
+            {"",
+             "house_price_colon",
+             todayprice,
+             {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
+            {"dscReason", "preferential_reason", reason, forReason},
+            {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
+    if (pricing.guestType()) {
+        // In place of the reason while there is none.
+        agreementPrice = new ElidedLabel;
+        agreementPrice->setMinimumWidth(Theme::size(60));
+        rows[3].rules.header = reasonCaption = new ElidedLabel;
+        setTip(agreementPrice, "agreement_price");
+        // The rows of a reservation lack the room for what the price says itself.
+        const auto tells = [=, this] { return this->pricing.shownBlock() < 0 || needsReason(); };
+        rows.insert(4, {"", "", agreementPrice, {.shows = tells, .beside = true}});
+    }
+
+    // Another price asks for its reason while it is typed, so that this is the next field.
+    connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
+        if (isShowing)
+            return;
+        this->pricing.part().realRate = shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
+        if (!this->pricing.needsReason())
+            this->pricing.part().dscReason = "";
+        Q_EMIT typed();
+    });
+    connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
+    connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
+    // The next fields are being typed already.
+    connect(&pricing, &Pricing::priceDoubted, this,
+            [this] { remark(todayprice, Language::text("price_not_allow_beyond")); });
+    connect(&pricing, &Pricing::refused, this, [this](const QString &text) {
+        // On one page nothing is saved without a price.
+        if (text == u"house_price_no_define" && this->pricing.guestType())
+            return remark(todayprice, Language::text(text));
+        // Its reason went with the refused price, and the focus to the next field.
+        if (text == u"price_not_allow_beyond") {
+            const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
+            if (auto *form = StepContainer::of(todayprice))
+                form->showStepOf(todayprice);
+            todayprice->setFocus();
+            todayprice->showWhenFocusIn = opens;
+        }
+        TheAlert::show(Language::text(text));
+    });
+    connect(&pricing, &Pricing::failed, this, mentionFault(this));
+}
+
+void PriceFields::follow(FieldTable *table)
+{
+    lock(table); // nobody types any more what the card decides
+    const auto part = pricing.part();
+    if (const int block = pricing.shownBlock(); block < 0)
+        table->follow(stay->masterBase);
+    else
+        table->follow(stay->rsvSrcList[block]);
+    if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor) {
+        auto *input = pricing.isByHour() ? hourRatecode : ratecode;
+        input->forgetSuggestDatas();
+        if (input->text() == part.ratecode) // none that is being typed
+            input->setText(part.ratecode);
+    }
+    if (std::exchange(shownPrice, part.realRate) != part.realRate) {
+        const QScopedValueRollback showing(isShowing, true);
+        // In steps the hotel limits what is typed; what is agreed already stays as it is.
+        if (pricing.shownBlock() >= 0 && !pricing.guestType())
+            todayprice->setForm(
+                {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt(),
+                 .isPrice = true});
+        todayprice->setValue(part.realRate.toDouble());
+        if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
+            remark(todayprice, Language::text("house_price_no_define"));
+        if (todayprice->isDropDownOpen()) // its nights are those of the choice before
+            showNights();
+    }
+    if (reasonCaption) {
+        const bool isReason = pricing.shownBlock() >= 0 || pricing.needsReason();
+        setCaption(reasonCaption, isReason ? "reason" : "agreement_price");
+        agreementPrice->setText(part.negoRate.toString());
+        table->refresh();
+    }
+}
+
+void PriceFields::lock(FieldTable *table)
+{
+    const StayLocks locks(*stay);
+    const bool fixed = locks.rate || pricing.isArranged();
+    table->lock("rate", fixed);
+    table->lock("arranged", pricing.isArranged());
+    table->lock("card", pricing.isRatecodeFixed());
+    // What the booking centre leaves to the hotel.
+    table->lock("all", locks.all);
+    // The rates of a long stay are agreed night by night, and can be read there.
+    todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && pricing.kind().flag != '7');
+}
+
+// What each night costs, below the price of today.
+void PriceFields::showNights()
+{
+    pricing.listNights({this, nightly([this](const QVariantList &nights) {
+                            const auto isToday = [](const QVariant &night) {
+                                return firstOf(night, "rsvDate", "date").toDateTime().date() ==
+                                       DateUtils::bizDate.value().date();
+                            };
+                            const auto today = std::find_if(nights.begin(), nights.end(), isToday);
+                            todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
+                            Q_EMIT nightsListed(nights);
+                        })});
+}

@@ -1,0 +1,283 @@
+#include "screens/stay/fields/rate_fields.h"
+
+#include "base/text/language.h"
+#include "hotel/rate/market_codes.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/sales/market_activity_service.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_text.h"
+#include "local/codes/code_texts.h"
+#include "local/codes/transaction_codes.h"
+#include "local/options.h"
+#include "screens/stay/fields/daily_rates.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QPushButton>
+
+RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right)
+    : QObject(owner)
+    , partners(stay, pricing)
+    , prices(stay, pricing, right)
+    , stay(stay)
+    , pricing(pricing)
+    , right(right)
+    , realRateT(new ElidedLabel)
+    , priceRemark(new ElidedLabel)
+    , agencyOrderNo(new ElidedLabel)
+    , vyRsvNo(new ElidedLabel)
+    , editRsvRateBtn(pushButton("modify_label", this, [this] { editNights(); }))
+{
+    makeRates();
+    makeSales();
+
+    const auto chosen = [this](FieldTable *table) {
+        connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
+            if (const int block = this->pricing.shownBlock(); table != sales && block >= 0)
+                table->take(this->stay->rsvSrcList[block], name);
+            else
+                table->take(this->stay->masterBase, name);
+            this->pricing.chosen();
+            showEdited();
+            if (name == "ratecodeCategory")
+                partners.goToPartner();
+        });
+    };
+    for (auto *table : tables())
+        chosen(table);
+    if (guestGroup) {
+        connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
+            this->pricing.chooseGuestType(GuestKind::Order(type));
+            showEdited();
+        });
+        connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::goToPartner);
+    }
+    connect(&partners, &PartnerFields::holderChosen, this, &RateFields::holderChosen);
+    connect(&prices, &PriceFields::typed, this, &RateFields::showRecord);
+    connect(&prices, &PriceFields::nightsListed, this, [this](const QVariantList &nights) {
+        if (!this->stay->isNew())
+            showTonight(nights);
+    });
+    // What was refused in one language isn't told in another.
+    followLanguage(prices.todayprice, [this] {
+        for (auto *table : tables())
+            table->acceptFields();
+    });
+    connect(&pricing, &Pricing::changed, this, &RateFields::showEdited);
+}
+
+QList<FieldTable *> RateFields::tables() const
+{
+    return payer ? QList{payer, rates, perNights, sales} : QList{rates, sales};
+}
+
+// Each block of a reservation has its own.
+void RateFields::makeRates()
+{
+    auto *nights = new QWidget;
+    setLook(priceRemark, "muted");
+    Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nights);
+    const auto hasNights = [this] { return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0; };
+    const FormField tonight{"", "tonight_rate", realRateT},
+        perNight{"", "daily_roomrate", nights, {.shows = hasNights}};
+    auto fields = prices.fields();
+    if (pricing.guestType()) {
+        guestGroup = new ButtonBar(GuestKind::captions());
+        setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
+        payer = new FieldTable(this, partners.fields());
+        perNights = new FieldTable(this, {tonight, perNight});
+    } else if (pricing.asks() == Pricing::ForRatecode) {
+        // The code and its price, beside them who brings that rate along, and then what comes with it.
+        auto payers = partners.fields();
+        payers.last().rules.wide = false;
+        const auto packages = fields.takeLast();
+        auto reason = fields.takeLast();
+        reason.caption = "reason";
+        fields = fields + payers.first(3) << packages << reason << payers.last() << tonight << perNight;
+    } else {
+        fields.insert(fields.size() - 1, tonight); // the packages are last
+        fields = partners.fields() + fields << perNight;
+    }
+    rates = new FieldTable(this, fields);
+}
+
+void RateFields::makeSales()
+{
+    const auto activities = [this](const SuggestAnswer &answer) {
+        const auto &base = stay->masterBase;
+        const auto part = pricing.part();
+        const int block = pricing.shownBlock();
+        const int rooms =
+            block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
+        const auto reserved = block < 0                       ? QDateTime()
+                              : base.createDatetime.isValid() ? base.createDatetime
+                                                              : QDateTime::currentDateTime();
+        MarketActivityFacadeService::listMarketActivityCodeInput(
+            {}, part.arr, part.dep, "WLK", part.rmtype, base.rmno, part.ratecode, reserved, QString::number(rooms),
+            base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
+            stay->masterGuest.idNo, answer);
+    };
+    auto *activity = new SuggestDataInput(SuggestSalesActivity, activities);
+    activity->textInput->setMaxLength(10);
+    auto *market = new SuggestDataInput(
+        SuggestCodeBase, [this] { return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory); });
+    auto *salesman = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
+    auto *commission =
+        new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
+    auto *payCode = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
+    const auto inSteps = [this] { return !pricing.guestType(); };
+    sales = new FieldTable(
+        this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
+               {"src",
+                "source_colon",
+                new CodeBaseInput("src_code"),
+                {.check = required("sourse_code_not_null"), .locks = {"rate"}}},
+               {"channel",
+                "ditch_colon",
+                new CodeBaseInput("channel"),
+                {.check = required("ditch_not_null"), .locks = {"channel"}}},
+               {"rsvType",
+                pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
+                new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+                {.locks = {"reserved"}}},
+               {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
+               {"mktactCode", "simple_m_active", activity, {.locks = {"activity"}}},
+               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .shows = inSteps}},
+               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .shows = inSteps}},
+               {"", "agency_order_no", agencyOrderNo},
+               {"", "web_order_no", vyRsvNo}});
+}
+
+void RateFields::setPageValues()
+{
+    const std::pair<ElidedLabel *, QString> orders[] = {{agencyOrderNo, stay->masterSub.otaRsvNo},
+                                                        {vyRsvNo, stay->masterSub.vyRsvNo}};
+    for (const auto &[label, number] : orders) {
+        label->setText(number);
+        label->setVisible(!number.isEmpty());
+    }
+    if (auto *category = input("ratecodeCategory"))
+        category->forgetSuggestDatas();
+    sales->show(stay->masterBase);
+    const int block = pricing.shownBlock();
+    block < 0 ? rates->show(stay->masterBase) : rates->show(stay->rsvSrcList[block]);
+    partners.setPageValues();
+    showTonight({});
+    showRecord();
+    if (prices.todayprice->isVisible())
+        opened();
+}
+
+void RateFields::opened()
+{
+    showRecord();
+    pricing.findCardHolder();
+    prices.showNights();
+    pricing.askAgain();
+}
+
+bool RateFields::check()
+{
+    const bool isRight = rates->check();
+    if (!isRight)
+        pricing.askAgain();
+    return isRight;
+}
+
+SuggestDataInput *RateFields::input(QByteArrayView name) const
+{
+    QWidget *found = nullptr;
+    for (const auto *table : tables())
+        if (!found)
+            found = table->control(name);
+    return static_cast<SuggestDataInput *>(found);
+}
+
+// What the record has now; a field that is typed in keeps its text until it is left.
+void RateFields::showRecord()
+{
+    const auto &base = stay->masterBase;
+    sales->follow(base);
+    if (std::exchange(marketsOf, base.ratecodeCategory) != base.ratecodeCategory) {
+        auto *market = input("market");
+        market->forgetSuggestDatas();
+        if (market->text() == base.market) // none that is being typed
+            market->setText(base.market);
+    }
+    prices.follow(rates);
+    partners.follow();
+    if (payer) {
+        payer->refresh();
+        perNights->refresh();
+        guestGroup->setSelectedIndex(pricing.guestType()->order);
+    }
+    lock();
+}
+
+void RateFields::showEdited()
+{
+    showRecord();
+    getPageValues();
+    stay.edited();
+}
+
+void RateFields::lock()
+{
+    const StayLocks locks(*stay);
+    const bool fixed = locks.rate || pricing.isArranged(), isReserved = pricing.shownBlock() >= 0;
+    for (auto *table : tables())
+        prices.lock(table);
+    sales->lock("channel", locks.channel);
+    sales->lock("activity", fixed && (isReserved || !locks.all));
+    sales->lock("reserved", isReserved ? fixed : guestGroup && locks.all);
+    sales->lock("closed", isReserved && locks.all);
+    if (guestGroup) {
+        guestGroup->setEnabled(!fixed);
+        // Companies have no rates for long stays nor for those by the hour.
+        for (const auto type : {GuestKind::Company, GuestKind::Agent})
+            guestGroup->button(type)->setVisible(!pricing.hasOwnRates());
+    }
+    editRsvRateBtn->setEnabled(isOn("reserve", "use_daily_rsv_rate"));
+}
+
+void RateFields::getPageValues()
+{
+    partners.getPageValues();
+    const auto &base = stay->masterBase;
+    stay->ratecodeDes = input("ratecode")->translate();
+    // The fields know only what goes with the chosen category.
+    stay->ratecodeCateDes =
+        MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.part().ratecodeCategory);
+    stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
+    stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
+    stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
+}
+
+// Nights may cost more or less than today's price, and a market activity may change that of tonight.
+void RateFields::showTonight(const QVariantList &rows)
+{
+    QSet<QString> prices;
+    for (const auto &night : rows)
+        if (isRoomRate(night))
+            prices.insert(Money(value(night, "realRate").toDouble()).toString());
+    priceRemark->setText(prices.size() > 1 ? Language::text("nightly_rates_differ") : QString());
+    MivoUtil::ActivityRate tonight;
+    if (!stay->isNew() && !stay->masterBase.mktactCode.isEmpty())
+        tonight = MivoUtil::getRealRateByMarketActivity(rows);
+    realRateT->setText(tonight.realRate.toString());
+    realRateT->setVisible(tonight.hasMarketActivity);
+}
+
+void RateFields::editNights()
+{
+    const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth(right) == u"1";
+    DailyRates::open(asStay(stay.loaded(), pricing.shownBlock()), mayChange, {this, [this] { Q_EMIT nightsEdited(); }});
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "hotel/stay/stay_time.h"
+#include "screens/stay/record/rmno_change_upgrade_view.h"
+#include "screens/stay/record/shown_stay.h"
+#include "ui/forms/form.h"
+
+class ButtonBar;
+class CDateInput;
+class CusNumericStepper;
+class ElidedLabel;
+class FieldTable;
+class Pricing;
+class SuggestDataInput;
+class TimeField;
+
+// Lists of room types have only those with free rooms: whoever types another one hears that it is full.
+void sayFull(SuggestDataInput *rmtype, const QString &code);
+
+// The fields for the class of a stay, its days and its room. Forms lay the tables out; here they follow each other, and
+// the price follows them.
+class RoomFields : public QObject
+{
+    Q_OBJECT
+
+public:
+    RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing);
+
+    // After another record came.
+    void setPageValues();
+    void getPageValues();
+    // The form that has them is shown.
+    void opened();
+    bool check() const;
+    // The same without a word.
+    bool isRight() const;
+
+    FieldTable *days, *room, *change;
+    ButtonBar *const rbgRsvClass;
+    CusNumericStepper *const livedayNum;
+    SuggestDataInput *rmnoInput;
+    // The first field that is typed in: nights or hours.
+    QWidget *first() const;
+    bool showsCalendar = true; // while nights are typed
+
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    bool byHour() const;
+    bool isToday() const;
+    bool isLong() const;
+    StayTime time() const;
+    void showTime(const StayTime &time);
+    void showClass();
+    void chooseClass();
+    void lengthChanged();
+    void arrivalChanged();
+    void departureChanged();
+    void rmtypeChanged();
+    void rmnoChanged();
+    // Another room type may be an upgrade, for which the guest doesn't pay.
+    void askUpgrade(const StayRoom &before);
+    void cancelUpgrade();
+    void setRoom(const StayRoom &chosen);
+    void setUpgrade(const QString &paidRmtype);
+    // The record, the price and the room follow what was typed.
+    void chosen();
+    // Tells beside the field why a room can't be had, unless the user knows; one that was chosen before is taken out.
+    void explainRoom(const QString &rmno, bool isChosen, bool isTold = false);
+    void lock();
+    void showReason();
+    // Of the days; the table has the others.
+    QList<FieldCheck> checks(const StayTime &days) const;
+
+    ShownStay &stay;
+    Pricing &pricing;
+    CusNumericStepper *dayuseHours;
+    CDateInput *arrDf, *depDf;
+    TimeField *arrTime, *depTime;
+    ElidedLabel *daysCaption;
+    SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
+    StayRoom oldRoom;
+    std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
+    StayTime checkedDays;                      // for which the room is free
+    Latest roomAsked;
+};

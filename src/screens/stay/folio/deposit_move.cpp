@@ -1,0 +1,49 @@
+#include "screens/stay/folio/deposit_move.h"
+
+#include "hotel/folio/folio_service.h"
+#include "hotel/shared/shared_state.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_lists.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+// Chooses which of the linked rooms takes over the deposit.
+class DepositReceiver : public ResultPanel<Num>
+{
+public:
+    explicit DepositReceiver(const QList<FMasterDto> &stays)
+        : ResultPanel("trans_account_lable")
+    {
+        auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
+        rooms->setIdentity("masterBase.id");
+        rooms->setRows(stays);
+        rooms->setMinimumSize(Theme::size(300), Theme::size(240));
+        rooms->selectRow(0);
+        const auto take = [this, rooms] { finish(value(rooms->selectedItem(), "masterBase.id").value<Num>()); };
+        connect(rooms, &Grid::picked, this, take);
+        Column{rooms, okCancel(take)}.attachTo(content());
+    }
+};
+
+} // namespace
+
+void offerDeposit(const FMasterDto &reservation, const char *question, const Reply<> &moved)
+{
+    const auto receivers = StayLists::depositReceivers(reservation);
+    const auto move = [from = reservation.masterBase.id, moved](Num stay) {
+        StaticVar::updatedByMe.insert(stay.toId());
+        AccountFacadeService::transAccountCreditToMB({}, from, stay, moved);
+    };
+    if (receivers.size() == 1)
+        return move(receivers[0].masterBase.id);
+    auto *login = UserManager::whileLoggedIn();
+    if (!receivers.isEmpty())
+        TheAlert::ask(Language::text(question), {login, [=] {
+                                                     (new DepositReceiver(receivers))->open(nullptr, {login, move});
+                                                 }});
+}

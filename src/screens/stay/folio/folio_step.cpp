@@ -1,0 +1,427 @@
+#include "screens/stay/folio/folio_step.h"
+
+#include "app/records/action_views.h"
+#include "app/window/module_area.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/shared/shared_state.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/cashier/payments/account_actions.h"
+#include "screens/stay/folio/account_remark.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/grids/page_bar.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+namespace {
+
+QVariant amount(const QVariant &line)
+{
+    return value(line, value(line, "arrangeCode").toString() >= u"9" ? "pay" : "charge");
+}
+
+// Corrections are told by the time at which they were made.
+QString postedAt(const QVariant &line)
+{
+    const auto action = value(line, "actFlag").toString();
+    return DateUtils::format(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"),
+                             "YY-MM-DD JJ:NN");
+}
+
+QString postedBy(const QVariant &line)
+{
+    const auto user = value(line, "createUser").toString();
+    if (user.isEmpty() || !isOn("account", "mivo_show_cashier"))
+        return user;
+    return value(line, "cashier").toString() + '-' + user;
+}
+
+QVariant balance(const QVariant &room)
+{
+    return QVariant::fromValue(value(room, "charge").value<Money>() - value(room, "pay").value<Money>());
+}
+
+const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
+                                    {"taCode", "code", 55},
+                                    {"taDescript|taDescriptEn", "descript", 130},
+                                    {.field = "charge", .title = "amount", .width = 75, .text = amount},
+                                    {.field = "genDate", .title = "datetime", .width = 125, .text = postedAt},
+                                    {.field = "createUser", .title = "user", .width = 62, .text = postedBy},
+                                    {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
+                                    {.field = "taRemark", .title = "remark", .width = 70, .text = shownRemark}};
+const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
+                                    {"charge", "charge_label", 120},
+                                    {"pay", "pay_label", 120},
+                                    {.field = "balance", .title = "balance", .width = 120, .text = balance},
+                                    {"taRemark", "count", 120}};
+
+// The reservation itself has no number.
+QVariant roomOrReservation(const QVariant &row)
+{
+    const auto room = value(row, "rmno").toString();
+    return room.isEmpty() ? Language::text("cm_resrv_label") : room;
+}
+
+const QList<GridColumn> reservationColumns{
+    {.field = "rmno", .title = "room_no", .width = 120, .text = roomOrReservation},
+    {"taDescript|taDescriptEn", "descript", 150},
+    {"charge", "charge_label", 95},
+    {"pay", "pay_label", 95},
+    {.field = "balance",
+     .title = "balance",
+     .width = 95,
+     .text =
+         [](const QVariant &row) {
+             return value(row, "lines").isValid() || isUnread(row) ? balance(row) : QVariant();
+         }},
+    {.field = "genDate", .title = "datetime", .width = 120, .text = postedAt}};
+
+int pageSize()
+{
+    const int size = option("account", "list_account_records_f").toInt();
+    return size > 0 ? size : 100;
+}
+
+} // namespace
+
+CheckinInfo::CheckinInfo(ShownStay &stay)
+    : StayStep(stay)
+    , actions(new Actions<FolioView>(this, accountActions(), [this] { return view(); }))
+    , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
+    , curRmBtnBar(new ButtonBar)
+    , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
+    , list(new Grid)
+    , pages(new PageBar(list, pageSize()))
+{
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setTree(true);
+    pages->fetch = [this](int page, int size, const Reply<Container> &show) {
+        const auto &base = this->stay->masterBase;
+        const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
+                                                  : AccountFacadeService::listAccountByAccntWithPage;
+        tellView();
+        if (!this->stay->isHistory())
+            askSettlements();
+        if (isWholeReservation())
+            return listRooms();
+        // Who knows what to do presses its keys already.
+        const LookUp background(this);
+        ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
+            {whileOpen(), latest([this, show](const Container &answer) {
+                 show(answer);
+                 lines.clear();
+                 for (const auto &row : answer.results) {
+                     auto line = toRecord<AccountTransRmDto>(row);
+                     if (line.rmno.isEmpty())
+                         line.rmno = '#' + line.accnt.toString();
+                     // What a reservation hands on is looked for by the account, and not every account has a room.
+                     if (this->stay->isReservation() || line.transRmno.isEmpty())
+                         line.transRmno = line.transAccnt.toString();
+                     lines.append(line);
+                 }
+                 showRows();
+             })});
+    };
+    Row sums{pages, stretch};
+    for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
+        sumOf = new QLabel; // the last one's caption changes
+        if (*caption)
+            setText(sumOf, caption);
+        setLook(sumOf, "muted");
+        sums->addWidget(sumOf);
+        sums->addWidget(totals.emplaceBack(new QLabel));
+    }
+    setLook(totals.last(), "title");
+    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, sums, new ActionBar(actions, 5)}.attachTo(this);
+
+    nameScopes();
+    typeBtnBar->button(ByRoom)->hide();
+    list->mayOpen = [this](const QVariant &row, bool opening) {
+        if (!opening || !isUnread(row))
+            return true;
+        openRoom(row);
+        return false;
+    };
+    connect(&stay, &ShownStay::replaced, this, [this] { balance.reset(); });
+    connect(&stay, &ShownStay::balanceKnown, this, [this](Money known) { balance = known; });
+    connect(actions, &ActionList::done, this, [this](const QString &action) {
+        if (action == u"folio_back")
+            StepContainer::of(this)->moveBack();
+        else
+            rest();
+    });
+    connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
+    connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
+    connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
+        setScope(scope == 1);
+        pages->restart();
+    });
+    connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
+    connect(list, &Grid::rowsSelected, this, [this] {
+        isNews = false;
+        select();
+    });
+    actions->follow(list); // a late Enter opens no remark
+    connect(list, &Grid::picked, this, [this](const QVariant &row) {
+        if (grouping() == Lines && list->selectedItems().size() == 1 && !isNews)
+            AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
+    });
+}
+
+void CheckinInfo::opened()
+{
+    stay->selectedStepName = stepName;
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
+        reselected = ids;
+        pages->reload();
+    });
+    EventLocator::listen(EventTypes::AC_CUR_ROOM_SELECTED_ACK, whileOpen(), [this] { tellView(); });
+    EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
+    begin();
+}
+
+// No key that comes too late presses what was pressed for the guest before.
+void CheckinInfo::rest()
+{
+    auto *last = focusWidget();
+    if (!last || last == list)
+        return;
+    isNews = true;
+    const bool isHere = last->hasFocus();
+    last->clearFocus();
+    if (isHere)
+        list->setFocus(Qt::OtherFocusReason);
+}
+
+void CheckinInfo::begin()
+{
+    rest();
+    chooseView();
+    reselected.clear();
+    // Another stay's lines never stand here, nor sums that nobody has asked for yet.
+    latest.forget();
+    latestSettlements.forget();
+    hasSettlements = false;
+    lines.clear();
+    showRows();
+    if (!stay->isNew()) {
+        for (auto *total : std::as_const(totals))
+            total->clear();
+        pages->restart();
+    }
+}
+
+void CheckinInfo::setPageValues()
+{
+    if (openFlag())
+        begin();
+}
+
+void CheckinInfo::chooseView()
+{
+    const auto &base = stay->masterBase;
+    const bool linked = !stay->masterLinkList.isEmpty();
+    const auto own = option("account", "mivo_locate_cur");
+    curRmBtnBar->setVisible(linked);
+    nameScopes();
+    const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F");
+    setScope(linked && !stay->isReservation() && !thisRoom);
+    typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
+    const bool settled = (base.sta == StaySta::CHECKED_OUT && base.charge == base.pay) ||
+                         base.sta == StaySta::CANCELLED ||
+                         ((linked || stay->isReservation()) && base.sta == StaySta::NO_SHOW);
+    allBtnBar->setSelectedIndex(settled ? 0 : 1);
+}
+
+// This account alone, or those of all rooms.
+void CheckinInfo::nameScopes()
+{
+    curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
+                                                : QStringList("nowguesthouse_alllinkbill_arr"));
+}
+
+void CheckinInfo::setScope(bool linked)
+{
+    curRmBtnBar->setSelectedIndex(linked);
+    // One room needs no grouping by room.
+    typeBtnBar->button(ByRoom)->setVisible(linked);
+    if (!linked && typeBtnBar->selectedIndex() == ByRoom)
+        typeBtnBar->setSelectedIndex(ByCode);
+}
+
+CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar->selectedIndex()); }
+
+bool CheckinInfo::isWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
+
+void CheckinInfo::listRooms()
+{
+    const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
+                                        : AccountFacadeService::listResrvAllAccount;
+    const LookUp background(this);
+    ask(stay->masterBase.id, allBtnBar->selectedIndex() == 1, {whileOpen(), latest([this](const QVariantList &answer) {
+                                                                   rooms = reservationFolios(answer);
+                                                                   lines.clear();
+                                                                   reading.clear();
+                                                                   showRows();
+                                                               })});
+}
+
+void CheckinInfo::openRoom(const QVariant &room)
+{
+    const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvRmnoAccountHistory
+                                        : AccountFacadeService::listResrvRmnoAccount;
+    const auto rmno = value(room, "rmno").toString();
+    if (reading.contains(rmno))
+        return;
+    reading.insert(rmno);
+    const auto show = [this, room, rmno](const QVariantList &answer) {
+        reading.remove(rmno);
+        const int place = int(rooms.indexOf(room));
+        if (place < 0) // listed anew meanwhile
+            return;
+        rooms[place] = readRoom(room.toMap(), answer, lines);
+        list->setRows(rooms);
+        list->expandItem(list->model()->find(rooms[place]));
+        select();
+    };
+    const Background background({this, [this, rmno](const Fault &fault) {
+                                     reading.remove(rmno);
+                                     MivoUtil::showFaultMessage(fault);
+                                 }});
+    ask(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {whileOpen(), show});
+}
+
+void CheckinInfo::showRows()
+{
+    pages->setVisible(!isWholeReservation());
+    typeBtnBar->setVisible(!isWholeReservation());
+    if (isWholeReservation()) {
+        const int treeOfRooms = Lines + 1;
+        if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
+            list->setColumns(reservationColumns);
+        list->setRows(rooms);
+        return select();
+    }
+    if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
+        shownColumns = grouping();
+        if (grouping() == ByCode) { // the lines of a group are indented, and the group says how many it has
+            columns[0].width += 45;
+            columns[2].width -= 45;
+        }
+        list->setColumns(columns);
+    }
+    switch (grouping()) {
+    case ByRoom:
+        list->setRows(folioByRoom(lines));
+        break;
+    case ByCode:
+        list->setRows(folioByCode(lines));
+        break;
+    case Lines:
+        list->setRows(lines);
+        selectAgain();
+    }
+    select();
+    isNews = isNews || !reselected.isEmpty();
+}
+
+// The lines that were just posted or changed.
+void CheckinInfo::selectAgain()
+{
+    if (reselected.isEmpty())
+        return;
+    list->selectThose([this](const QVariant &line) { return reselected.contains(value(line, "id").value<Num>()); });
+}
+
+void CheckinInfo::post()
+{
+    if (curRmBtnBar->selectedIndex() == 1) {
+        setScope(false);
+        pages->restart();
+    }
+    actions->run("folio_post");
+}
+
+// What the actions on a folio go by: only its own lines, only open ones.
+void CheckinInfo::tellView()
+{
+    EventLocator::dispatchEvent(EventTypes::AC_CUR_ROOM_SELECTED, curRmBtnBar->selectedIndex() == 0,
+                                allBtnBar->selectedIndex() == 1);
+}
+
+// The account on the other side of a transfer.
+void CheckinInfo::openOther(Num accnt)
+{
+    FMasterFacadeService::findAbstractByMasterId({}, accnt, {whileOpen(), [](const std::optional<FMasterDto> &other) {
+                                                                 if (other)
+                                                                     Views::openClient(StayDesk::screenOf(*other),
+                                                                                       QVariant::fromValue(*other));
+                                                                 else
+                                                                     TheAlert::show(Language::text("stay_gone"));
+                                                             }});
+}
+
+// Totals follow the selection.
+void CheckinInfo::select()
+{
+    // What a room's lines are is known once it is open.
+    bool isReading = false;
+    for (const auto &row : list->selectedItems())
+        if (isUnread(row)) {
+            openRoom(row);
+            isReading = true;
+        }
+    if (isReading)
+        return;
+    chosen = chosenLines(lines, list->selectedItems());
+    showTotals(isWholeReservation() && chosen.isEmpty() ? FolioTotals::ofRooms(rooms)
+                                                        : FolioTotals::of(chosen.isEmpty() ? lines : chosen));
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE, asRows(chosen));
+    actions->refresh();
+}
+
+void CheckinInfo::showTotals(const FolioTotals &sum)
+{
+    const auto all = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
+    const auto part = [](Money amount, int count) { return amount.toString() + " (" + QString::number(count) + ')'; };
+    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(all), part(sum.charge, sum.charges),
+                             part(sum.pay, sum.payments), sum.balance().toString()};
+    for (int i = 0; i < totals.size(); ++i)
+        totals[i]->setText(texts[i]);
+    // Of some lines it isn't what the guest owes.
+    sumOf->setText(sum.lines == all ? Language::text("balance")
+                                    : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
+}
+
+FolioView CheckinInfo::view() const
+{
+    return {*stay,
+            curRmBtnBar->selectedIndex() == 0,
+            allBtnBar->selectedIndex() == 1,
+            chosen,
+            hasSettlements,
+            stay->isHistory(),
+            balance,
+            isNews,
+            isWholeReservation() ? rooms.isEmpty() : lines.isEmpty()};
+}
+
+void CheckinInfo::askSettlements()
+{
+    const Unheard background;
+    AccountFacadeService::listAccountClose(stay->masterBase.id,
+                                           {whileOpen(), latestSettlements([this](const QVariantList &settlements) {
+                                                hasSettlements = !settlements.isEmpty();
+                                                actions->refresh();
+                                            })});
+}

@@ -1,0 +1,114 @@
+#include "screens/stay/guests/document_scanner.h"
+
+#include "device/commands.h"
+#include "hotel/stay/stay.h"
+#include "local/options.h"
+
+DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
+    : DeviceButton("identity", "scan_document")
+    , number(number)
+    , wantsPhotos(wantsPhotos)
+{
+    connect(this, &QPushButton::clicked, this, [this] {
+        isAsked = true;
+        send(IntSocketUtil::scanIdCard("E", this->number));
+    });
+    photoLate.setSingleShot(true);
+    connect(&photoLate, &QTimer::timeout, this, &DocumentScanner::givePhotoUp);
+}
+
+void DocumentScanner::open(QObject *now)
+{
+    owner = now;
+    photosDue.clear();
+    isAsked = false;
+    connectAnew();
+}
+
+void DocumentScanner::connectAnew()
+{
+    photoLate.stop();
+    if (!owner)
+        return photosDue.clear();
+    // Photos that were asked for don't come any more once the connection is lost.
+    hold(
+        IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); },
+        [this] {
+            photoLate.stop();
+            photosDue.clear();
+            Q_EMIT offered({});
+        });
+    if (!photosDue.isEmpty())
+        return fetchPhoto();
+    if (option("walkin", "auto_check_interface_status") == u"F")
+        return;
+    isAsked = false;
+    send(IntSocketUtil::scanIdCard("E", number));
+}
+
+void DocumentScanner::askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting)
+{
+    if (!wantsPhotos || idNo.isEmpty())
+        return;
+    photosDue.append({idNo, waiting});
+    if (photosDue.size() == 1)
+        fetchPhoto();
+    QTimer::singleShot(patience, this, [this, idNo] {
+        for (auto &photo : photosDue)
+            if (photo.idNo == idNo)
+                photo.waiting.reset();
+    });
+}
+
+// The device doesn't say whose photo it sends, so one is on its way at a time.
+void DocumentScanner::fetchPhoto()
+{
+    if (photosDue.isEmpty())
+        return;
+    if (send(IntSocketUtil::scanIdCardPic(photosDue.first().idNo)))
+        photoLate.start(patience);
+    else
+        photosDue.clear();
+}
+
+// What still comes over this connection may be the photo that stayed away.
+void DocumentScanner::givePhotoUp()
+{
+    photosDue.removeFirst();
+    connectAnew();
+}
+
+QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
+{
+    QHash<QString, ScannedGuest> found;
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && documents.contains(idNo))
+            found.insert(idNo, documents[idNo]);
+    return found;
+}
+
+void DocumentScanner::answered(const DeviceReply &reply)
+{
+    setState(reply.isSuccess() ? QString() : reply.rest());
+    if (!reply.isSuccess()) {
+        Q_EMIT offered({});
+        if (photoLate.isActive()) // it may have been the photo
+            givePhotoUp();
+        return;
+    }
+    if (const auto photo = MasterUtil::scannedPhoto(reply)) {
+        if (!photoLate.isActive())
+            return;
+        photoLate.stop();
+        if (const auto due = photosDue.takeFirst(); documents.contains(due.idNo))
+            documents[due.idNo].pic = *photo;
+        return fetchPhoto();
+    }
+    const auto guests = MasterUtil::restrutScanData(reply);
+    for (const auto &guest : guests)
+        if (!documents.contains(guest.idNo))
+            documents.insert(guest.idNo, guest);
+    Q_EMIT offered(guests);
+    if (std::exchange(isAsked, true) && !guests.isEmpty())
+        Q_EMIT scanned(guests.first());
+}

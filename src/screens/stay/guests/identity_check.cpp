@@ -1,0 +1,172 @@
+#include "screens/stay/guests/identity_check.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/member/member_service.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/codes/code_texts.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/stay/record/same_id_panel.h"
+#include "screens/stay/record/shown_stay.h"
+#include "ui/panels/fault_message.h"
+
+#include <QTimer>
+
+IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn)
+    : stay(stay)
+    , comeIn(comeIn)
+{}
+
+bool IdentityCheck::isInHouse() const
+{
+    const auto &sta = stay.shared()->masterBase.sta;
+    return sta == StaySta::IN_HOUSE || (comeIn && sta == StaySta::RESERVED);
+}
+
+void IdentityCheck::askValidity(const FMasterDto &guest)
+{
+    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !MasterUtil::hasNationalId(guest.masterGuest) ||
+        !isOn("system", "cn_id_check"))
+        return;
+    const LookUp background(this);
+    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
+                                             {this, [this, guest, open = asking()](const QVariantMap &holder) {
+                                                  if (!holder.isEmpty())
+                                                      return;
+                                                  unknown.insert(guest.masterGuest.idNo);
+                                                  Q_EMIT refused(guest, Language::text("card_no_exception"));
+                                              }});
+}
+
+void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)
+{
+    if (guest.masterGuest.idNo.isEmpty())
+        return;
+    const LookUp background(this);
+    askMembers(guest, hasDocument);
+    askProfile(guest, hasDocument);
+    askOtherStays(guest);
+}
+
+void IdentityCheck::askMembers(const FMasterDto &guest, bool hasDocument)
+{
+    MemberQueryDto query;
+    query.idNo = guest.masterGuest.idNo;
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
+                                                                   if (members.size() == 1)
+                                                                       Q_EMIT memberFound(guest, members.first(),
+                                                                                          hasDocument);
+                                                                   else if (!members.isEmpty())
+                                                                       Q_EMIT severalMembersFound(guest);
+                                                               }});
+}
+
+void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
+{
+    const auto idNo = guest.masterGuest.idNo;
+    GuestInfoFacadeService::findGuestProfileByIdNo(
+        idNo, {this, [=, this](const QVariantMap &answer) {
+                   const auto profile = answer.value("gstDto");
+                   if (profile.isNull()) {
+                       const LookUp background(this);
+                       if (!hasDocument)
+                           GuestInfoFacadeService::validateIdCardNo(
+                               idNo, {this, [=, this](const QVariantMap &holder) {
+                                          Q_EMIT found(guest, GuestSource::IdNumber, holder, false);
+                                      }});
+                       return;
+                   }
+                   if (MasterUtil::isBlackListed(profile)) {
+                       const auto reason = MivoUtil::codeBaseCodeToDescript(
+                           "black_class", value(profile, "guestBlack.blackType").toString());
+                       // The next fields are being typed already.
+                       NoticeBar::say("blacklist" + idNo, guest.masterGuest.name + ": " +
+                                                              Language::text("note_guest_in_blacklist") +
+                                                              (reason.isEmpty() ? reason : '[' + reason + ']'));
+                   }
+                   Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument);
+               }});
+}
+
+void IdentityCheck::askOtherStays(const FMasterDto &guest)
+{
+    const auto idNo = guest.masterGuest.idNo;
+    if (isKnown(guest))
+        return;
+    taken.remove(idNo);
+    const LookUp background(this);
+    MasterIdNoLiving::find(
+        guest.isNew() ? Num() : guest.masterBase.id, idNo,
+        {this, [this, guest, idNo, open = asking()](const QVariantList &stays) {
+             // By the time of a late answer the guest may be checked in, and is found.
+             const auto isGuest = [&](const FMasterDto &other) {
+                 return other.serialVersionUID == guest.serialVersionUID;
+             };
+             const auto &sharers = stay->masterLiveList;
+             if (stays.isEmpty() || (!isGuest(*stay) && std::none_of(sharers.begin(), sharers.end(), isGuest)))
+                 return;
+             const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
+                 return value(row, "sta").toString() == StaySta::IN_HOUSE;
+             });
+             const bool isTaken = inHouse && isInHouse() && option("walkin", "allow_same_idno_f") == u"F";
+             if (isTaken) {
+                 taken.insert(idNo);
+                 Q_EMIT refused(guest, Language::text("no_one_ucard_to_more_house"));
+             }
+             // The next fields are being typed already.
+             MasterIdNoLiving::tell("note_produce_rema", idNo, stays,
+                                    isTaken ? Language::text("system_set_no_one_card_to_more_house") : QString());
+         }});
+}
+
+std::shared_ptr<void> IdentityCheck::asking()
+{
+    auto open = asked.lock();
+    if (!open)
+        open = {this, [self = QPointer(this)](void *) {
+                    if (self)
+                        QMetaObject::invokeMethod(self, &IdentityCheck::goOn, Qt::QueuedConnection);
+                }};
+    asked = open;
+    return open;
+}
+
+void IdentityCheck::whenKnown(const Reply<> &goOn)
+{
+    if (asked.expired())
+        return goOn();
+    save = goOn;
+    QTimer::singleShot(10000, this, latestSave([this] { std::exchange(save, {})(); }));
+}
+
+void IdentityCheck::goOn()
+{
+    if (asked.expired())
+        std::exchange(save, {})();
+}
+
+void IdentityCheck::forget(const QString &idNo)
+{
+    taken.remove(idNo);
+    MasterIdNoLiving::takeBack(idNo);
+}
+
+bool IdentityCheck::isRefused(const FMasterDto &guest) const
+{
+    return taken.contains(guest.masterGuest.idNo) && !isKnown(guest);
+}
+
+bool IdentityCheck::isImpossible(const FMasterDto &guest) const
+{
+    return MasterUtil::hasNationalId(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
+}
+
+bool IdentityCheck::isKnown(const FMasterDto &guest) const
+{
+    auto before = stay.loaded();
+    const auto *known = guest.isNew() ? nullptr : StayDesk::guestOf(before, guest.masterBase.id);
+    return known && known->masterGuest.idNo == guest.masterGuest.idNo;
+}

@@ -1,0 +1,469 @@
+#include "screens/stay/guests/room_guests.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/guest/guest_profile.h"
+#include "hotel/guest/name_split.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
+#include "screens/stay/guests/document_scanner.h"
+#include "screens/stay/guests/identity_check.h"
+#include "screens/stay/record/stay_save.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/the_alert.h"
+
+#include <QTimer>
+
+namespace {
+
+// A guest keeps it until they are saved.
+QString nameOf(const FMasterDto &guest)
+{
+    return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
+}
+
+} // namespace
+
+RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways)
+    : QObject(form)
+    , stay(stay)
+    , scanner(scanner)
+    , ways(ways)
+    , identity(new IdentityCheck(stay, ways.comeIn))
+{
+    identity->setParent(form);
+    const auto noteNumbers = [this] {
+        lookedAt.clear();
+        lent.clear();
+        beforeNumber.clear();
+        for (int i = 0; i < count(); ++i) {
+            lookedAt.insert(nameOf(at(i)), at(i));
+            told << at(i).masterGuest.mobile << at(i).masterGuest.email;
+        }
+        // A number that came with a new guest is looked at like one that was typed.
+        if (const auto &guest = at(0); guest.isNew() && !guest.isTray && guest.masterBase.memberNo.isEmpty() &&
+                                       !guest.masterGuest.idNo.isEmpty()) {
+            if (this->ways.asksAuthorities)
+                identity->askValidity(guest);
+            identity->ask(guest, false);
+        }
+    };
+    connect(&stay, &ShownStay::replaced, this, noteNumbers);
+    // The next fields are being typed already, or the next guest.
+    const auto offerCards = [this](const FMasterDto &asked) {
+        const auto idNo = asked.masterGuest.idNo;
+        NoticeBar::say("members" + idNo,
+                       asked.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
+                       {{"dax_use_thistime", {this, [=, this] { findCard(asked, idNo); }}}, {"close_label"}});
+    };
+    connect(identity, &IdentityCheck::memberFound, this,
+            [=, this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
+                if (findWithNumber(asked) >= 0)
+                    this->ways.offersCards ? offerCards(asked) : takeMember(asked, member, true, hasDocument);
+            });
+    connect(identity, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &asked) {
+        if (findWithNumber(asked) >= 0)
+            offerCards(asked);
+    });
+    connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
+    connect(scanner, &QPushButton::clicked, this, [this] {
+        this->ways.take();
+        scans << (TypedAhead::waits() ? Scan() : Scan{at(this->ways.shown()), identity->asking()});
+        QTimer::singleShot(4000, this, [this] {
+            for (auto &scan : scans)
+                scan.due.reset();
+        });
+    });
+    connect(scanner, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &documents) {
+        if (documents.isEmpty()) // none of those that were asked for may come
+            scans.clear();
+    });
+    connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
+        const auto scan = scans.isEmpty() ? Scan() : scans.takeFirst();
+        if (scan.asked)
+            read(document, scan.asked);
+        else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
+            TypedAhead::inTurn([self = QPointer(this), document] {
+                if (self)
+                    self->read(document, {});
+            });
+    });
+}
+
+void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
+{
+    const int guest = ownerOf(document, asked);
+    if (guest < 0)
+        return;
+    if (ways.scanned)
+        ways.scanned(guest, document);
+    else
+        become(guest, MasterUtil::asRow(document));
+}
+
+void RoomGuests::open(QObject *owner)
+{
+    scans.clear();
+    scanner->open(owner);
+}
+
+int RoomGuests::holderOf(const QString &idNo)
+{
+    for (int i = 0; i < count(); ++i)
+        if (at(i).masterGuest.idNo == idNo)
+            return i;
+    return -1;
+}
+
+int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
+{
+    ways.take();
+    if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
+        return known;
+    const int guest = asked ? find(*asked) : ways.shown();
+    if (!ways.inLines || guest < 0)
+        return guest;
+    // Whoever has theirs keeps it while another waits, whose name may be typed already.
+    int next = -1;
+    for (int i = 0; i < count(); ++i) {
+        const auto &[name, idNo] = std::tie(at(i).masterGuest.name, at(i).masterGuest.idNo);
+        if (!idNo.isEmpty())
+            continue;
+        if (name.compare(document.name, Qt::CaseInsensitive) == 0)
+            return i;
+        if (next < 0 || (name.isEmpty() && !at(next).masterGuest.name.isEmpty()))
+            next = i;
+    }
+    return next < 0 || at(guest).masterGuest.idNo.isEmpty() ? guest : next;
+}
+
+void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
+{
+    connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
+        const OnBehalf change({}, whatFollows(idNo));
+        idNoLeft(shown());
+    });
+    connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
+        const OnBehalf change({}, whatFollows(card));
+        cardLeft(shown(), card->text().trimmed(), isTyped);
+    });
+    const auto isShown = [=, this](const FMasterDto &asked) {
+        const int guest = findWithNumber(asked);
+        return guest >= 0 && guest == shown();
+    };
+    // A message would take the keys of the next field.
+    connect(identity, &IdentityCheck::refused, idNo, [=](const FMasterDto &asked, const QString &why) {
+        if (isShown(asked))
+            remark(idNo, why);
+    });
+    if (ways.welcomesBack)
+        connect(identity, &IdentityCheck::found, idNo, [=, this](const FMasterDto &asked) {
+            if (isShown(asked) && visits.value(asked.masterGuest.idNo).toInt() > 0)
+                remark(idNo, LanguageUtil::getMessage(Language::text("guest_was_here"), asked.masterGuest.idNo));
+        });
+}
+
+int RoomGuests::find(const FMasterDto &asked)
+{
+    ways.take();
+    for (int i = 0; i < count(); ++i)
+        if (at(i).serialVersionUID == asked.serialVersionUID &&
+            (asked.isNew() || at(i).masterBase.id == asked.masterBase.id))
+            return i;
+    return -1;
+}
+
+int RoomGuests::findWithNumber(const FMasterDto &asked)
+{
+    const int guest = find(asked);
+    return guest >= 0 && at(guest).masterGuest.idNo == asked.masterGuest.idNo ? guest : -1;
+}
+
+// What is being typed stays.
+int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
+{
+    const int guest = find(asked);
+    if (guest < 0)
+        return guest;
+    const auto before = at(guest).masterGuest;
+    change(at(guest));
+    // How to reach the guest is newer as it was typed.
+    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email}) {
+        auto &now = at(guest).masterGuest.*field;
+        if (const auto &was = before.*field; was.isEmpty() || told.contains(was))
+            told.insert(now);
+        else
+            now = was;
+    }
+    // What was found for this guest goes with them.
+    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email})
+        if (at(guest).masterGuest.*field != before.*field)
+            lookedAt[nameOf(at(guest))].masterGuest.*field = at(guest).masterGuest.*field;
+    Q_EMIT changed(guest);
+    stay.edited();
+    // A number that came with a member is looked at like one that was typed.
+    if (const auto now = at(guest); now.masterGuest.idNo != before.idNo) {
+        lookedAt[nameOf(now)] = now;
+        identity->askOtherStays(now);
+    }
+    return guest;
+}
+
+bool RoomGuests::add()
+{
+    if (StayLocks(*stay).all)
+        return false;
+    if (count() > ways.mostSharers) {
+        TheAlert::show(LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), ways.mostSharers));
+        return false;
+    }
+    ways.take();
+    auto sharer = StayDesk::newSharer(at(ways.likeShown ? ways.shown() : 0));
+    sharer.masterBase.linkId = stay->masterBase.id;
+    stay->masterLiveList.append(sharer);
+    stay.edited();
+    return true;
+}
+
+void RoomGuests::remove(int guest, const char *question)
+{
+    ways.take();
+    const auto remove = [this, asked = at(guest)] { takeOut(asked); };
+    if (!question)
+        return remove();
+    const auto name = at(guest).masterGuest.name;
+    TheAlert::ask(
+        LanguageUtil::getMessage(Language::text(question), name.isEmpty() ? Language::text("guest_unnamed") : name),
+        {this, remove});
+}
+
+void RoomGuests::takeOut(const FMasterDto &asked)
+{
+    const int guest = find(asked);
+    if (guest < 0)
+        return;
+    auto gone = at(guest), loaded = stay.loaded();
+    const auto *known = gone.isNew() ? nullptr : StayDesk::guestOf(loaded, gone.masterBase.id);
+    // The room waited for its guest, and has only read the wrong document.
+    const bool waited = guest == 0 && count() > 1 && known && known->masterGuest.idNo.isEmpty() &&
+                        std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
+                                    [](const FMasterDto &sharer) { return sharer.isNew(); });
+    if (!gone.isNew() && !waited) {
+        // As the police know the guest, whatever was typed since.
+        if (known)
+            gone = *known;
+        StaySave::takeOut(gone, {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
+        return;
+    }
+    scanner->forget(gone.masterGuest.idNo);
+    if (guest == 0) {
+        // The next one takes the main guest's place.
+        const auto next = stay->masterLiveList.first();
+        const auto id = stay->masterGuest.id;
+        stay->masterGuest = next.masterGuest;
+        stay->masterGuest.id = id;
+        for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
+            MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
+        lookedAt[nameOf(*stay)] = *stay;
+        beforeNumber.remove(nameOf(*stay));
+    }
+    stay->masterLiveList.removeAt(qMax(0, guest - 1));
+    Q_EMIT removed(qMax(0, guest - 1));
+    stay.edited();
+}
+
+void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
+{
+    scanner->forget(gone.masterGuest.idNo);
+    if (!StayDesk::guestOf(*stay, gone.masterBase.id))
+        return;
+    ways.take();
+    if (!stay.isChanged() || stay->masterBase.id == gone.masterBase.id)
+        stay.replace(left);
+    else // What else was typed stays.
+        stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
+            stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+        });
+    Q_EMIT removed(0);
+    stay.edited();
+}
+
+void RoomGuests::become(int guest, const QVariant &chosen)
+{
+    if (StayLocks(*stay).all)
+        return;
+    ways.take();
+    const auto name = value(chosen, "name").toString(), idNo = value(chosen, "idNo").toString();
+    auto &person = at(guest);
+    auto &last = lookedAt[nameOf(person)];
+    // What was typed for another number goes with it.
+    const auto former = person.masterGuest.idNo == last.masterGuest.idNo ? last : person;
+    if (std::exchange(person.masterGuest.name, name) != name)
+        person.masterGuest.name2 = "";
+    person.masterGuest.idNo = idNo;
+    if (MasterUtil::forgetFormer(person, former, true))
+        forgetCard(guest);
+    MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
+    last = person;
+    beforeNumber.remove(nameOf(person));
+    Q_EMIT changed(guest);
+    stay.edited();
+    nameLeft(guest);
+    scanner->askPhoto(idNo, identity->asking());
+    if (ways.asksAuthorities)
+        identity->askValidity(at(guest));
+    identity->ask(at(guest), true);
+}
+
+// Anybody may come in place of who booked; who was named since is meant, also where the name is mended.
+bool RoomGuests::forgetFormer(int guest, FMasterDto former)
+{
+    auto booked = stay.loaded();
+    const auto *known = at(guest).isNew() ? nullptr : StayDesk::guestOf(booked, at(guest).masterBase.id);
+    if (!known || known->masterGuest.name != former.masterGuest.name)
+        former.masterBase.sta.clear();
+    if (!MasterUtil::forgetFormer(at(guest), former))
+        return false;
+    forgetCard(guest);
+    return true;
+}
+
+// The Latin name goes with the name.
+void RoomGuests::nameLeft(int guest)
+{
+    if (!has(guest))
+        return;
+    ways.take();
+    const auto who = nameOf(at(guest));
+    if (auto &last = lookedAt[who]; forgetFormer(guest, beforeNumber.value(who, last))) {
+        last = at(guest);
+        beforeNumber.remove(who);
+        Q_EMIT changed(guest);
+    }
+    const auto take = [this, asked = at(guest)](const QString &latin) {
+        change(asked, [&](FMasterDto &guest) {
+            if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
+                guest.masterGuest.name2 = latin;
+        });
+    };
+    const auto name = at(guest).masterGuest.name;
+    if (name.isEmpty())
+        return take({});
+    NameSplitUtil::splitName(name, {this, [take, open = identity->asking()](const TextInputEvent &name) {
+                                        take(name.name2().trimmed().left(60));
+                                    }});
+}
+
+void RoomGuests::idNoLeft(int guest)
+{
+    if (!has(guest))
+        return;
+    ways.take();
+    if (ways.asksAuthorities)
+        identity->askValidity(at(guest));
+    auto &person = at(guest).masterGuest;
+    auto &last = lookedAt[nameOf(at(guest))];
+    if (person.idNo == last.masterGuest.idNo)
+        return;
+    forget(last.masterGuest.idNo);
+    if (const auto who = nameOf(at(guest)); !forgetFormer(guest, last) && !beforeNumber.contains(who))
+        beforeNumber.insert(who, last);
+    // These followed from the number.
+    person.division = QString();
+    if (const auto born = MasterUtil::birthOf(last.masterGuest); born.isValid() && person.birth.date() == born)
+        person.birth = QDateTime();
+    if (ways.inLines) {
+        person.street = "";
+        person.birth = QDateTime();
+    }
+    if (person.idNo.isEmpty())
+        person.profileId = 0;
+    else if (const auto born = MasterUtil::birthOf(person); born.isValid())
+        person.birth = born.startOfDay();
+    last = at(guest);
+    Q_EMIT changed(guest);
+    identity->ask(at(guest), false);
+}
+
+void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument)
+{
+    if (findWithNumber(asked) < 0)
+        return;
+    if (source == GuestSource::Profile)
+        visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
+    const int guest = change(asked, [&](FMasterDto &guest) {
+        if (source == GuestSource::IdNumber) {
+            // An address that was typed says more than the region.
+            auto holder = known.toMap();
+            if (const auto &street = guest.masterGuest.street; street.isEmpty() || regions.contains(street))
+                regions.insert(holder.value("divisionDescript").toString());
+            else
+                holder.remove("divisionDescript");
+            known = holder;
+        }
+        auto whenAsked = asked;
+        if (source != GuestSource::IdNumber && beforeNumber.contains(nameOf(guest))) {
+            const auto former = beforeNumber.take(nameOf(guest));
+            auto found = guest;
+            MasterUtil::takeKnown(found, asked, source, known, hasDocument);
+            for (auto *each : {&guest, &whenAsked}) {
+                const auto name = std::exchange(each->masterGuest.name, found.masterGuest.name);
+                MasterUtil::forgetFormer(*each, former);
+                each->masterGuest.name = name;
+            }
+        }
+        MasterUtil::takeKnown(guest, whenAsked, source, known, hasDocument);
+    });
+    if (guest >= 0)
+        lookedAt[nameOf(at(guest))] = at(guest);
+    complete(guest);
+}
+
+// After an answer that filled the guest.
+void RoomGuests::complete(int guest)
+{
+    if (guest >= 0 && at(guest).masterGuest.name2.isEmpty())
+        nameLeft(guest);
+}
+
+QString RoomGuests::timesIn(int guest)
+{
+    const auto &person = at(guest).masterGuest;
+    auto before = stay.loaded();
+    const auto *known = StayDesk::guestOf(before, at(guest).masterBase.id);
+    return visits.value(person.idNo,
+                        known && known->masterGuest.idNo == person.idNo ? known->masterGuest.timesIn : "0");
+}
+
+MasterUtil::GuestFault RoomGuests::faultOf(int guest)
+{
+    const auto &asked = at(guest);
+    if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
+        return fault;
+    if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
+        identity->askOtherStays(asked); // it may be free by now
+        return {"idNo", "no_one_ucard_to_more_house"};
+    }
+    if (identity->isImpossible(asked))
+        return {"idNo", "card_no_exception"};
+    return {};
+}
+
+void RoomGuests::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }
+
+// What was told of the number isn't of interest any more.
+void RoomGuests::forget(const QString &idNo)
+{
+    identity->forget(idNo);
+    NoticeBar::takeBack("members" + idNo);
+}
+
+void RoomGuests::saved(const FMasterDto &answer)
+{
+    for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
+        scanner->forget(guest.masterGuest.idNo);
+        forget(guest.masterGuest.idNo);
+    }
+}

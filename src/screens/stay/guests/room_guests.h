@@ -1,0 +1,149 @@
+#pragma once
+
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/known_guest.h"
+#include "screens/stay/record/shown_stay.h"
+
+class CardNumberInput;
+class DocumentScanner;
+class IdentityCheck;
+class QLineEdit;
+struct MemberWithCardDto;
+struct VipGuestInfoDto;
+
+// The part of a form that has the guests, for the screen that saves them.
+class GuestEntry
+{
+public:
+    virtual ~GuestEntry() = default;
+    virtual const FMasterDto &shownGuest() = 0;
+    // Goes on when all is known of them that was asked.
+    virtual void confirm(const Reply<> &allowed) = 0;
+    // What they were read from, by number, with the photos that have come.
+    virtual QHash<QString, ScannedGuest> documents() const = 0;
+    // The documents are where they belong.
+    virtual void saved(const FMasterDto &answer) = 0;
+};
+
+// Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
+// follows when one of them is entered is the same in every form. The form tells what the user did, and shows a guest
+// again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then. Of
+// the main guest's card, which may bring another rate, the screen hears over the bus (EventTypes::VIP_WALKIN).
+//
+//     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); },
+//                                                   .shown = [this] { return shown; }});
+//     guests->follow(idNoField, cardField, [this] { return shown; });
+//     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->nameLeft(shown); });
+//     connect(guests, &RoomGuests::changed, this, [this](int guest) { ... fields->show(guests->at(guest)); });
+//
+// and around a save:
+//
+//     guests->confirm({...});            // goes on when it is known whether the numbers can be
+//     const auto fault = guests->faultOf(guest);
+//     save->documents = scanner->documentsOf(*stay);
+//     guests->saved(answer);
+class RoomGuests : public QObject
+{
+    Q_OBJECT
+
+public:
+    // Where the forms differ.
+    struct Ways
+    {
+        std::function<void()> take{}; // writes into the guests what was typed
+        std::function<int()> shown{}; // whom the user is with
+        // Whose document was read; without this, become() takes it.
+        std::function<void(int guest, const ScannedGuest &document)> scanned{};
+        int mostSharers = MasterUtil::mostSharers;
+        MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
+        bool asksAuthorities = true; // whether a number can be, where the hotel wants that
+        bool onlyNational = false;   // the number of another document may be in the house twice
+        bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
+        bool welcomesBack = false;   // says who was here before
+        bool comeIn = false;         // with the next save, who is still reserved
+        bool likeShown = false;      // who is added takes after whom the user is with, not after the main guest
+        // They stand below each other in a line each. What isn't seen, address and birth, goes with another number; and
+        // who has no document yet gets the one that is laid down.
+        bool inLines = false;
+    };
+    RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
+
+    FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
+    int count() const { return int(stay.shared()->masterLiveList.size()) + 1; }
+    // The guest that something was asked about, as they stand now; -1 when they are gone.
+    int find(const FMasterDto &asked);
+    // The same by the number of a document.
+    int holderOf(const QString &idNo);
+
+    // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed;
+    // one that is only laid down has its turn among the keys that wait, and is for who is shown then.
+    void open(QObject *owner);
+
+    // Somebody else in the room, with what most who travel together share; says so when it is full.
+    bool add();
+    // At once in the house's books, too. With a question, that is the key of its text.
+    void remove(int guest, const char *question = "ok_delete_one_house_msg");
+
+    // The guest is who was read from a document or chosen from a list.
+    void become(int guest, const QVariant &chosen);
+    void nameLeft(int guest);
+    // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
+    // they are. A typed card stands in the record once its member was found.
+    void follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
+    // A card that was found elsewhere: "self" is its holder, "notSelf" somebody else.
+    void useCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
+    void useCard(const FMasterDto &guest, const MemberWithCardDto &read);
+
+    // How often the guest was here before.
+    QString timesIn(int guest);
+    // What the guest lacks first: the field and the text for it.
+    MasterUtil::GuestFault faultOf(int guest);
+    void confirm(const Reply<> &allowed);
+    // The stay is saved: the documents of its guests are where they belong.
+    void saved(const FMasterDto &answer);
+
+Q_SIGNALS:
+    void changed(int guest);
+    // Somebody left the room; the one before is to be shown.
+    void removed(int next);
+
+private:
+    // The same, unless they have another number.
+    int findWithNumber(const FMasterDto &asked);
+    void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
+    int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
+    // Answers who was changed.
+    int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
+    bool forgetFormer(int guest, FMasterDto former);
+    void takeCard(int guest);
+    void forgetCard(int guest);
+    // A field is left, too, when its guest goes.
+    bool has(int guest) const { return guest >= 0 && guest < count(); }
+    void complete(int guest);
+    void idNoLeft(int guest);
+    void forget(const QString &idNo);
+    void cardLeft(int guest, const QString &typed, bool isTyped);
+    void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
+    void findCard(const FMasterDto &asked, const QString &typed);
+    void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
+    void takeOut(const FMasterDto &asked);
+    void tookOut(const FMasterDto &gone, const FMasterDto &left);
+
+    ShownStay &stay;
+    DocumentScanner *const scanner;
+    const Ways ways;
+    IdentityCheck *const identity;
+    QSet<QString> lent; // cards that somebody else than their holder stays on
+    struct Scan
+    {
+        std::optional<FMasterDto> asked; // who waits for their document
+        std::shared_ptr<void> due;       // a save waits for it, too
+    };
+    QList<Scan> scans;
+    QHash<QString, FMasterDto> lookedAt; // each guest as they were when their number was asked about last
+    // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
+    QHash<QString, FMasterDto> beforeNumber;
+    QHash<QString, QString> visits; // by number
+    QSet<QString> regions;          // that numbers told, in place of an address
+    QSet<QString> told;             // by the hotel: telephones and mail addresses that nobody typed
+};

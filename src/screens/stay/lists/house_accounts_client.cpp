@@ -1,0 +1,116 @@
+#include "screens/stay/lists/house_accounts_client.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/codes/pay_ways.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/button_bar.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLineEdit>
+
+namespace {
+
+// The front desk takes everything that the hotel knows.
+const LocalDBUtil::PaymentFilter everyPayment{.terminal = true, .members = true, .receivables = true, .scope = "F"};
+
+FMasterDto newAccount()
+{
+    auto account = DataUtil::generateInitFMasterDto();
+    auto &base = account.masterBase;
+    base.sta = StaySta::IN_HOUSE;
+    base.rsvClass = StayClass::HOUSE_ACCOUNT;
+    base.arr = DateUtils::localTime();
+    base.dep = base.arr.addDays(365);
+    account.masterGuest.name2 = account.masterGuest.name;
+    return account;
+}
+
+} // namespace
+
+HMasterClient::HMasterClient()
+    : RecordScreen({.source = "list_hmaster_f",
+                    .columns = {{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
+                    .show =
+                        [this](QVariantList rows) {
+                            rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
+                                return value(row, "master_class").toString() != QLatin1String(wanted);
+                            });
+                            return rows;
+                        }},
+                   accounts())
+    , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
+{
+    putAbove(tabs);
+    connect(form, &ActionList::refreshed, tabs, [this] { tabs->setEnabled(!form->isEdited()); });
+    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    connect(list->grid, &Grid::picked, form, [this] { form->run("account"); });
+}
+
+HMasterClient::Form::Table HMasterClient::accounts()
+{
+    auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
+        answer(typed.isEmpty() ? LocalDBUtil::getPayWay2(everyPayment) : LocalDBUtil::getPayWay3(typed, everyPayment));
+    });
+    auto *arr = new DateTimeField, *dep = new DateTimeField;
+    const auto isInOrder = [=] { return arr->selectedDate() < dep->selectedDate(); };
+    const auto moveEnd = [=] {
+        if (!isInOrder())
+            dep->setSelectedDate(arr->selectedDate().addDays(1));
+    };
+    const auto checkEnd = [=] {
+        if (!isInOrder())
+            refuseField(dep, "end_time_not_el_start_time");
+    };
+    const auto isOpen = [](const FMasterDto &account) { return !account.isHistory(); };
+    return {.fields = {{"masterGuest.name", "name", new QLineEdit, FieldRules{.check = required("namenick_not_null")}},
+                       {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
+                        FieldRules{.check = required("pay_type_not_null")}},
+                       {"masterBase.arr", "begin_date_colon", arr,
+                        FieldRules{.check = required("start_time_not_eg_end_time", isInOrder), .edited = moveEnd}},
+                       {"masterBase.dep", "end_date_colon", dep, FieldRules{.edited = checkEnd}},
+                       {"masterGuest.street", "address_colon", new QLineEdit},
+                       {"masterGuest.phone", "phone_no", new QLineEdit},
+                       {"masterBase.market", "market", new CodeBaseInput("market_code"),
+                        FieldRules{.check = required("market_not_null"), .unknown = "market_input_illeg"}},
+                       {"masterBase.src", "simple_m_src", new CodeBaseInput("src_code"),
+                        FieldRules{.check = required("sourse_not_null"), .unknown = "sourse_code_input_illeg"}},
+                       {"masterBase.isPermanent", "house_accounts_permanent", new CheckBoxX},
+                       {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+            .fresh = newAccount,
+            .addRight = "master!!h!a",
+            .editRight = "master!!h!m",
+            .mayEdit = isOpen,
+            .actions = {{.caption = "account",
+                         .icon = "bill",
+                         .works = [](const FMasterDto &account) { return !account.isNew(); },
+                         .right = "act!h!billing",
+                         .call =
+                             [this](const FMasterDto &account, const Done &) {
+                                 openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
+                             }},
+                        quitAction<FMasterDto>()},
+            .stored = {.find =
+                           [this](const FMasterDto &one, const auto &now) {
+                               StayDesk::load(one.masterBase.id, isHistory(), now, tellFault(whileOpen()));
+                           },
+                       .add = [this](const FMasterDto &typed, const Saved &saved) { save(typed, {}, saved); },
+                       .change = [this](const FMasterDto &typed, const FMasterDto &now,
+                                        const Saved &saved) { save(typed, now, saved); },
+                       .key = "masterBase.id",
+                       .gone = "this_exp_acc_not_exist_or_delete"},
+            .historyPart = "masterBase"};
+}
+
+void HMasterClient::save(const FMasterDto &typed, const FMasterDto &before, const Saved &saved)
+{
+    StayDesk::save(typed, before, saved, saved);
+}
+
+bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }

@@ -1,0 +1,29 @@
+#include "screens/stay/lists/last_day_tips.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/stay/front_desk.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+LastDayTips::LastDayTips(QWidget *parent)
+    : QPushButton(parent)
+{
+    setLook(this, "link");
+    hide();
+    const auto say = [this] {
+        setText(LanguageUtil::getMessage(Language::text(isIncluded ? "home_last_day_shown" : "home_last_day_hidden"),
+                                         DateUtils::formatDate(DateUtils::bizDate.value())));
+    };
+    followLanguage(this, say);
+    connect(this, &QPushButton::clicked, this, [this, say] {
+        isIncluded = !isIncluded;
+        say();
+        Q_EMIT changed();
+    });
+}
+
+void LastDayTips::showFor(const QVariantList &arrivals)
+{
+    setVisible(FrontDesk::lastDayRooms(arrivals, FrontDesk::Days::now()) > 0);
+}

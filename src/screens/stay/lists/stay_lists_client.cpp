@@ -1,0 +1,431 @@
+#include "screens/stay/lists/stay_lists_client.h"
+
+#include "app/open_stay.h"
+#include "app/records/action_views.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/reservation/grouped_reservations.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/shared_state.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "screens/cashier/bills/stay_bills.h"
+#include "screens/stay/actions/linked_change.h"
+#include "screens/stay/folio/deposit_move.h"
+#include "screens/stay/lists/arrange_rooms.h"
+#include "screens/stay/lists/last_day_tips.h"
+#include "screens/stay/record/stay_save.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_view.h"
+#include "ui/lists/tabs.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+using namespace StayLists;
+
+namespace {
+
+constexpr int pageSize = 16;
+
+struct Chosen
+{
+    List list;
+    QVariantList rows;
+
+    QString status() const { return rows.size() == 1 ? value(rows[0], "sta").toString() : QString(); }
+};
+
+QString id(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
+
+QString sex(const QVariant &row)
+{
+    const auto code = value(row, "sex").toString();
+    return code == u"1" ? Language::text("man") : code == u"2" ? Language::text("woman") : QString();
+}
+
+int linkedRooms(const QVariant &row)
+{
+    const int count = value(row, "linkCount").toInt();
+    return count > 1 ? count : 0;
+}
+
+int arrangedRooms(const QVariant &row)
+{
+    return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
+}
+
+// Who is expected comes until the room is no longer kept.
+QString arrival(const QVariant &row, const char *format)
+{
+    const auto comes = DateUtils::format(value(row, "arr"), format);
+    return value(row, "sta").toString() == u"R" ? comes + u'/' + DateUtils::format(value(row, "keepTime"), "JJ:NN")
+                                                : comes;
+}
+
+constexpr auto dayAndTime = "MM-DD JJ:NN";
+constexpr auto balanceField = "a.charge-a.pay"; // as the server sorts by it
+
+// Every column by the first part of its title's key; the second one is the list's.
+const QHash<QByteArray, GridColumn> &columns()
+{
+    using namespace FrontDesk;
+    static const QHash<QByteArray, GridColumn> all{
+        {"res_no", {"rsvNo", {}, 72}},
+        {"sta_gridColumn", {.field = "sta", .width = 84, .text = stateOfStay}},
+        {"status", {.field = "sta", .width = 84, .text = stateOfStay}},
+        {"clazz", {.field = "rsvClass", .width = 92, .text = kindOfStay}},
+        {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 92, .text = kindOfStay}},
+        {"name_gridColumn", {"username", {}, 110}},
+        {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomType}},
+        {"rmno_gridColumn", {"rmno", {}, 60}},
+        {"roomNum_gridColumn", {"rmnum", {}, 62}},
+        {"res_num", {"rmnum", {}, 55}},
+        {"rowhouse_num", {.field = "rmno", .width = 55, .text = arrangedRooms}},
+        {"house_price", {"realRate", {}, 52}},
+        {"res_person", {"rsvMan", {}, 70}},
+        {"contact_way_cmp", {.field = "mobile", .width = 108, .text = contact}},
+        {"balance_gridColumn",
+         {.field = balanceField,
+          .width = 80,
+          .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
+        {"arr_time_gridColumn",
+         {.field = "arr", .width = 136, .text = [](const QVariant &row) { return arrival(row, dayAndTime); }}},
+        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
+        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
+        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
+        {"sex_gridColumn", {.field = "sex", .width = 66, .text = sex}},
+        {"join_house", {.field = "linkCount", .width = 66, .text = linkedRooms}},
+        {"link", {.field = "linkCount", .width = 66, .text = linkedRooms}},
+        {"vip", {"vip", {}, 45}},
+        {"remark_gridColumn", {"remark", {}, 140}},
+        {"room_situation", {"info", {}, 130}},
+    };
+    return all;
+}
+
+constexpr auto expected = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
+                          "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
+                          "balance_gridColumn arr_time_gridColumn";
+constexpr auto registered = "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
+                            "sex_gridColumn join_house vip balance_gridColumn contact_way_cmp arr_gridColumn "
+                            "dep_gridColumn";
+
+const struct
+{
+    const char *caption;
+    const char *columns;
+    const char *titles;  // the captions' second part
+    const char *counted; // a group's figures count by themselves
+    bool paged = false;
+} tables[listCount] = {
+    {"now_arrive", expected, "now_arrive", "reservations_counted"},
+    {"tom_arrive", expected, "tom_arrive", "reservations_counted"},
+    {"today_leave",
+     "sta_gridColumn rsv_type2_gridColumn rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn "
+     "join_house vip balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn",
+     "today_leave", "stays_counted"},
+    {"now_inlive",
+     "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
+     "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
+     "now_inlive", nullptr},
+    {"now_sta_in_S", registered, "all_checkin", "stays_counted", true},
+    {"now_team",
+     "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
+     "remark_gridColumn",
+     "now_team", nullptr},
+    {"all_prebook",
+     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
+     "contact_way_cmp balance_gridColumn arr_time_gridColumn",
+     "all_prebook", "reservations_counted", true},
+    {"all_checkin", registered, "all_checkin", "stays_counted", true},
+    {"history_note",
+     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
+     "contact_way_cmp arr_time_gridColumn dep_time_gridColumn",
+     "history_note", "stays_counted", true},
+};
+
+QList<GridColumn> columnsOf(List list)
+{
+    QList<GridColumn> shown;
+    for (const auto &name : QByteArray(tables[list].columns).split(' ')) {
+        auto column = columns()[name];
+        column.title = QString::fromLatin1(name + "_vy_" + tables[list].titles);
+        // Groups come as a tree, with its texts made.
+        if (list == Groups && name == "balance_gridColumn")
+            column = {"balance", column.title, column.width};
+        if (list == Groups && name == "res_no")
+            column.width = 120;
+        if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
+            column.format.clear();
+        shown << column;
+    }
+    return shown;
+}
+
+ListFigure total(const char *captions, int place, std::function<QVariant(const QVariantList &)> of)
+{
+    return {Language::list(captions).value(place).toString(), std::move(of)};
+}
+
+QList<ListFigure> figuresOf(List list)
+{
+    const ListFigure owed{
+        "balance", [list](const QVariantList &rows) { return QVariant::fromValue(StayLists::balance(list, rows)); }};
+    const auto sum = [](const char *field, const char *states = "") {
+        return [field, states = QString(states)](const QVariantList &rows) {
+            double total = 0;
+            for (const auto &row : rows)
+                if (states.isEmpty() || states.contains(value(row, "sta").toString()))
+                    total += value(row, field).toDouble();
+            return total;
+        };
+    };
+    if (list == InHouse) {
+        constexpr auto captions = "housenum_personnum_leavemoney_totalhousefee_arr";
+        return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                total(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
+                total(captions, 2, owed.of), total(captions, 3, [=](const QVariantList &rows) {
+                    return QVariant::fromValue(Money(sum("realRate")(rows)));
+                })};
+    }
+    if (list == Groups) {
+        constexpr auto captions = "notenum_leavemoney_housenum_resnum_inlivenum_jgnum_arr";
+        const auto rooms = [=](const char *states) {
+            return [=](const QVariantList &groups) {
+                double count = 0;
+                for (const auto &group : groups) {
+                    auto rows = value(group, "children").toList();
+                    // Who is in house without a room takes none.
+                    if (*states == 'I')
+                        rows.removeIf([](const QVariant &row) { return value(row, "rmno").toString().isEmpty(); });
+                    count += sum("rmnum", states)(rows);
+                }
+                return int(count);
+            };
+        };
+        return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                total(captions, 1,
+                      [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
+                total(captions, 2, rooms("")),
+                total(captions, 3, rooms("R")),
+                total(captions, 4, rooms("I")),
+                total(captions, 5, rooms("OS"))};
+    }
+    if (list == History)
+        return {};
+    return {owed};
+}
+
+const QString noneOrSeveral = QStringLiteral("choise_a_note_acc_deal");
+
+QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, bool thisRoom)> &openFolio,
+                                  const std::function<void()> &exportAll)
+{
+    return {
+        {.caption = "resrv_arrange",
+         .icon = "key",
+         .keys = 'R',
+         .shows = [](const Chosen &c) { return c.list == ArrivesToday || c.list == ArrivesTomorrow; },
+         .refusal = [](const Chosen &c) -> QString {
+             return std::any_of(c.rows.begin(), c.rows.end(), canArrange) ? ""
+                    : c.rows.isEmpty()                                    ? "choise_need_rowhouse_note"
+                                                                          : "choised_note_no_need_rowhouse_res";
+         },
+         .call = [](const Chosen &c, const Done &done) { ArrangeRooms::open(c.rows, done); }},
+        {.caption = "check_in",
+         .icon = "walkIn",
+         .keys = 'I',
+         .shows = [](const Chosen &c) { return c.list != History && c.list != Open; },
+         .right = "recept!fit!ci",
+         .refusal = [](const Chosen &c) -> QString {
+             if (c.rows.isEmpty())
+                 return "choise_need_inlive_guest_info";
+             return std::any_of(c.rows.begin(), c.rows.end(), canCheckIn) ? ""
+                                                                          : "choised_data_no_rouhouse_need_inlive_note";
+         },
+         .question = [](const Chosen &c) -> QString {
+             auto coming = c.rows;
+             coming.removeIf([](const QVariant &row) { return !canCheckIn(row); });
+             // Who is due later only is asked about by the check-in itself.
+             const auto early = FrontDesk::askEarly(FrontDesk::arrivalOf(coming).date(), FrontDesk::Days::now());
+             return early.isEmpty() ? "yes_need_choise_note_inlive" : "";
+         },
+         .call =
+             [](const Chosen &c, const Done &done) {
+                 QStringList stays, rooms;
+                 QVariantList coming;
+                 for (const auto &row : c.rows)
+                     if (canCheckIn(row)) {
+                         coming << row;
+                         stays << id(row);
+                         rooms << value(row, "rmno").toString();
+                     }
+                 StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
+                                   FrontDesk::arrivalOf(coming),
+                                   {UserManager::whileLoggedIn(),
+                                    [done](const auto &answer) {
+                                        done();
+                                        if (answer)
+                                            offerDeposit(*answer, "wjb_or_book_master_valid_account");
+                                    }},
+                                   done);
+             }},
+        {.caption = "account",
+         .icon = "bill",
+         .keys = 'A',
+         .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
+         .call = [openFolio](const Chosen &c, const Done &) { openFolio(c.rows[0], false); }},
+        {.caption = "out_house",
+         .icon = "departure",
+         .keys = 'O',
+         .works = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
+         .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
+         .call = [openFolio](const Chosen &c, const Done &) { openFolio(c.rows[0], true); }},
+        {.caption = "print",
+         .icon = "print",
+         .keys = 'P',
+         .refusal = [](const Chosen &c) { return c.rows.isEmpty() ? "choise_need_print_guest_info" : ""; },
+         .call =
+             [](const Chosen &c, const Done &) {
+                 FMasterDto guest;
+                 guest.masterBase.id = value(c.rows[0], "accnt").toDouble();
+                 guest.masterBase.rmno = value(c.rows[0], "rmno").toString();
+                 guest.masterGuest.name = value(c.rows[0], "username").toString();
+                 printRegistration(guest);
+             }},
+        {.caption = "linked_change",
+         .icon = "edit",
+         .shows = [](const Chosen &c) { return c.list != History && c.list != Groups; },
+         .right = "resrv!modify!bat",
+         .grantable = true,
+         .call = [](const Chosen &c, const Done &done) { BatchModifyMasterView::open(changeable(c.rows), done); }},
+        {.caption = "export",
+         .icon = "export",
+         .keys = 'E',
+         .shows = [](const Chosen &c) { return c.list != Groups; },
+         .call = [exportAll](const Chosen &, const Done &) { exportAll(); }},
+    };
+}
+
+} // namespace
+
+DetailDataGridClient::DetailDataGridClient()
+    : lastDayTips(new LastDayTips)
+{
+    setRefreshEnable(true);
+    QList<Tabs::Tab> all;
+    for (int i = 0; i < listCount; ++i)
+        all.append({tables[i].caption, [this, i] { return makeList(List(i)); }});
+    tabs = new Tabs(all);
+    actions = new Actions<Chosen>(
+        this,
+        stayActions([this](const QVariant &row, bool thisRoom) { open(row, StaticConst::MASTER_STEP6, thisRoom); },
+                    [this] { current()->exportAll(); }),
+        [this] {
+            return Chosen{List(tabs->currentIndex()), current() ? current()->selected() : QVariantList()};
+        });
+    connect(tabs->buttons, &ButtonBar::changed, this,
+            [](int list) { FrontDesk::currentList = list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn; });
+    connect(tabs, &Tabs::opened, this, [this] {
+        actions->refresh();
+        showLastDay();
+    });
+    connect(lastDayTips, &LastDayTips::changed, this, [this] { current()->refill(); });
+    Column{tabs->buttons, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(this);
+    setFocusProxy(tabs);
+}
+
+ListView *DetailDataGridClient::makeList(List list)
+{
+    QList<SearchField> search{{"guest_name", new QLineEdit, "gname"}, {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
+    std::function<QVariantList(const QVariantList &)> shown = inWorkingOrder;
+    if (list == Groups) {
+        QList<QComboBox *> states;
+        for (const auto *caption : {"group_state", "group_room_state"}) {
+            auto *state = states.emplaceBack(new QComboBox);
+            state->addItems({"", "R", "I", "O", "S", "X", "N"});
+            search << SearchField{caption, state};
+        }
+        shown = [states](const QVariantList &rows) {
+            return MivoUtil::inState(MivoUtil::setDetailGrid(rows), states[0]->currentText(), states[1]->currentText());
+        };
+    } else {
+        search << SearchField{"room_no", new QLineEdit, "rmno"} << SearchField{"phone_no", new QLineEdit, "mobile"};
+    }
+    if (list == ArrivesToday)
+        shown = [this](const QVariantList &rows) {
+            return inWorkingOrder(lastDayTips->included() ? rows
+                                                          : FrontDesk::withoutLastDay(rows, FrontDesk::Days::now()));
+        };
+    search << SearchField{"arr_date", new DateField, "arr"} << SearchField{"to", new DateField, "arrEnd"};
+    auto *view = new ListView({
+        .source =
+            [list](const ListQuery &query, const Reply<Container> &show) {
+                const auto order =
+                    query.sortedBy.isEmpty()
+                        ? QString()
+                        : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
+                FMasterFacadeService::listReserve1({}, question(list, query.fields, DateUtils::bizDate.value().date()),
+                                                   query.page, query.size, kindOf(list), order, show);
+            },
+        .columns = columnsOf(list),
+        .identity = "accnt",
+        .search = search,
+        .searchedOnly = list == History,
+        .opensLoaded = true,
+        .pageSize = tables[list].paged ? pageSize : 0,
+        .severalSelected = true,
+        .sortedByServer = tables[list].paged,
+        .exportedBy = list == Registered ? QByteArray(balanceField) : QByteArray(),
+        .show = shown,
+        .counted = tables[list].counted,
+        .figures = figuresOf(list),
+    });
+    view->grid->setTree(list == Groups);
+    if (list == ArrivesToday || list == Reservations)
+        view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
+            return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;
+        });
+    actions->follow(view);
+    connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
+    if (list == ArrivesToday)
+        connect(view, &ListView::filled, this, &DetailDataGridClient::showLastDay);
+    return view;
+}
+
+ListView *DetailDataGridClient::current() const { return tabs->page<ListView>(); }
+
+void DetailDataGridClient::showLastDay()
+{
+    lastDayTips->showFor(current() && tabs->currentIndex() == ArrivesToday ? current()->rows() : QVariantList());
+}
+
+void DetailDataGridClient::dealWithData(const QVariant &data)
+{
+    bool isNumber = false;
+    const int number = data.toInt(&isNumber);
+    if (const auto list = isNumber ? listFor(number) : std::nullopt)
+        tabs->open(*list);
+}
+
+void DetailDataGridClient::opened() { setFocus(); }
+
+void DetailDataGridClient::refresh() { current()->reload(); }
+
+void DetailDataGridClient::open(const QVariant &row, const QString &step, bool thisRoom)
+{
+    const int list = tabs->currentIndex();
+    // Who was cancelled or didn't come may still be taken back.
+    const auto sta = value(row, "sta").toString();
+    const bool isOver = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
+    openStay(value(row, "accnt").toDouble(), isOver ? OpenStay::History : OpenStay::Any, step, [=](FMasterDto &stay) {
+        StaticVar::forceCurrentRoom = thisRoom;
+        // A group still owes something when its rooms do, which only the list knows.
+        if (list == Open && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
+            stay.masterBase.sta = value(row, "sta").toString();
+    });
+}

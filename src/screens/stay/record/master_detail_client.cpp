@@ -1,0 +1,221 @@
+#include "screens/stay/record/master_detail_client.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/codes/code_texts.h"
+#include "screens/stay/record/summaries.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QScrollArea>
+
+namespace {
+
+constexpr int cardsARow = 3;
+
+QString shown(const QString &code, const QString &description) { return description.isEmpty() ? code : description; }
+
+auto code(const char *parent, QString MasterBase::*field)
+{
+    return [=](const FMasterDto &stay) {
+        return shown(stay.masterBase.*field, MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
+    };
+}
+
+QList<SummaryLine> rateLines()
+{
+    const QList<SummaryLine> price{
+        {"room_rate_type", code("ratecode_categroy", &MasterBase::ratecodeCategory)},
+        {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
+    };
+    const QList<SummaryLine> sales{
+        {"salespro_code_colon",
+         [](const FMasterDto &stay) {
+             return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Promotion
+                        ? stay.discountNo
+                        : QString();
+         }},
+        {"market_colon", code("market_code", &MasterBase::market)},
+        {"source_colon", code("src_code", &MasterBase::src)},
+        {"mem_channel", code("channel", &MasterBase::channel)},
+        {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
+        {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
+    };
+    return price + partnerLines() + sales;
+}
+
+QList<SummaryLine> guestLines()
+{
+    const auto text = [](QString MasterGuest::*field) {
+        return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
+    };
+    const auto described = [](const char *parent, QString MasterGuest::*field) {
+        return
+            [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(parent, stay.masterGuest.*field); };
+    };
+    return {{"name_colon", text(&MasterGuest::name)},
+            {"sex_colon", described("sex", &MasterGuest::sex)},
+            {"card_no_type_colon", described("idcode", &MasterGuest::idCode)},
+            {"id_card_no", text(&MasterGuest::idNo)},
+            {"phone_colon", text(&MasterGuest::mobile)},
+            {"vip_lev_colon", described("vip", &MasterGuest::vip)}};
+}
+
+// "*3  1201 R   1202 I   1203 I": a reservation's rooms have a star. Who has no room yet isn't among them.
+QString linkedRooms(const FMasterDto &stay)
+{
+    QStringList rooms;
+    bool hasOthers = false;
+    for (const auto &room : StayDesk::linkedRooms(stay))
+        if (!room.rmno.trimmed().isEmpty()) {
+            rooms << room.rmno + u' ' + room.sta;
+            hasOthers = hasOthers || room.id != stay.masterBase.masterId;
+        }
+    if (!hasOthers)
+        return {};
+    rooms.sort();
+    return QString(stay.masterBase.rsvId.orZero() > 0 ? "*" : "") + QString::number(rooms.size()) + "   " +
+           rooms.join("   ");
+}
+
+QList<SummaryLine> roomAndRemark()
+{
+    return QList<SummaryLine>{{"join_house", linkedRooms}} + noticeLines() +
+           QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
+}
+
+} // namespace
+
+struct MasterDetailClient::Guest
+{
+    ShownStay person;
+    StayLines lines{person, guestLines()};
+};
+
+MasterDetailClient::MasterDetailClient()
+    : title(new QLabel)
+    , guestRow(new QGridLayout)
+    , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
+{
+    setLook(title, "title");
+    const auto part = [this](StaySummary *lines, const char *caption) {
+        lines->setTitle(caption);
+        parts << static_cast<StayLines *>(lines);
+        return lines;
+    };
+    auto *money = new OCPanel;
+    money->setTitle("account");
+    setLook(money, "card");
+    auto *table = new QGridLayout(money->content());
+    const auto caption = [](const char *text) {
+        auto *label = new QLabel;
+        setCaption(label, text);
+        setLook(label, "muted");
+        return label;
+    };
+    table->addWidget(linkedCaption = caption("print_linked_rooms"), 0, 2, Qt::AlignRight);
+    constexpr const char *rows[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
+                                    "balance_with_credit_auth"};
+    for (int row = 0; row < 5; ++row) {
+        table->addWidget(caption(rows[row]), row + 1, 0);
+        for (int column : {0, 1})
+            table->addWidget(figures[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
+    }
+
+    auto *people = new QWidget;
+    guestRow->setContentsMargins(0, 0, 0, 0);
+    for (int column = 0; column < cardsARow; ++column)
+        guestRow->setColumnStretch(column, 1);
+    people->setLayout(guestRow);
+    Column{title,
+           Row{noMargin,
+               {part(roomSummary(stay), "cm_master_label"), 1},
+               {part(new StayLines(stay, rateLines()), "rate_price_label"), 1},
+               {money, 1}},
+           {scrolling(people), 1},
+           part(new StayLines(stay, roomAndRemark()), "other_lable"),
+           Row{stretch, btnClose}}
+        .attachTo(this);
+    connect(&stay, &ShownStay::changed, this, [this] {
+        for (auto *lines : std::as_const(parts))
+            lines->setPageValues();
+    });
+    followLanguage(this, [this] { showTitle(); });
+}
+
+void MasterDetailClient::dealWithData(const QVariant &data)
+{
+    if (!data.isValid())
+        return;
+    given = data;
+    const bool isSnapshot = data.metaType() == QMetaType::fromType<StayDetail>();
+    const auto detail = isSnapshot ? data.value<StayDetail>() : StayDetail{toRecord<FMasterDto>(data), {}, {}};
+    stay.replace(detail.stay);
+    stay.edited();
+    parts.last()->setVisible(!stay->isNew()); // nobody has left a word for the guest yet
+    showTitle();
+    showGuests();
+    for (auto &answer : latest)
+        answer.forget();
+    const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
+    showMoney(0, stay->isNew() ? std::nullopt : detail.own);
+    showMoney(1, stay->isNew() || !hasLinks ? std::nullopt : detail.linked);
+    if (stay->isNew())
+        return;
+    stay.askNotes();
+    if (!detail.own) // the screen hadn't heard either
+        askMoney();
+}
+
+void MasterDetailClient::opened() { btnClose->setFocus(); }
+
+void MasterDetailClient::showTitle() { title->setText(stay->masterBase.rmno + Language::text("house_detail_bill")); }
+
+void MasterDetailClient::showGuests()
+{
+    const auto count = size_t(stay->masterLiveList.size()) + 1;
+    while (guests.size() < count) {
+        guests.push_back(std::make_shared<Guest>());
+        auto &lines = guests.back()->lines;
+        lines.setTitle("cms_guest_label");
+        const int place = int(guests.size()) - 1;
+        guestRow->addWidget(&lines, place / cardsARow, place % cardsARow, Qt::AlignTop);
+    }
+    for (size_t i = 0; i < guests.size(); ++i) {
+        guests[i]->lines.setVisible(i < count);
+        if (i >= count)
+            continue;
+        guests[i]->person.replace(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
+        guests[i]->lines.setPageValues();
+    }
+}
+
+void MasterDetailClient::showMoney(int column, const std::optional<FolioSummary> &sum)
+{
+    if (column == 1)
+        linkedCaption->setVisible(sum.has_value());
+    const auto shown = sum.value_or(FolioSummary());
+    const Money amounts[] = {shown.consumption, shown.deposit, shown.preAuth, shown.balance,
+                             shown.balanceLessPreAuth()};
+    for (int row = 0; row < 5; ++row)
+        figures[column][row]->setText(sum ? amounts[row].toString() : QString());
+}
+
+void MasterDetailClient::askMoney()
+{
+    const auto id = stay->masterBase.id;
+    const auto take = [this](int column) {
+        return [this, column](const QString &packed) { showMoney(column, FolioSummary::of(packed)); };
+    };
+    AccountFacadeService::findPreAccountInfo(id, {this, latest[0](take(0))});
+    if (!stay->masterLinkList.isEmpty())
+        AccountFacadeService::findPreAccountInfoLink(id, {this, latest[1](take(1))});
+}

@@ -1,0 +1,125 @@
+#include "app/open_stay.h"
+#include "base/text/language.h"
+#include "hotel/shared/constants.h"
+#include "hotel/stay/stay_desk.h"
+#include "local/codes/code_texts.h"
+#include "local/options.h"
+#include "screens/stay/record/summaries.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+#include <QGridLayout>
+#include <QPushButton>
+
+namespace {
+
+QString coupons(const QString &flags)
+{
+    return flags.size() == 30 && flags[21] != u'0' ? QString(flags[21]) : QString();
+}
+
+SummaryLine told(const char *caption, const char *what)
+{
+    return {caption, [what](const FMasterDto &stay) {
+                const auto text = stay.valueMap.value(what).toString().trimmed();
+                return text == u"null" ? QString() : text; // as the server writes nothing
+            }};
+}
+
+QList<SummaryLine> otherLines()
+{
+    return {{"secrecy_colon",
+             [](const FMasterDto &stay) {
+                 return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("secret", stay.masterBase.isSecret);
+             }},
+            {"vip_lev_colon",
+             [](const FMasterDto &stay) {
+                 return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
+             },
+             [](const FMasterDto &stay) { return stay.masterGuest.vip != u"0" && isOn("reserve", "show_vip_color"); }},
+            {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
+}
+
+// Also the rooms that are linked with this one; a press on one shows its stay.
+class OtherSummary : public StayLines
+{
+public:
+    explicit OtherSummary(ShownStay &stay)
+        : StayLines(stay, otherLines() + noticeLines())
+        , reservation(new QPushButton)
+        , caption(new QPushButton)
+        , rooms(new QVBoxLayout)
+    {
+        for (auto *button : {reservation, caption}) {
+            setLook(button, "link");
+            button->setFocusPolicy(Qt::NoFocus);
+        }
+        connect(caption, &QPushButton::clicked, &stay, &ShownStay::linksAsked);
+        connect(reservation, &QPushButton::clicked, this, [this] {
+            if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
+                open(id);
+            else
+                TheAlert::show(Language::text("no_have_res"));
+        });
+        rooms->setSpacing(0);
+        auto *table = static_cast<QGridLayout *>(content()->layout());
+        table->addWidget(reservation, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
+        const int row = table->rowCount();
+        table->addWidget(caption, row, 0, 1, 2, Qt::AlignLeft);
+        table->addLayout(rooms, row + 1, 0, 1, 2);
+        connect(&stay, &ShownStay::replaced, this, &OtherSummary::showRooms);
+        followLanguage(this, [this] { showRooms(); });
+    }
+
+private:
+    void showRooms()
+    {
+        const auto &base = stay->masterBase;
+        const auto number = !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
+        reservation->setText(Language::text("res_no_colon") + u' ' + number);
+        reservation->setHidden(number.isEmpty());
+        while (auto *item = rooms->takeAt(0)) {
+            item->widget()->deleteLater();
+            delete item;
+        }
+        const auto linked = StayDesk::linkedRooms(*stay);
+        caption->setHidden(linked.isEmpty());
+        const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
+            return room.sta == StaySta::IN_HOUSE;
+        });
+        caption->setText(QStringLiteral("%1 %2/%3%4%5")
+                             .arg(Language::text("on_live"))
+                             .arg(inHouse)
+                             .arg(Language::text("join_house"))
+                             .arg(stay->masterBase.rsvNo.isEmpty() ? ' ' : '*')
+                             .arg(linked.size()));
+        for (const auto &room : linked) {
+            auto *button = new QPushButton(room.rmno + ' ' + room.sta);
+            setLook(button, "link");
+            button->setEnabled(room.id != stay->masterBase.masterId);
+            connect(button, &QPushButton::clicked, this, [this, id = room.id] { open(id); });
+            rooms->addWidget(button, 0, Qt::AlignLeft);
+        }
+    }
+
+    // What was typed here is parked then.
+    void open(Num id) { openStay(id, stay->isHistory() ? OpenStay::History : OpenStay::Any); }
+
+    QPushButton *reservation, *caption;
+    QVBoxLayout *rooms;
+};
+
+} // namespace
+
+StaySummary *otherSummary(ShownStay &stay) { return new OtherSummary(stay); }
+
+QList<SummaryLine> noticeLines()
+{
+    return {told("leave_message_colon", "message"),
+            told("wakeup_colon", "wakeup"),
+            told("rent_colon", "rent"),
+            told("cyc_recieve_cost_colon", "fixedCharge"),
+            {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
+            {"e_coupons_colon", [](const FMasterDto &stay) { return coupons(stay.masterBase.extraFlag); }}};
+}

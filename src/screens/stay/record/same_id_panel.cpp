@@ -1,0 +1,116 @@
+#include "screens/stay/record/same_id_panel.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_parts.h"
+#include "local/options.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QPushButton>
+
+namespace {
+
+QString state(const QVariant &stay)
+{
+    const auto sta = value(stay, "sta").toString();
+    return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
+}
+
+// With an answer it asks whether to go on.
+struct SameIdPanel : CalloutPanel
+{
+    SameIdPanel(const char *title, const QVariantList &stays, const Reply<bool> &answer = {})
+        : CalloutPanel(title)
+        , answer(answer)
+    {
+        auto *list = new Grid({{"rmno", "room_no", 90},
+                               {"rmtype", "room_type", 100},
+                               {"name", "name", 140},
+                               {.title = "status", .width = 100, .text = state},
+                               {"arr", "arr_date", 110},
+                               {"dep", "dep_date", 130},
+                               {"idNo", "id_card_no", 170}});
+        list->setRows(stays);
+        list->setMinimumSize(Theme::size(850), Theme::size(160));
+        auto *stop = pushButton(answer ? "cancelLabel" : "okLabel", this, [this] { finish(false); });
+        setDefaultButton(stop);
+        Row buttons{stretch};
+        if (answer)
+            buttons->addWidget(pushButton("go_on_do", this, [this] { finish(true); }));
+        buttons->addWidget(stop);
+        Column{list, buttons}.attachTo(content());
+    }
+
+    void closeRequested() override { finish(false); }
+    void finish(bool goOn)
+    {
+        const auto once = std::exchange(answer, {});
+        close(false);
+        once(goOn);
+    }
+
+    Reply<bool> answer;
+};
+
+QString withNumber(const QString &condition, const QString &idNo)
+{
+    return condition + sqlText(u" AND b.id_no = ?", {idNo.trimmed()});
+}
+
+} // namespace
+
+namespace MasterIdNoLiving {
+
+void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found)
+{
+    if (idNo.trimmed().isEmpty() || !isOn("walkin", "check_same_idno"))
+        return found({});
+    auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
+    if (exceptStay.isSet())
+        condition += sqlText(u" AND a.id <> ?", {exceptStay.toDouble()});
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
+}
+
+void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer)
+{
+    find(exceptStay, idNo, {answer, [answer](const QVariantList &stays) {
+                                if (stays.isEmpty())
+                                    return answer(true);
+                                (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                            }});
+}
+
+void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)
+{
+    QStringList each;
+    for (const auto &stay : stays)
+        each += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
+                    .join(u' ')
+                    .trimmed();
+    auto text = Language::text(title) + u' ' + each.join(", ");
+    if (!consequence.isEmpty())
+        text += u'\n' + consequence;
+    const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
+    NoticeBar::say("sameId" + idNo, text, {{"is_show", {UserManager::whileLoggedIn(), list}}, {"okLabel"}});
+}
+
+void takeBack(const QString &idNo) { NoticeBar::takeBack("sameId" + idNo); }
+
+void checkStaByIdNo(const QString &idNo)
+{
+    if (idNo.trimmed().isEmpty() || !isOn("walkin", "isShowStaInS"))
+        return;
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),
+                                            {UserManager::whileLoggedIn(), [idNo](const QVariantList &stays) {
+                                                 if (!stays.isEmpty())
+                                                     tell("note_exists_no_rema", idNo, stays);
+                                             }});
+}
+
+} // namespace MasterIdNoLiving

@@ -1,0 +1,62 @@
+#include "screens/stay/record/shown_stay.h"
+
+#include "hotel/calls/common_service.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_text.h"
+#include "remote/background.h"
+
+void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
+{
+    live = std::make_shared<FMasterDto>(record);
+    MivoUtil::translatePageValues(*live);
+    original = received.value_or(*live);
+    original.selectedStepName = live->selectedStepName;
+    Q_EMIT replaced();
+}
+
+void ShownStay::learn(const std::function<void(FMasterDto &)> &change)
+{
+    change(*live);
+    change(original);
+    Q_EMIT changed();
+}
+
+void ShownStay::learn(Num guest, const std::function<void(FMasterDto &)> &change)
+{
+    learn([&](FMasterDto &stay) {
+        if (auto *found = StayDesk::guestOf(stay, guest))
+            change(*found);
+    });
+}
+
+void ShownStay::reload(const Reply<FMasterDto> &then)
+{
+    StayDesk::load(live->masterBase.id, live->isHistory(),
+                   {this, [this, then, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
+                        if (!now || id != live->masterBase.id)
+                            return;
+                        follow(*now);
+                        then(*now);
+                    }});
+}
+
+void ShownStay::askNotes()
+{
+    notes.forget();
+    const auto &base = live->masterBase;
+    if (live->isNew())
+        return;
+    const Unheard quiet;
+    FCommonFacadeService::listByFunction("p_list_master_others",
+                                         {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
+                                         {this, notes([this](const QVariantList &rows) {
+                                              if (rows.isEmpty())
+                                                  return;
+                                              learn([&](FMasterDto &stay) {
+                                                  for (const auto *what : {"message", "wakeup", "rent", "fixedCharge"})
+                                                      stay.valueMap[what] = value(rows.first(), what);
+                                              });
+                                          })});
+}
+
+bool ShownStay::isChanged() const { return StayDesk::isChanged(*live, original); }

@@ -1,0 +1,464 @@
+#include "screens/stay/record/stay_screen.h"
+
+#include "hotel/calls/underway.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "remote/background.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QTimer>
+
+namespace {
+
+// Unsaved new work without a name yet is told apart by a number.
+int newIndex = 0;
+
+const TrayData *parkedWork(Num id)
+{
+    const auto &items = TrayManager::getInstance().trayStack();
+    const auto found =
+        std::find_if(items.begin(), items.end(), [id](const TrayData &item) { return id.isSet() && item.id == id; });
+    return found == items.end() ? nullptr : &*found;
+}
+
+QString trayLabel(const FMasterDto &stay, const TrayData *parked)
+{
+    if (!stay.masterBase.rmno.isEmpty())
+        return stay.masterBase.rmno;
+    if (!stay.masterGuest.name.isEmpty())
+        return stay.masterGuest.name;
+    const auto numbered = Language::text("add_label");
+    return parked && parked->label.startsWith(numbered) ? parked->label : numbered + QString::number(newIndex++);
+}
+
+} // namespace
+
+QString StayScreen::nameOf(const FMasterDto &stay)
+{
+    return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed();
+}
+
+Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
+
+StayScreen::StayScreen(const Kind &kind)
+    : steps(new StepContainer(this))
+    , saveBtn(pushButton("save", this, [this] { save(); }))
+    , closeBtn(pushButton("close_label", this, [this] { close(); }))
+    , kind(kind)
+    , title(new QLabel)
+    , notice(new QLabel)
+{
+    setLook(title, "title");
+    setLook(notice, "good");
+    notice->setFont(Theme::font(Theme::Title, true));
+    notice->setIndent(Theme::size(24));
+    setRefreshEnable(true);
+    saveBtn->setDefault(true);
+    showKey(saveBtn, Qt::ALT | Qt::Key_S);
+    shortcut(this, Qt::ALT | Qt::Key_S, [this] {
+        if (!saveBtn->isVisible())
+            return TypedAhead::refuseAction(saveBtn->text());
+        saveBtn->setFocus(Qt::ShortcutFocusReason); // what was typed last counts
+        saveBtn->click();
+    });
+}
+
+void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *> &buttons)
+{
+    pages = allPages;
+    QList<Step *> content;
+    auto *summaries = new QWidget;
+    auto *column = new QVBoxLayout(summaries);
+    column->setContentsMargins(0, 0, 0, 0);
+    for (const auto &page : allPages) {
+        if (page.step) {
+            page.step->stepName = page.name;
+            page.step->setTitle(page.title);
+            content.append(page.step);
+            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)), [this, name = page.name] { goTo(name); });
+        }
+        if (page.summary) {
+            page.summary->stepName = page.name;
+            page.summary->setTitle(page.title);
+            steps->addPanel(page.summary);
+            column->addWidget(page.summary);
+        }
+    }
+    column->addStretch();
+    steps->setStepContent(content);
+
+    auto *bar = new QHBoxLayout;
+    bar->addStretch();
+    for (auto *button : buttons)
+        bar->addWidget(button);
+    auto *side = scrolling(summaries, this);
+    side->setFixedWidth(Theme::size(270));
+    if (column->count() == 1) // nothing beside the form
+        side->hide();
+    Column{Row{title, notice, stretch}, {Row{{steps, 1}, side}, 1}, bar}.attachTo(this);
+
+    connect(&stay, &ShownStay::told, this, &StayScreen::tell);
+    connect(&stay, &ShownStay::balanceKnown, this, [this](Money balance) {
+        due = balance;
+        showTitle();
+    });
+    connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
+    connect(&stay, &ShownStay::followed, this, [this](FMasterDto now) {
+        getStepValues();
+        now.selectedStepName = steps->selectedStepName();
+        stay.replace(StayDesk::withTyped(now, *stay, stay.loaded()), now);
+        begin();
+    });
+    followLanguage(this, [this] { showTitle(); });
+    connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
+    // What belongs to the shown step is in sight, however small the window.
+    const auto showSummary = [this, side] {
+        for (const auto &page : std::as_const(pages))
+            if (page.summary && page.name == steps->selectedStepName())
+                side->ensureWidgetVisible(page.summary, 0, 0);
+    };
+    connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        kind.shared = stay.shared();
+        for (const auto &page : std::as_const(pages)) {
+            if (page.step)
+                page.step->setPageValues();
+            if (page.summary)
+                page.summary->setPageValues();
+        }
+    });
+    connect(&stay, &ShownStay::changed, this, [this] {
+        for (const auto &page : std::as_const(pages))
+            if (page.summary)
+                page.summary->setPageValues();
+    });
+}
+
+void StayScreen::tell(const QString &text) { notice->setText(text); }
+
+void StayScreen::lookAgain(const Fault &fault)
+{
+    if (stay->isNew() || !Underway::isInDoubt(fault))
+        return;
+    const Unheard quiet;
+    stay.reload();
+}
+
+void StayScreen::setSaving(bool isOn)
+{
+    // Switched off with the focus, it would hand it on to a button that the next Enter presses.
+    if (isOn && saveBtn->hasFocus())
+        steps->focusStep(Qt::PopupFocusReason);
+    saveBtn->setEnabled(!isOn);
+}
+
+void StayScreen::showTitle()
+{
+    auto text = nameOf(*stay);
+    const auto &base = stay->masterBase;
+    if (const auto balance = due.value_or(base.charge - base.pay); !stay->isNew())
+        text += QStringLiteral("    %1 %2").arg(Language::text("balance_colon"), balance.toString());
+    title->setText(text);
+}
+
+void StayScreen::goTo(const QString &name)
+{
+    const auto &all = steps->stepContent();
+    if (stay->isNew())
+        for (auto *step : all.first(std::min<qsizetype>(kind.steps, all.size()))) {
+            if (step->stepName == name) {
+                steps->setEnabled(name, true);
+                break;
+            }
+            static_cast<StayStep *>(step)->getPageValues();
+            if (!steps->validate(step))
+                return;
+        }
+    steps->goTo(name);
+}
+
+QString StayScreen::memberUse() const
+{
+    for (const auto &page : pages)
+        if (page.step && page.name == steps->selectedStepName())
+            return page.step->memberUse();
+    return HistroyClient::memberUse();
+}
+
+void StayScreen::dealWithData(const QVariant &data)
+{
+    std::optional<FMasterDto> received;
+    outdated = false;
+    auto record = *stay;
+    if (!data.isValid()) {
+        record = newRecord();
+    } else if (data.metaType() == QMetaType::fromType<TrayData>()) {
+        // The way back leads to what has become of it since: it may be changed, saved or thrown away.
+        auto item = data.value<TrayData>();
+        const auto *parked = parkedWork(item.id);
+        if (parked)
+            item = *parked;
+        record = toRecord<FMasterDto>(item.data);
+        record.selectedStepName = item.currentStep;
+        const bool unsaved = parked && !item.isSaved;
+        if (unsaved && item.loaded.isValid())
+            received = toRecord<FMasterDto>(item.loaded);
+        outdated = !unsaved && !record.isNew();
+        if (!parked && record.isNew())
+            record = newRecord();
+    } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
+        const auto handed = data.value<MTDetailTransVo>();
+        record = handed.dataSource;
+        record.selectedStepName = handed.selectStep;
+    } else {
+        record = toRecord<FMasterDto>(data);
+    }
+    stay.replace(record, received);
+    // Before it is seen: the step that was left last must not open once more.
+    begin();
+}
+
+void StayScreen::begin()
+{
+    tell({});
+    due.reset();
+    showTitle();
+    isDone = false;
+    kind.shared = stay.shared();
+    setPageStatus();
+    openSteps();
+    const auto wanted = wantedStep();
+    steps->setSelected(wanted < 0 ? firstStep() : steps->stepContent()[wanted]->stepName);
+}
+
+void StayScreen::opened()
+{
+    kind.shared = stay.shared();
+    EventLocator::listen(kind.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH, whileOpen(),
+                         [this](const QString &step) {
+                             steps->setSelected(step);
+                             refresh();
+                         });
+    setSaving(false);
+    if (!isAncestorOf(window()->focusWidget()))
+        steps->focusStep(Qt::TabFocusReason);
+    if (outdated)
+        return load();
+    if (stay->isNew())
+        return;
+    if (const auto *parked = parkedWork(trayId(*stay)); parked && !parked->isSaved && !stay.isChanged())
+        offerUnsaved(*parked);
+    else
+        park();
+}
+
+void StayScreen::offerUnsaved(const TrayData &parked)
+{
+    TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {whileOpen(),
+                    [this, parked](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES) {
+                            dealWithData(QVariant::fromValue(parked));
+                            setPageStatus();
+                        } else if (pressed == TheAlert::NO) {
+                            TrayManager::getInstance().removeTray(parked.id);
+                            park();
+                        } else { // Esc discards nothing
+                            container()->pop();
+                        }
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES});
+}
+
+// Steps that open on the way write themselves into the live record.
+qsizetype StayScreen::wantedStep() const
+{
+    const auto &all = steps->stepContent();
+    const auto found = std::find_if(
+        all.begin(), all.end(), [this](const Step *step) { return step->stepName == stay.loaded().selectedStepName; });
+    return found == all.end() ? -1 : found - all.begin();
+}
+
+void StayScreen::openSteps()
+{
+    const auto &all = steps->stepContent();
+    const auto last = std::max<qsizetype>(0, wantedStep());
+    for (qsizetype i = 0; i < all.size(); ++i)
+        steps->setEnabled(all[i]->stepName, !stay->isNew() || i <= last);
+    for (const auto &page : std::as_const(pages))
+        if (!page.step)
+            page.summary->setEnabled(!stay->isNew());
+}
+
+void StayScreen::closed()
+{
+    fetch.forget();
+    park();
+    kind.shared = nullptr;
+}
+
+void StayScreen::park()
+{
+    getStepValues();
+    const bool changed = stay.isChanged();
+    // Who only looked at an empty form leaves nothing behind.
+    if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !changed && !stay->isTray))
+        return;
+    const auto *parked = parkedWork(trayId(*stay));
+    if (parked && !parked->isSaved && !changed && !stay->isNew())
+        return;
+    if (isDone && !changed && !stay->isNew()) {
+        TrayManager::getInstance().removeTray(trayId(*stay));
+        return;
+    }
+    stay->isTray = true;
+    stay->selectedStepName = steps->selectedStepName();
+    TrayData item;
+    item.id = trayId(*stay);
+    item.data = QVariant::fromValue(*stay);
+    if (!stay->isNew())
+        item.loaded = QVariant::fromValue(stay.loaded());
+    item.currentStep = stay->selectedStepName;
+    item.label = trayLabel(*stay, parked);
+    item.screen = kind.key;
+    item.isResrv = kind.isResrv;
+    item.isSaved = !stay->isNew() && !changed;
+    TrayManager::getInstance().addTray(item);
+}
+
+QVariant StayScreen::returnHistroyData()
+{
+    park();
+    const auto *parked = StayDesk::isReadOnly(*stay) ? nullptr : parkedWork(trayId(*stay));
+    return parked ? QVariant::fromValue(*parked) : QVariant::fromValue(*stay);
+}
+
+QVariant StayScreen::handOver(const QString &step)
+{
+    getStepValues();
+    if (stay.isChanged())
+        return returnHistroyData();
+    auto record = *stay;
+    record.selectedStepName = step;
+    return QVariant::fromValue(record);
+}
+
+void StayScreen::refresh()
+{
+    setSaving(false);
+    park();
+    if (stay->isNew())
+        return;
+    if (StayDesk::isReadOnly(*stay) || !stay.isChanged())
+        return load();
+    askToSave("tray_give_up", [this] {
+        TrayManager::getInstance().removeTray(trayId(*stay));
+        load();
+    });
+}
+
+void StayScreen::askToSave(const char *otherwise, const std::function<void()> &giveUp)
+{
+    TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {whileOpen(),
+                    [this, giveUp](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            save();
+                        else if (pressed == TheAlert::NO)
+                            giveUp();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .cancelLabel = Language::text("cancelLabel"),
+                    .yesLabel = Language::text("save"),
+                    .noLabel = Language::text(otherwise)});
+}
+
+void StayScreen::load()
+{
+    const auto step = stay->selectedStepName;
+    StayDesk::load(stay->masterBase.id, stay->isHistory(),
+                   {whileOpen(), fetch([this, step](std::optional<FMasterDto> record) {
+                        if (!record)
+                            return void(TheAlert::show(Language::text("data_error")));
+                        record->selectedStepName = step;
+                        show(*record);
+                    })});
+}
+
+void StayScreen::show(const FMasterDto &record)
+{
+    stay.replace(record);
+    begin();
+}
+
+void StayScreen::getStepValues()
+{
+    // What is only shown stays as it was received.
+    if (StayDesk::isReadOnly(*stay))
+        return;
+    for (const auto &page : std::as_const(pages))
+        if (page.step)
+            page.step->getPageValues();
+}
+
+void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*stay)); }
+
+void StayScreen::leaving(const Reply<> &go)
+{
+    for (const auto &page : std::as_const(pages))
+        if (const auto question = page.step ? page.step->unfinished() : QString(); !question.isEmpty()) {
+            steps->setSelected(page.step->stepName);
+            TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                           {whileOpen(),
+                            [this, go, step = page.step](TheAlert::Button pressed) {
+                                if (pressed == TheAlert::YES)
+                                    return go();
+                                // Enters that were meant for a list take no deposit.
+                                if (!step->focusStart())
+                                    steps->focusStep(Qt::TabFocusReason);
+                                if (auto *field = step->focusWidget())
+                                    step->restOn(field);
+                            }},
+                           {.defaultButtonFlag = TheAlert::NO});
+            return;
+        }
+    Draft::leave(this, go);
+}
+
+void StayScreen::close()
+{
+    if (StayDesk::isReadOnly(*stay))
+        return leave();
+    getStepValues();
+    leaving({whileOpen(), [this] { askAndLeave(); }});
+}
+
+void StayScreen::leave() { container()->pop(); }
+
+void StayScreen::leaveToRooms()
+{
+    if (UserManager::checkAuth("rsv!map") == u"1")
+        Views::openClient(StaticConst::CLIENT_ROOM);
+    else
+        StayScreen::leave();
+}
+
+void StayScreen::askAndLeave()
+{
+    isDone = !stay.isChanged();
+    if (isDone)
+        return leave();
+    askToSave("close_label", [this] { leave(); });
+}

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "app/window/module_area.h"
+#include "app/window/tray.h"
+#include "screens/stay/record/stay_step.h"
+#include "ui/panels/popup.h"
+
+class QLabel;
+class QPushButton;
+
+// The frame of the screens in which a stay or a reservation is made and kept: the steps of its form, a summary of each
+// beside it, and what happens to the record on the way in and out.
+//
+// Nothing typed is lost: whoever leaves the screen finds the record in the tray, and closing asks about changes.
+class StayScreen : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    // A stay, alone or with the step to show; a parked one; or nothing for a new one.
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override;
+    void opened() override;
+    void closed() override;
+    void refresh() override;
+    void park() override;
+    void leaving(const Reply<> &go) override;
+    // Its short key goes on to the next one; what isn't saved yet waits in the tray.
+    bool beginsAnew() const override { return true; }
+    // The shown step says so.
+    QString memberUse() const override;
+
+    // "703 Anna Lindqvist"
+    static QString nameOf(const FMasterDto &stay);
+
+protected:
+    struct Page
+    {
+        QLatin1String name; // the record remembers it
+        const char *title;
+        char key;       // together with Alt
+        StayStep *step; // none where there is only something to know
+        StaySummary *summary = nullptr;
+    };
+    struct Kind
+    {
+        QLatin1String key; // of the screen
+        bool isResrv;
+        std::shared_ptr<const FMasterDto> &shared; // where the rest of the program finds the stay
+        int steps = 3;                             // that a new one takes until it is saved
+    };
+
+    explicit StayScreen(const Kind &kind);
+    // Called once, by the constructor of the screen.
+    void setPages(const QList<Page> &pages, const QList<QPushButton *> &buttons);
+
+    virtual FMasterDto newRecord() = 0;
+    virtual void save() = 0;
+    // The step that a record opens on when none is wanted.
+    virtual QString firstStep() const = 0;
+    // Where its close button leads to: back.
+    virtual void leave();
+    // To the room board, for who may see it.
+    void leaveToRooms();
+    // After another record came: which buttons and steps there are.
+    virtual void setPageStatus();
+
+    // Takes the place of the shown record: a fresh one, or the server's answer to a save.
+    void show(const FMasterDto &record);
+    // Has all steps write into the record.
+    void getStepValues();
+    // For another screen that goes on with the stay, with what was typed here or on a step of its own.
+    QVariant handOver(const QString &step = {});
+    // Beside the title, where one looks; gone with the next step.
+    void tell(const QString &text);
+    // What was typed last has opened a question, such as whose member card it is: nothing is saved before its answer.
+    bool isAsked() const { return Popup::covers(this); }
+    // Whoever saves once more waits for the answer.
+    void setSaving(bool isOn);
+    // Where nobody knows whether it was saved, what the hotel has is shown under what was typed.
+    void lookAgain(const Fault &fault);
+    // A stored stay has one place in the tray, however often it was fetched.
+    static Num trayId(const FMasterDto &stay);
+
+    ShownStay stay;
+    StepContainer *steps;
+    QPushButton *saveBtn, *closeBtn;
+
+private:
+    void showTitle();
+    // On a new stay through the steps that come first, up to one that lacks something.
+    void goTo(const QString &step);
+    void close();
+    void askAndLeave();
+    // About what was changed; who doesn't save it gives it up.
+    void askToSave(const char *otherwise, const std::function<void()> &giveUp);
+    // Once more from the server, without what was typed.
+    void load();
+    // Offers what was typed earlier and never saved.
+    void offerUnsaved(const TrayData &parked);
+    // Shows the record that came.
+    void begin();
+    // A new stay opens its steps one after the other, a stored one has them all.
+    void openSteps();
+    // The place of the step that the record was left at or shall be shown with; -1 for none.
+    qsizetype wantedStep() const;
+
+    Kind kind;
+    QLabel *title;            // who, which room, what is owed
+    QLabel *notice;           // what has just been done
+    std::optional<Money> due; // more recent than the record
+    bool outdated = false;    // shown as it once was
+    bool isDone = false;      // closed without a change: nothing to come back to
+    QList<Page> pages;
+    Latest fetch;
+};

@@ -1,0 +1,13 @@
+#include "screens/stay/record/stay_step.h"
+
+bool StayStep::closing()
+{
+    getPageValues();
+    if (!validate())
+        return false;
+    auto *form = StepContainer::of(this);
+    const auto &steps = form->stepContent();
+    if (auto *next = steps.value(steps.indexOf(this) + 1))
+        form->setEnabled(next->stepName, true);
+    return true;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "screens/stay/record/shown_stay.h"
+#include "ui/forms/step_form.h"
+
+// A step of a stay's form. It edits the record that the screen shows: it fills its fields from it and writes them back
+// when it is left and before anything is saved. Its name and title are those that its screen has for it.
+class StayStep : public Step
+{
+    Q_OBJECT
+
+public:
+    explicit StayStep(ShownStay &stay)
+        : stay(stay)
+    {}
+
+    // Fills the fields from the record, without any reaction to it.
+    virtual void setPageValues() {}
+    // Writes what the user changed into the record.
+    virtual void getPageValues() {}
+
+    // What was begun and isn't part of the record, as a question for who closes the screen; mostly nothing.
+    virtual QString unfinished() const { return {}; }
+
+    // What a member found by short key is for here, as a screen says it.
+    virtual QString memberUse() const { return QStringLiteral("list"); }
+
+    // Asked before a save, for what only the server can allow.
+    virtual void confirm(const Reply<> &allowed) { allowed(); }
+
+    // The next step of a new stay opens with this one done.
+    bool closing() override;
+
+    void closed() override
+    {
+        getPageValues();
+        stay.edited();
+    }
+
+protected:
+    ShownStay &stay;
+};
+
+// What a step holds, in a few lines beside the form.
+class StaySummary : public StepPanel
+{
+    Q_OBJECT
+
+public:
+    explicit StaySummary(ShownStay &stay)
+        : stay(stay)
+    {}
+
+    virtual void setPageValues() {}
+
+protected:
+    ShownStay &stay;
+};

@@ -1,0 +1,330 @@
+#include "screens/stay/record/summaries.h"
+
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/shared/constants.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_text.h"
+#include "hotel/stay/stay_time.h"
+#include "local/codes/code_texts.h"
+#include "remote/background.h"
+#include "ui/codes/code_list.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+#include <QGridLayout>
+#include <QPushButton>
+
+static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
+{
+    QList<const char *> captions;
+    for (const auto &line : lines)
+        captions << line.caption;
+    return captions;
+}
+
+StayLines::StayLines(ShownStay &stay, const QList<SummaryLine> &lines)
+    : StaySummary(stay)
+    , lines(lines)
+    , shown(content(), captionsOf(lines))
+{}
+
+void StayLines::setPageValues()
+{
+    for (int i = 0; i < lines.size(); ++i)
+        shown.setText(i, lines[i].text(*stay), lines[i].stands && lines[i].stands(*stay) ? "warning" : "");
+}
+
+namespace {
+
+QString described(const QString &code, const QString &description)
+{
+    return description.isEmpty() ? code : description;
+}
+
+} // namespace
+
+StaySummary *roomSummary(ShownStay &stay, bool isBrief)
+{
+    const auto time = [isBrief](QDateTime MasterBase::*date) {
+        return [=](const FMasterDto &stay) {
+            return DateUtils::format(stay.masterBase.*date, isBrief ? "MM-DD JJ:NN" : "YYYY-MM-DD JJ:NN");
+        };
+    };
+    return new StayLines(
+        stay,
+        {{"guest_type_colon",
+          [](const FMasterDto &stay) {
+              return Language::text(stay.isDayuse()                         ? "hourroom"
+                                    : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
+                                                                            : "trav_guest");
+          }},
+         {"room_type_colon",
+          [](const FMasterDto &stay) {
+              return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype), stay.rmtypeDes);
+          }},
+         {"room_no_colon", [isBrief](const FMasterDto &stay) { return isBrief ? QString() : stay.masterBase.rmno; }},
+         {"arriving_colon", time(&MasterBase::arr)},
+         {"leaving_colon", time(&MasterBase::dep)},
+         {"inlive_days_colon",
+          [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
+         {"hour_colon", [](const FMasterDto &stay) {
+              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
+                                     : QString();
+          }}});
+}
+
+StaySummary *guestSummary(ShownStay &stay)
+{
+    QList<SummaryLine> lines;
+    for (int i = 0; i < 5; ++i) {
+        const auto text = [i](QString MasterGuest::*field) {
+            return [=](const FMasterDto &stay) {
+                if (i > stay.masterLiveList.size())
+                    return QString();
+                return (i == 0 ? stay.masterGuest : stay.masterLiveList[i - 1].masterGuest).*field;
+            };
+        };
+        lines.append({i == 0 ? "name_colon" : "one_house", text(&MasterGuest::name)});
+        lines.append({"id_card_no", text(&MasterGuest::idNo)});
+        // An allergy is seen without looking for it.
+        lines.append({"interest_fav_colon", text(&MasterGuest::interest), [](const FMasterDto &) { return true; }});
+    }
+    return new StayLines(stay, lines);
+}
+
+namespace {
+
+auto partner(char profile)
+{
+    return [profile](const FMasterDto &stay) {
+        return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profile == profile ? stay.companyDes : QString();
+    };
+}
+
+// A market activity may set tonight's price apart from that of the stay.
+class RateSummary : public StayLines
+{
+public:
+    RateSummary(ShownStay &stay, const QList<SummaryLine> &lines, std::shared_ptr<Money> tonight)
+        : StayLines(stay, lines)
+        , tonight(std::move(tonight))
+    {
+        connect(&stay, &ShownStay::replaced, this, &RateSummary::askTonight);
+    }
+
+private:
+    void askTonight()
+    {
+        *tonight = Money();
+        latest.forget();
+        const auto &base = stay->masterBase;
+        if (stay->isNew() || base.mktactCode.isEmpty())
+            return;
+        FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
+                                          {this, latest([this](const QList<RsvRate> &nights) {
+                                               const auto rate =
+                                                   MivoUtil::getRealRateByMarketActivity(SuggestDatas(nights).rows);
+                                               if (rate.hasMarketActivity)
+                                                   *tonight = rate.realRate;
+                                               setPageValues();
+                                           })});
+    }
+
+    std::shared_ptr<Money> tonight;
+    Latest latest;
+};
+
+} // namespace
+
+QList<SummaryLine> partnerLines()
+{
+    return {{"cmp_colon", partner('C')},
+            {"form_group_colon", partner('A')},
+            {"agent_colon", partner('S')},
+            {"vip_no_colon", [](const FMasterDto &stay) {
+                 return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
+                            ? stay.masterBase.memberNo
+                            : QString();
+             }}};
+}
+
+StaySummary *rateSummary(ShownStay &stay, bool isBrief)
+{
+    const auto tonight = std::make_shared<Money>();
+    const auto unlessBrief = [isBrief](QString FMasterDto::*text) {
+        return [=](const FMasterDto &stay) { return isBrief ? QString() : stay.*text; };
+    };
+    return new RateSummary(
+        stay,
+        QList<SummaryLine>{{"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
+                           {"room_rate_code_colon",
+                            [](const FMasterDto &stay) {
+                                return described(
+                                    MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
+                                    stay.ratecodeDes);
+                            }},
+                           {"house_price_colon",
+                            [tonight](const FMasterDto &stay) {
+                                return (tonight->isSet() ? *tonight : stay.masterBase.realRate).toString();
+                            }}} +
+            partnerLines() +
+            QList<SummaryLine>{
+                {"market_colon",
+                 [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
+                {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
+                {"res_type_colon", unlessBrief(&FMasterDto::rsvTypeDes)},
+                {"salesman_colon", unlessBrief(&FMasterDto::salemanDes)}},
+        tonight);
+}
+
+StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
+    : StaySummary(stay)
+    , isFlat(isFlat)
+{
+    const auto preAuth = [this] {
+        auto *button = new QPushButton;
+        setLook(button, "caption");
+        setCaption(button, "pre_auth_colon");
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QPushButton::clicked, this, [this] {
+            const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
+            Q_EMIT this->stay.depositAsked(allowed);
+            if (allowed)
+                Q_EMIT pressed();
+        });
+        return button;
+    };
+    auto *table = summaryTable(content());
+    const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon", "balance_with_credit_auth"};
+    const auto add = [&](QWidget *caption, QWidget *figure) {
+        const int row = table->rowCount();
+        table->addWidget(caption, row, 0);
+        if (figure)
+            table->addWidget(figure, row, 1);
+        return caption;
+    };
+    for (auto &column : figures)
+        for (auto *&figure : column) {
+            figure = new ElidedLabel;
+            figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
+        }
+    for (int row = 0; row < Rows; ++row)
+        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]),
+            figures[0][row]);
+    const auto top = table->rowCount() - Rows;
+    table->setColumnStretch(2, isFlat);
+    linked << summaryCaption("ar_link_colon");
+    isFlat ? table->addWidget(linked[0], top - 1, 1, 1, 2, Qt::AlignRight) : void(add(linked[0], nullptr));
+    for (int row = 0; row < Rows; ++row) {
+        auto *figure = figures[1][row];
+        linked << figure;
+        isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(summaryCaption(captions[row]), figure));
+    }
+    for (auto *part : std::as_const(linked))
+        part->hide();
+    const auto reload = [this] {
+        if (shownFor.isSet() && shownFor == this->stay->masterBase.id)
+            ask();
+    };
+    connect(&stay, &ShownStay::folioChanged, this, reload);
+    connect(&stay, &ShownStay::paid, this, [this](Money amount, bool isHeld) {
+        if (!singleAccount)
+            return;
+        singleAccount->add(amount, isHeld);
+        tell();
+    });
+    connect(&stay, &ShownStay::replaced, this, reload);
+}
+
+void StepReciveMoney::opened()
+{
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(),
+                         [this](const QList<Num> &) { Q_EMIT stay.folioChanged(); });
+    EventLocator::listen(EventTypes::ASK_MONEY, whileOpen(), [this] {
+        const auto text = [this](int column, Row row) {
+            return figures[column][row]->isHidden() ? QString("") : figures[column][row]->text();
+        };
+        EventLocator::dispatchEvent(EventTypes::ANSWER_MONEY, text(0, Balance), text(0, LessPreAuth), text(1, Balance),
+                                    text(1, LessPreAuth));
+    });
+}
+
+void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (!isFlat)
+        Q_EMIT stay.depositAsked(false);
+    StaySummary::mouseReleaseEvent(event);
+}
+
+void StepReciveMoney::setPageValues()
+{
+    const auto id = stay->isNew() ? Num() : stay->masterBase.id;
+    if (shownFor == id)
+        return;
+    // Figures of another stay never stand beside this one.
+    shownFor = id;
+    latest.forget();
+    latestLinked.forget();
+    show(0, {});
+    singleAccount.reset();
+    linkPreAccount.reset();
+    for (auto *part : std::as_const(linked))
+        part->hide();
+    if (id.isSet())
+        ask();
+}
+
+void StepReciveMoney::ask()
+{
+    const Unheard background;
+    // Better no figure than one that no longer counts.
+    const auto unknown = [this](int block) {
+        return Reply<Fault>{this, [this, block, asked = shownFor](const Fault &) {
+                                if (asked == shownFor)
+                                    for (auto *figure : figures[block])
+                                        figure->setText({});
+                            }};
+    };
+    AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
+                                                            singleAccount = FolioSummary::of(packed);
+                                                            tell();
+                                                        })},
+                                             unknown(0));
+    if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
+        AccountFacadeService::findPreAccountInfoLink(shownFor, {this, latestLinked([this](const QString &packed) {
+                                                                    linkPreAccount = FolioSummary::of(packed);
+                                                                    show(1, *linkPreAccount);
+                                                                    for (auto *part : std::as_const(linked))
+                                                                        part->show();
+                                                                })},
+                                                     unknown(1));
+}
+
+void StepReciveMoney::tell()
+{
+    show(0, *singleAccount);
+    Q_EMIT stay.balanceKnown(singleAccount->balance);
+    // The stay goes on to other screens as it is here.
+    stay.learn([sum = *singleAccount](FMasterDto &stay) {
+        stay.masterBase.charge = sum.consumption;
+        stay.masterBase.pay = sum.consumption - sum.balance;
+    });
+}
+
+void StepReciveMoney::show(int block, const FolioSummary &sum)
+{
+    const auto counted = [](Money amount, int count) {
+        return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
+    };
+    const QString texts[] = {counted(sum.deposit, sum.deposits), counted(sum.preAuth, sum.preAuths),
+                             shortAmount(sum.balance), shortAmount(sum.balanceLessPreAuth())};
+    for (int row = 0; row < Rows; ++row)
+        figures[block][row]->setText(texts[row]);
+}

@@ -1,6 +1,0 @@
-#pragma once
-
-#include "screens/stayactions/stay_list.h"
-
-// The files that are kept with a stay or reservation, whose marks tell how many there are.
-StayList attachments();
