@@ -1,8 +1,8 @@
 #pragma once
 
 #include "hotel/cashier/card_payments.h"
-#include "hotel/cashier/pay_kind.h"
 #include "local/codes/code_tables.h"
+#include "local/codes/pay_kind.h"
 
 struct CardBase;
 

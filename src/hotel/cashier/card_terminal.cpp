@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "device/commands.h"
-#include "hotel/cashier/pos_util.h"
+#include "local/codes/pos_util.h"
 
 #include <QTimer>
 

@@ -5,11 +5,11 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/cashier/pay_kind.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_service.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 

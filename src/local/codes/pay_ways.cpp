@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
+#include "local/codes/pay_kind.h"
 #include "local/options.h"
 
 #include <QRegularExpression>
@@ -24,8 +25,11 @@ QChar digit(const CodeTransaction &code, int position)
 }
 bool isPreAuth(const CodeTransaction &code) { return digit(code, 2) == u'5'; }
 bool isTerminal(const CodeTransaction &code) { return digit(code, 1) == u'6' && digit(code, 2) == u'6'; }
-bool isMember(const CodeTransaction &code) { return code.catPosting == u"RCV" || code.catPosting == u"RCP"; }
-bool isReceivable(const CodeTransaction &code) { return code.catPosting == u"TA"; }
+bool isMember(const CodeTransaction &code)
+{
+    return QList{PayKind::StoredValue, PayKind::Points}.contains(postedAs(code));
+}
+bool isReceivable(const CodeTransaction &code) { return postedAs(code) == PayKind::Account; }
 
 QList<CodeTransaction> payments(const QString &order, bool balance = false)
 {
@@ -97,8 +101,8 @@ QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order
     auto codes = payments(order, filter.balance);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!filter.members && isMember(code)) ||
-               (!filter.receivables && (isReceivable(code) || code.catPosting == u"TG")) ||
-               (!filter.tba && code.catPosting == u"TBA") || (!terminal && isTerminal(code)) ||
+               (!filter.receivables && (isReceivable(code) || postedAs(code) == PayKind::OtherAccount)) ||
+               (!filter.tba && postedAs(code) == PayKind::Tba) || (!terminal && isTerminal(code)) ||
                (!filter.preAuth ? digit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
                (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
                (!scanPay.isEmpty() && code.code == scanPay) || reserved.contains(code.code);

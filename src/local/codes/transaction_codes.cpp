@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
+#include "local/codes/pay_kind.h"
 #include "local/options.h"
 
 #include "moc_transaction_codes.cpp"
@@ -53,9 +54,10 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
 {
     auto codes = getCodeTransactionPay(false, balance, scope);
     codes.removeIf([&](const CodeTransaction &code) {
-        static const QStringList cards{"RCV", "RCP", "LCV", "LCP"}, transfers{"TA", "TG"};
+        using enum PayKind;
+        static const QList cards{StoredValue, Points, OtherCard}, transfers{Account, OtherAccount};
         return (!preAuth && !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0') ||
-               (!members && cards.contains(code.catPosting)) || (!receivables && transfers.contains(code.catPosting)) ||
+               (!members && cards.contains(postedAs(code))) || (!receivables && transfers.contains(postedAs(code))) ||
                (shown ? !code.isShow.isEmpty() && code.isShow != u'T' : code.isShow != u'F');
     });
     return codes;

@@ -7,6 +7,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cashier/bills/print_bills.h"
@@ -433,7 +434,7 @@ FieldRules cardPaymentRules()
             return QStringLiteral("mem_select_pay_ment");
         for (const auto &code : cardPayments())
             if (code.code == typed.toString())
-                return QStringList{"RCP", "RCV", "TA"}.contains(code.catPosting)
+                return QList{PayKind::Points, PayKind::StoredValue, PayKind::Account}.contains(postedAs(code))
                            ? QStringLiteral("mem_cant_allow_pay_ment")
                            : QString();
         return QStringLiteral("mem_pay_code_not_exist");

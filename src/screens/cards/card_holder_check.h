@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/cashier/pay_kind.h"
 #include "hotel/member/member.h"
+#include "local/codes/pay_kind.h"
 
 // Who pays from a member's card shows first that it is theirs, or a supervisor vouches for them. `passed` is called
 // then alone.

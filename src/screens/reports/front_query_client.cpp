@@ -12,6 +12,7 @@
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "screens/reports/front_query_condition_wnd.h"
 #include "screens/reports/list_pos_menu_accnt_ct.h"
@@ -238,8 +239,8 @@ void FrontQueryClient::openFolio(const QVariant &dish)
     const auto code = LocalDBUtil::getCodeTransactionByCode(cell(dish, "code"));
     if (cell(dish, "accnt").isEmpty() || !code)
         return;
-    static const QHash<QString, QString> kinds{{"TF", "FRONT"}, {"TA", "AR"}};
-    posted->ctType = kinds.value(code->catPosting);
+    static const QHash<PayKind, QString> kinds{{PayKind::Folio, "FRONT"}, {PayKind::Account, "AR"}};
+    posted->ctType = kinds.value(postedAs(*code));
     if (posted->ctType.isEmpty())
         return void(
             TheAlert::show(LanguageUtil::getMessage(Language::text("front_query_other_account"), code->descript)));

@@ -28,7 +28,7 @@ QString filled(QString text)
 }
 
 enum Kind { Text, Number, Day, Moment, Code };
-Kind kindOf(const QString &className)
+Kind promptKind(const QString &className)
 {
     static const QHash<QString, Kind> kinds{{"java.lang.Integer", Number},  {"java.lang.Byte", Number},
                                             {"java.lang.Double", Number},   {"java.lang.Long", Number},
@@ -98,7 +98,7 @@ ParamSpec promptSpec(const ReportParams &data)
             spec.params << Param{.key = key, .begin = [value = prompt.defaultValue] { return value; }};
             continue;
         }
-        const auto kind = kindOf(prompt.className);
+        const auto kind = promptKind(prompt.className);
         auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
         spec.params << Param{.key = key, .control = [kind] { return fieldOf(kind); }, .rules = {.header = caption}};
     }
@@ -106,7 +106,7 @@ ParamSpec promptSpec(const ReportParams &data)
         int place = 0;
         for (const auto &prompt : data) {
             const auto key = QByteArray::number(place++);
-            const auto kind = kindOf(prompt.className);
+            const auto kind = promptKind(prompt.className);
             if (!prompt.isPrompt)
                 continue;
             apply(dialog, key, kind, {}, prompt.defaultValue);

@@ -1,4 +1,4 @@
-#include "hotel/cashier/pos_util.h"
+#include "local/codes/pos_util.h"
 
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
