@@ -1,0 +1,290 @@
+#include "hotel/calls/sql.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/rate/rate_service.h"
+#include "hotel/room/room_inventory.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/staff/session.h"
+#include "screens/settings/catalogue_page.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+QList<FormField> roomTypeFields()
+{
+    auto *name = new QLineEdit, *nameEn = new QLineEdit, *brief = new QLineEdit, *briefEn = new QLineEdit;
+    // Until somebody shortens it.
+    const auto follows = [](QLineEdit *whole, QLineEdit *brief) {
+        return [whole, brief] { brief->setText(whole->text()); };
+    };
+    return QList<FormField>{
+               {"code", "code", new QLineEdit, Catalogue::codeRules()},
+               {"descript", "descript", name,
+                FieldRules{.check = required("input_descript"), .edited = follows(name, brief)}},
+               {"descriptEn", "descript_en", nameEn, FieldRules{.edited = follows(nameEn, briefEn)}},
+               {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
+               {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
+               {"rmclass", "room_class", Catalogue::codes("code_room_class", " a.is_halt = 'F' "),
+                FieldRules{.check = required("catalogue_no_class"), .unknown = "catalogue_not_valid"}},
+               {"rate", "price", new NumericTextinput}} +
+           Catalogue::ordered();
+}
+
+void saveRoomType(const RoomType &typed, const RoomType &, const Reply<> &done)
+{
+    auto type = typed;
+    type.codeType = "1";
+    type.tag = "K";
+    if (type.isGroup.isEmpty())
+        type.isGroup = "F";
+    const HotelIds hotel;
+    const auto price = [type, done] {
+        RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
+                                                        tellAndGoOn("price", done));
+    };
+    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group, {UserManager::whileLoggedIn(), price});
+}
+
+void deleteRoomType(const RoomType &type, const Reply<> &done)
+{
+    const auto answered = [type, done](const QVariant &isUsed) {
+        if (isUsed == QVariant(true))
+            TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_type_used"), type.code));
+        else
+            RoomFacadeService::deleteRoomType(type, done);
+    };
+    RoomFacadeService::isRoomTypeUse(type, {UserManager::whileLoggedIn(), answered});
+}
+
+RoomNoOthDto roomOf(const QVariant &row)
+{
+    RoomNoOthDto room;
+    room.roomNo = toRecord<RoomNo>(row);
+    room.phoneExtno.extno = value(row, "extno").toString();
+    room.phoneExtno.extnoLong = value(row, "extnoLong").toString();
+    room.doorCardMap.lockNo = value(row, "lockNo").toString();
+    return room;
+}
+
+// The lock map names the card that opens the room now, which stays as the hotel has it.
+void changeLock(const RoomNo &room, const QString &lockNo, const Reply<> &done)
+{
+    const auto change = [=](const std::optional<DoorcardMap> &known) {
+        auto lock = known.value_or(DoorcardMap());
+        lock.rmno = room.code;
+        lock.building = room.building;
+        lock.floor = room.floor;
+        lock.lockNo = lockNo;
+        DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done, tellAndGoOn("door_lock_no", done));
+    };
+    DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::whileLoggedIn(), change},
+                                              tellAndGoOn("door_lock_no", done));
+}
+
+void changeTelephone(const RoomNo &room, const QString &extno, const QString &extnoLong, const Reply<> &done)
+{
+    PhoneExtno telephone;
+    telephone.rmno = room.code;
+    telephone.extno = extno;
+    telephone.extnoLong = extnoLong;
+    telephone.extnoType = "A";
+    telephone.siteName = QStringLiteral("客房");
+    PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done, tellAndGoOn("extension_number", done));
+}
+
+// Rooms that are gone leave neither an extension nor a lock.
+void clearRooms(QList<RoomNo> rooms, const Reply<> &done)
+{
+    if (rooms.isEmpty())
+        return done();
+    const auto room = rooms.takeFirst();
+    const Reply<> next{UserManager::whileLoggedIn(), [=] { clearRooms(rooms, done); }};
+    changeTelephone(room, "", "", {UserManager::whileLoggedIn(), [=] { changeLock(room, "", next); }});
+}
+
+void deleteRooms(const QVariantList &rows, const Reply<> &done)
+{
+    QList<RoomNo> rooms;
+    for (const auto &row : rows)
+        rooms << toRecord<RoomNo>(row);
+    const Reply<> clear{UserManager::whileLoggedIn(), [=] { clearRooms(rooms, done); }};
+    if (rooms.size() == 1)
+        RoomFacadeService::deleteRoomNo(rooms[0], clear);
+    else
+        RoomFacadeService::deleteRoomNos(rooms, clear);
+}
+
+QList<FormField> roomFields()
+{
+    const auto field = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+        return FormField{name, caption, Catalogue::codes(list),
+                         FieldRules{.check = required(missing), .unknown = "catalogue_not_valid"}};
+    };
+    auto *type = Catalogue::codes("list_rmtype_f");
+    auto *clazz = new QLineEdit;
+    setLocked(clazz, "type");
+    const auto follow = [=] { clazz->setText(value(type->selectedItem(), "rmclass").toString()); };
+    return {
+        {"roomNo.code", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno"), .locks = {"saved"}}},
+        field("roomNo.building", "building", "building", "catalogue_no_building"),
+        field("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
+        {"roomNo.rmtype", "room_type", type,
+         FieldRules{.check = required("choise_house_type"), .unknown = "catalogue_not_valid", .edited = follow}},
+        {"roomNo.rmclass", "room_class", clazz},
+        {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
+        {"roomNo.feature", "catalogue_feature",
+         new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
+        {"phoneExtno.extno", "extension_number", new QLineEdit},
+        {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
+        {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
+        {"roomNo.listOrder", "rates_order", new CusNumericStepper},
+        {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
+}
+
+// The room first; its lock and its telephone follow where something of them has changed.
+void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply<> &done)
+{
+    auto room = typed;
+    const HotelIds hotel;
+    room.roomNo.hotelGroupId = hotel.group;
+    room.roomNo.hotelId = hotel.hotel;
+    room.roomNo.codeInner = room.roomNo.code;
+    const auto place = [](const RoomNoOthDto &of) {
+        return QStringList{of.doorCardMap.lockNo, of.roomNo.building, of.roomNo.floor};
+    };
+    const auto numbers = [](const RoomNoOthDto &of) {
+        return QStringList{of.phoneExtno.extno, of.phoneExtno.extnoLong};
+    };
+    const bool hasNewLock = place(typed) != place(before); // each room has one, with a number or without
+    const bool hasNewTelephone = numbers(typed) != numbers(before);
+    const Reply<> lock{UserManager::whileLoggedIn(),
+                       [=] { hasNewLock ? changeLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
+    const Reply<> telephone{UserManager::whileLoggedIn(), [=] {
+                                if (!hasNewTelephone)
+                                    return lock();
+                                changeTelephone(room.roomNo, room.phoneExtno.extno, room.phoneExtno.extnoLong, lock);
+                            }};
+    (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
+}
+
+// Says how many it will make before it makes them.
+void addRooms(const Done &done)
+{
+    MultiAddRoomNoDto many;
+    many.rmnoBegin = "01";
+    auto *count = new QLabel;
+    count->setWordWrap(true);
+    const auto code = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+        return FormField{name, caption, Catalogue::codes(list),
+                         FieldRules{.check = required(missing), .unknown = "catalogue_not_valid"}};
+    };
+    const auto fits = [](const QVariant &, const FieldTable &form) {
+        MultiAddRoomNoDto typed;
+        typed.rmnoBegin = form.text("rmnoBegin");
+        typed.rmnoEnd = form.text("rmnoEnd");
+        typed.rmnoFilter = form.text("rmnoFilter");
+        return roomNumbers(typed).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
+    };
+    auto *dialog =
+        new FormDialog("catalogue_rooms_add", many,
+                       {code("building", "building", "building", "catalogue_no_building"),
+                        code("floor", "floor", "floor", "catalogue_no_floor"),
+                        code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+                        {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
+                        {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
+                        {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .beside = true}},
+                        {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
+                        {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
+                        {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
+                        {"", nullptr, count, FieldRules{.wide = true}}},
+                       [](const MultiAddRoomNoDto &many, const Done &made) {
+                           const Reply<> done = made;
+                           const auto opened = [done] {
+                               RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
+                                                                      tellAndGoOn("house_status", done));
+                           };
+                           RoomFacadeService::updateMultiAddRoomNo(many, {}, {UserManager::whileLoggedIn(), opened});
+                       });
+    const auto tell = [dialog, count] {
+        MultiAddRoomNoDto typed;
+        dialog->fields->takeAll(typed);
+        const auto numbers = roomNumbers(typed);
+        count->setText(numbers.isEmpty()
+                           ? QString()
+                           : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
+                                                      typed.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
+                                                          typed.rmnoPrefix + numbers.last()));
+    };
+    QObject::connect(dialog->fields, &FieldTable::edited, dialog, tell);
+    dialog->open(done);
+}
+
+// Several at a time, too.
+Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, bool isOne)
+{
+    auto remove = Catalogue::deleteAction<RoomNoOthDto>(
+        [page](const RoomNoOthDto &, const Reply<> &done) { deleteRooms(page->selected(), done); },
+        [page](const RoomNoOthDto &) {
+            QStringList rooms;
+            for (const auto &row : page->selected())
+                rooms << value(row, "code").toString();
+            return rooms.join(QStringLiteral(", "));
+        });
+    if (!isOne)
+        remove.caption = "batch_delete";
+    remove.shows = [page, isOne](const RoomNoOthDto &) { return (page->selected().size() < 2) == isOne; };
+    return remove;
+}
+
+Catalogue::Page<RoomNoOthDto>::Table rooms(const Catalogue::Page<RoomNoOthDto> *page)
+{
+    // The next one is often beside the last.
+    const auto fresh = [page] {
+        const auto &last = page->shown().roomNo;
+        RoomNoOthDto room;
+        room.roomNo.building = last.building;
+        room.roomNo.floor = last.floor;
+        room.roomNo.rmtype = last.rmtype;
+        room.roomNo.rmclass = last.rmclass;
+        return room;
+    };
+    return {.codes = Catalogue::serverCodes("roomNo_code_yun"),
+            .fields = roomFields(),
+            .save = saveRoom,
+            .actions = {{.caption = "catalogue_rooms_add",
+                         .icon = "add",
+                         .right = Catalogue::right,
+                         .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }},
+                        deleteSelected(page, true),
+                        deleteSelected(page, false)},
+            .fresh = fresh,
+            .columns = {{"code", "room_no", 76},
+                        {"rmtype", "room_type", 87},
+                        {"floor", "floor", 55},
+                        {"building", "building", 78}},
+            .identity = "roomNo.code",
+            .codeOf = roomOf,
+            .severalSelected = true,
+            .historyPart = "roomNo"};
+}
+
+Catalogue::Page<RoomType>::Table roomTypes(const Catalogue::Page<RoomType> *)
+{
+    return {
+        .codes = Catalogue::serverCodes("roomType_code_yun"),
+        .fields = roomTypeFields(),
+        .save = saveRoomType,
+        .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
+        .fresh = Catalogue::fresh<RoomType>,
+        .isSentUnchanged = true};
+}
+
+} // namespace
+
+CodePage *Catalogue::roomPage() { return new Page<RoomNoOthDto>(rooms); }
+
+CodePage *Catalogue::roomTypePage() { return new Page<RoomType>(roomTypes); }
