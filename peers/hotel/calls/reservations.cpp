@@ -134,8 +134,9 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 QVariantList blocksOf(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.store.objects(
-        "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, b.rmnum + "
-        "count(l.id) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, b.real_rate "
+        "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, (b.rmnum + "
+        "count(l.id)) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, "
+        "b.real_rate "
         "from rsv_src b left join master_base l on l.master_rsv_src_id = b.id and l.sta <> 'X' where b.accnt = ? group "
         "by b.id",
         {id});

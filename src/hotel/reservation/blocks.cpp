@@ -52,12 +52,16 @@ bool isOffered(const QString &ratecode, const QVariantList &ratecodes)
 
 int mostRooms() { return mostOf("allow_live_maxhouse_num", 999); }
 
+bool takesRoom(const QString &sta)
+{
+    return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
+}
+
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
-    static const QStringList gone{StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED};
     QSet<QString> rooms;
     for (const auto &line : reservation.masterLinkList)
-        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && !gone.contains(line.masterBase.sta))
+        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && takesRoom(line.masterBase.sta))
             // Who has a name and no number yet has a room all the same.
             rooms.insert(line.masterBase.rmno.isEmpty() ? u'#' + line.masterBase.masterId.toString()
                                                         : line.masterBase.rmno);

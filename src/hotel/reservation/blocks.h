@@ -6,6 +6,8 @@
 
 inline constexpr int mostBlocks = 9;
 
+// Who was cancelled or didn't come has no room any more.
+bool takesRoom(const QString &sta);
 // Rooms that have a guest or a number already; the block's own count lacks them.
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
 // Still has rooms to give, so that its days and rates must be right.

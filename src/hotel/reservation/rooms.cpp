@@ -104,8 +104,13 @@ QStringList bookersOf(const QList<ResrvListDto> &rooms)
     return bookers;
 }
 
-int arrangedCount(const QList<ResrvListDto> &rooms)
+RoomCount countRooms(const QList<ResrvListDto> &rooms)
 {
-    return int(
-        std::count_if(rooms.begin(), rooms.end(), [](const ResrvListDto &room) { return !room.rmno.isEmpty(); }));
+    RoomCount count;
+    for (const auto &room : rooms)
+        if (takesRoom(room.sta)) {
+            ++count.all;
+            count.arranged += !room.rmno.isEmpty();
+        }
+    return count;
 }

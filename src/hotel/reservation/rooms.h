@@ -36,4 +36,9 @@ QList<ResrvListDto> asSent(QList<ResrvListDto> rooms);
 // Who is named for several rooms of a reservation has booked them, and lives in one of them at most.
 QStringList bookersOf(const QList<ResrvListDto> &rooms);
 
-int arrangedCount(const QList<ResrvListDto> &rooms);
+// Without those that were cancelled.
+struct RoomCount
+{
+    int all = 0, arranged = 0;
+};
+RoomCount countRooms(const QList<ResrvListDto> &rooms);

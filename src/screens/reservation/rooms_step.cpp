@@ -8,6 +8,7 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
@@ -120,6 +121,14 @@ void ResrvList::setPageValues()
     latest.forget();
     latestBlocks.forget();
     freeFor.clear();
+    // Nobody takes the rooms of the reservation before for this one's.
+    if (std::exchange(shownFor, stay->masterBase.id) != stay->masterBase.id) {
+        latestFree.forget();
+        rooms.clear();
+        count->clear();
+        for (auto *list : {dgSumery, dgDetail, freeRooms})
+            list->setRows({});
+    }
     if (openFlag())
         load();
     else
@@ -140,8 +149,8 @@ void ResrvList::load()
                        rooms = rows;
                        numberRows(rooms);
                        dgDetail->setRows(rooms);
-                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), rooms.size(),
-                                                               arrangedCount(rooms)));
+                       const auto [all, arranged] = countRooms(rooms);
+                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
                        if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty())
                            dgDetail->selectRow(qMax(0, dgDetail->currentIndex().row()));
                        freeFor.clear();
@@ -207,34 +216,38 @@ void ResrvList::askFreeRooms()
                                                         })});
 }
 
-// Who comes into the room.
+// Who comes into the room. The name is saved also when the user has gone on to another screen.
 void ResrvList::nameGuest(int row)
 {
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    const auto save = [this, room](FMasterDto guest) {
-        const auto named = [this, isNew = guest.isNew()](const FMasterDto &line) {
+    auto *login = UserManager::whileLoggedIn();
+    const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
+        const auto named = [this, shown, isNew = guest.isNew()](const FMasterDto &line) {
+            if (!shown)
+                return;
             if (isNew)
                 stay.learn([&](FMasterDto &reservation) { takeLine(reservation, line); });
             load();
         };
         // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {whileOpen(), named}, {whileOpen(), [this](const Fault &fault) {
-                                                                                   MivoUtil::showFaultMessage(fault);
-                                                                                   load();
-                                                                               }});
+                                                        {login, named}, {login, [this, shown](const Fault &fault) {
+                                                                             MivoUtil::showFaultMessage(fault);
+                                                                             if (shown)
+                                                                                 load();
+                                                                         }});
     };
-    const auto name = [this, save, typed = room.name](const FMasterDto &former) {
+    const auto name = [save, login, typed = room.name](const FMasterDto &former) {
         auto guest = former;
         guest.masterGuest.name = typed;
         MasterUtil::forgetFormer(guest, former);
-        NameSplitUtil::splitName(typed, {whileOpen(), [save, guest](const TextInputEvent &name) mutable {
+        NameSplitUtil::splitName(typed, {login, [save, guest](const TextInputEvent &name) mutable {
                                              guest.masterGuest.name2 = name.name2().trimmed().left(60);
                                              save(guest);
                                          }});
     };
     if (room.id > 0) {
-        StayDesk::load(room.id, false, {whileOpen(), [name](const std::optional<FMasterDto> &known) {
+        StayDesk::load(room.id, false, {login, [name](const std::optional<FMasterDto> &known) {
                                             if (known)
                                                 name(*known);
                                         }});

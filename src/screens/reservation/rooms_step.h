@@ -47,6 +47,7 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
+    Num shownFor;    // the reservation
     QString freeFor; // type and days
     Latest latest, latestBlocks, latestFree;
 };

@@ -69,12 +69,13 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
                                              .found = true,
                                              .hidesCode = true};
-inline constexpr CodeList SuggestCompanyInfo{.key = "companyId",
-                                             .descript = "name",
-                                             .match = {"name"},
-                                             .columns = {{{"companyId", "record_no", 100}, {"name", "name", 260}}},
-                                             .hidesCode = true,
-                                             .translate = SuggestLists::companyName};
+inline constexpr CodeList SuggestCompanyInfo{
+    .key = "companyId",
+    .descript = "name",
+    .match = {"name"},
+    .columns = {{{"companyId", "record_no", 100}, {"name", "descript_name_gridColumn", 260}}},
+    .hidesCode = true,
+    .translate = SuggestLists::companyName};
 
 // Accounts and what is posted there
 inline constexpr CodeList SuggestArticle{

@@ -380,6 +380,11 @@ private Q_SLOTS:
         for (const auto &room : chosen.numbered())
             given += room.name + ':' + room.rmno + ' ';
         QCOMPARE(given, "0:206 3:208 ");
+        // Of those that are left one has a number.
+        chosen.rooms[0].rmno = chosen.rooms[1].rmno = "206";
+        chosen.rooms[1].sta = StaySta::CANCELLED;
+        const auto count = countRooms(chosen.rooms);
+        QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
     }
 
     void everyLongStayIsLongEnough()

@@ -158,6 +158,11 @@ private Q_SLOTS:
         // They are two of the five.
         journey.key("Alt+1");
         QVERIFY(journey.shows("5 × FA"));
+        // And who leaves at once has given the name, too.
+        journey.key("Alt+5");
+        journey.type("Carl Three\n");
+        journey.key("F2");
+        QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
     // Both counted on two more rooms and another number.

@@ -50,7 +50,7 @@ const CodeList &CompanyInput::list()
         .descript = "name",
         .match = {"name"},
         .columns = {{{"id", "record_no", 80},
-                     {"name", "name", 200},
+                     {"name", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindOf(company); }}}},
         .found = true,
         .hidesCode = true,
