@@ -263,8 +263,16 @@ Methods folioMethods()
          [](Call &call, const QVariant &, const QVariant &, const QString &user) {
              return call.store.cell("select 1 from open_cashier where user_code = ?", {user}).toBool();
          }},
-        {"accountCashierLogFacadeService.updateOpenCahsier", change("insert or ignore into open_cashier values (?3)")},
-        {"accountCashierLogFacadeService.updateCloseCahsier", change("delete from open_cashier where user_code = ?3")},
+        {"accountCashierLogFacadeService.updateOpenCahsier",
+         change("insert or ignore into open_cashier values (?3, ?5)")},
+        {"accountCashierLogFacadeService.updateCloseCahsier",
+         [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &,
+            const QString &shift) {
+             if (call.store.cell("select 1 from open_cashier where user_code = ? and cashier <> ?", {user, shift})
+                     .toBool())
+                 throw Refusal{call.say("该用户在别的班次", "This user works in another shift")};
+             call.store.run("delete from open_cashier where user_code = ?", {user});
+         }},
         {"accountCashierLogFacadeService.checkUserPassword",
          [](Call &call, const QVariant &, const QVariant &, const QString &user, const QString &password) {
              if (!call.hotel.isPassword(user, password))

@@ -86,6 +86,8 @@ QString openAccount(Call &call, const QVariantMap &shift)
     call.session->shift = number;
     if (number < 1 || number > 4)
         return call.say("没有这个班别", "There is no such shift");
+    call.store.run("update open_cashier set cashier = ? where user_code = ?",
+                   {QString::number(number), call.session->userCode});
     for (const auto &text : LocaleFiles::texts(call.locale + "_local.xml"))
         if (text.key == "login_success")
             return text.text;

@@ -168,9 +168,9 @@ insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base 
 create table card_slip(sign text, close_id integer, line integer);
 create table card_undone(id text);
 
--- Users whose books are open.
-create table open_cashier(user_code text primary key);
-insert into open_cashier values ('LIN'), ('CHEN'), ('ZHOU');
+-- Users whose books are open, and the shift in which they work.
+create table open_cashier(user_code text primary key, cashier text);
+insert into open_cashier values ('LIN', '1'), ('CHEN', '2'), ('ZHOU', '1');
 create table police_guest(id integer primary key, id_no text, rmno text, is_done text default 'F');
 create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
 
