@@ -80,7 +80,12 @@ private Q_SLOTS:
         QVERIFY(auditAll(journey));
         journey.key("Alt+O");
         QVERIFY(journey.goTo(journey.text("payment_colon")));
-        journey.type("9320\t2500");
+        journey.type("9320\t250000\n\n"); // without its point
+        const auto question = journey.text("settle_unusual").replace("{0}", "250000.00").replace("{1}", "3480.00");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(question).isEmpty(); }));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("yesLabel")));
+        journey.type("2500");
         journey.picture("transfer");
         journey.type("\n\n");
         QVERIFY(journey.shows("980.00") && journey.shows(transferIn(journey)));

@@ -196,6 +196,15 @@ void PaymentForm::setAmount(Money amount)
     fields->set("amount", due.toDouble());
 }
 
+void PaymentForm::setDue(Money amount)
+{
+    const auto typed = this->amount();
+    const bool isWhole = typed == due;
+    setAmount(amount);
+    if (!isWhole)
+        fields->set("amount", typed.toDouble());
+}
+
 void PaymentForm::payWith(const QVariant &card)
 {
     if (!memberCard->isHidden())
@@ -315,7 +324,7 @@ void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
     if (!(amount() > Money(0)))
         return sure();
     const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
-    const bool isBill = use == Settlement;
+    const bool isBill = use == Settlement || use == Receivable;
     // Nobody is owed more than that back.
     const bool isUnusual = !isBill     ? Deposits::isUnusual(stay, amount())
                            : givesBack ? amount() > due

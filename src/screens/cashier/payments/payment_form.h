@@ -45,6 +45,8 @@ public:
     Money amount() const;
     // What is owed has changed, and how it is paid hasn't.
     void setAmount(Money amount);
+    // The same, while a part that somebody typed stays.
+    void setDue(Money amount);
     // Whose cards hold an amount for what is paid here, or may have paid it, beside the stay's own.
     QList<Num> heldFor;
     // Lines that are settled here: what is given back goes to the cards that paid those.

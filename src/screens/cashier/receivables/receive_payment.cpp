@@ -37,7 +37,7 @@ public:
         payment->byPhoneAlone = byPhone;
         Column{sum, payment, note, okCancel([this] {
                    if (payment->check())
-                       ask([this] { take(); });
+                       payment->confirm(payer, {this, [this] { ask([this] { take(); }); }});
                })}
             .attachTo(content());
         sum->setText(owed.toString());
@@ -60,14 +60,12 @@ private:
     void ask(const std::function<void()> &goOn = {})
     {
         const auto answered = [=, this](const QList<ArAccountDto> &found) {
-            const bool isWhole = payment->amount() == offered();
             const auto now = found.value(0).owed();
             if (std::exchange(owed, now) == now)
                 return goOn ? goOn() : void();
             sum->setText(owed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // what stands behind it, too
-            if (isWhole)
-                payment->setAmount(offered());
+            payment->setDue(offered());
             if (goOn)
                 note->setText(Language::text("settle_changed"));
             TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
