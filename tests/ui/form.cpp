@@ -341,9 +341,10 @@ private Q_SLOTS:
         QCOMPARE(days->text(), "2");
         QCOMPARE(to->selectableRange.rangeStart, QDate(2026, 12, 10));
 
-        const std::pair<int, bool> ends[] = {{9, false}, {10, true}, {11, true}};
+        const std::pair<QDateTime, bool> ends[] = {
+            {day(9), false}, {day(10), true}, {day(11), true}, {QDate(3026, 12, 11).startOfDay(), false}};
         for (const auto &[end, isRight] : ends) {
-            fields.set("to", day(end));
+            fields.set("to", end);
             QCOMPARE(fields.check(), isRight);
         }
         fields.set("to", day(9));

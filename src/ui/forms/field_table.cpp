@@ -247,8 +247,12 @@ QString FieldTable::faultOf(const Row &field) const
     const auto *code = rules.unknown ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
     if (code && now != field.shown && (!code->isKnown() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknown);
-    const bool hasTime = qobject_cast<const DateTimeField *>(field.control);
-    if (rules.from.field && isReversed(value(rules.from.field), now, !hasTime))
+    const auto *moment = qobject_cast<const DateTimeField *>(field.control);
+    const auto *calendar = moment ? moment->ddf : calendarOf(field.control);
+    const int year = calendar && now != field.shown ? now.toDate().year() : 0;
+    if (year && (year < calendar->minYear || year > calendar->maxYear)) // 3026 for 2026
+        return QStringLiteral("Invalid_date_validate");
+    if (rules.from.field && isReversed(value(rules.from.field), now, !moment))
         return QString::fromLatin1(rules.from.reversed);
     return {};
 }
