@@ -253,24 +253,28 @@ private Q_SLOTS:
             const FolioRequest part{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
             QVERIFY(ask(AccountSubFacadeService::anticipatedCheckOut, part.dto()) > 0);
         };
-        const auto changes = [&](const FolioChanges::Send &send) {
-            return [&, send](const Reply<> &done, const Reply<Fault> &failed) {
-                FolioChanges::changeLines(first, "Minibar", newMoment().toString(), send, done, failed);
+        const auto changes = [&](const FolioChanges::Send &send, const QString &mark, double by = 0, Num to = {}) {
+            return [=, &first](const Reply<> &done, const Reply<Fault> &failed) {
+                auto then = first;
+                then.charge -= by;
+                then.actFlag = mark;
+                then.transAccnt = to;
+                FolioChanges::changeLines({then}, "Minibar", newMoment().toString(), send, done, failed);
             };
         };
-        const auto split = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
+        const FolioChanges::Send split = [&](const Reply<> &done, const Reply<Fault> &failed) {
             FolioRequest request;
             request.line = first;
             request.part = 1;
             AccountSubFacadeService::splitAccount(request.dto(), done, failed);
-        });
-        const auto reverse = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
+        };
+        const FolioChanges::Send reverse = [&](const Reply<> &done, const Reply<Fault> &failed) {
             AccountFacadeService::balanceAccountReason({first.id.toString()}, guest.toString(), "", done, failed);
-        });
-        const auto transfer = changes([&](const Reply<> &done, const Reply<Fault> &failed) {
+        };
+        const FolioChanges::Send transfer = [&](const Reply<> &done, const Reply<Fault> &failed) {
             AccountFacadeService::transferAccount(guest.toString(), guests[1].toString(), "F", 1, "",
                                                   {first.id.toString()}, "", done, failed);
-        });
+        };
         FixedCharge nightly;
         nightly.accnt = guest;
         nightly.taCode = "2000";
@@ -324,18 +328,18 @@ private Q_SLOTS:
         {
             const char *call, *look;
             Order send;
-            int adds;                                   // lines that are open then
-            bool isListed = false, tellsWho = isListed; // what looks like it is listed before it leaves
+            int adds;              // lines that are open then
+            bool isListed = false; // what looks like it is listed before it leaves
         };
-        for (const auto &[call, look, send, adds, isListed, tellsWho] :
+        for (const auto &[call, look, send, adds, isListed] :
              {Sent{"addRoomCharge", "preAddRoomCharge", charge, 1, true},
               Sent{"revocationCheckOut", "listAccountClose", takeBack, 2},
-              Sent{"splitAccount", "listAccountByAccnt", split, 1},
-              Sent{"balanceAccountReason", "listAccountByAccnt", reverse, -1},
-              Sent{"transferAccount", "listAccountByAccnt", transfer, -1},
+              Sent{"splitAccount", "listAccountByAccnt", changes(split, "", 1), 1},
+              Sent{"balanceAccountReason", "listAccountByAccnt", changes(reverse, "C"), -1},
+              Sent{"transferAccount", "listAccountByAccnt", changes(transfer, "L", 0, guests[1]), -1},
               Sent{"updateFixedCharge", "listFixedCharge", chargeNightly, 1, true},
               Sent{"saveRental", "findRentalByAccntId", lend, 1, true},
-              Sent{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn, 1, true, false},
+              Sent{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", takeIn, 1, true},
               Sent{"saveInvoceInterface", "listBySyslistMeta", invoice, 1, true},
               Sent{"extend", "findMain", extend, 1}}) {
             const auto order = [&, &send = send] {
@@ -358,7 +362,7 @@ private Q_SLOTS:
 
             // Neither the one before nor a colleague's is this one.
             for (const auto *kind : {"lost", "colleague"}) {
-                if (!tellsWho && kind == QByteArray("colleague"))
+                if (!isListed && kind == QByteArray("colleague"))
                     continue;
                 readLatest();
                 trouble(*hotel, call, kind);
@@ -383,6 +387,19 @@ private Q_SLOTS:
             QCOMPARE(lines(), now + adds);
         }
         QVERIFY(balance(guest) >= Money(2 * price));
+
+        // A colleague has moved the line that was to be reversed or split.
+        readLatest();
+        ask(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "",
+            QStringList{first.id.toString()}, "");
+        for (const auto &[call, order] :
+             {std::pair("balanceAccountReason", changes(reverse, "C")), {"splitAccount", changes(split, "", 1)}}) {
+            trouble(*hotel, call, "lost");
+            std::optional<Fault> fault;
+            order({}, {this, [&](const Fault &why) { fault = why; }});
+            QTRY_VERIFY2(fault && Underway::isOpen(*fault), call);
+            Underway::of(*fault).first().forget();
+        }
     }
 
     // One that is there already, and one that a colleague makes at that moment, aren't the one that got lost.

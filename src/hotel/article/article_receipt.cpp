@@ -84,5 +84,18 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(receipt);
     order.text = head.descript;
     order.what = QVariant::fromValue(receipt);
-    sendNewOnce(order, send, listReceipts, saved, failed);
+    auto *login = UserManager::whileLoggedIn();
+    // Its list doesn't say who entered it.
+    const auto read = [=](const Underway &, const QVariant &row, const Reply<std::optional<ArticleReceiptDto>> &found,
+                          const Reply<Fault> &failed) {
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, failed);
+    };
+    const SendOnce<ArticleReceiptDto> once{.request = order,
+                                           .send =
+                                               [=](const Reply<ArticleReceiptDto> &done, const Reply<Fault> &failed) {
+                                                   send({login, [=] { done(receipt); }}, failed);
+                                               },
+                                           .alike = listReceipts,
+                                           .take = read};
+    once({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

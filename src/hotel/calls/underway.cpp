@@ -138,7 +138,7 @@ QVariantList Underway::newOf(const QVariantList &rows) const
 bool Underway::isMine(const QVariant &row) const
 {
     QString user;
-    for (const auto *field : {"createUser", "create_user", "masterBase.createUser"})
+    for (const auto *field : {"createUser", "create_user", "masterBase.createUser", "articleReceiptMaster.createUser"})
         if (user.isEmpty())
             user = value(row, field).toString();
     // Whoever asks for what a phone paid books it.

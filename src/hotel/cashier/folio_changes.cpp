@@ -29,6 +29,15 @@ void listRoomCharges(const Underway &sent, const Reply<QVariantList> &charges, c
     FAccountSubFacadeService::preAddRoomCharge(request, {login, look}, failed);
 }
 
+// What was reversed is marked "C" or "CO", what was moved "LT", "LL" or "LA".
+bool isSame(const Account &line, const Account &other)
+{
+    const auto parts = [](const Account &one) {
+        return std::tuple(one.id, one.charge, one.pay, one.actFlag.left(1), one.transAccnt);
+    };
+    return parts(line) == parts(other);
+}
+
 } // namespace
 
 void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun,
@@ -74,24 +83,23 @@ void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun,
     sendOnce(order, send, find, done, failed);
 }
 
-void FolioChanges::changeLines(const Account &first, const QString &text, const QString &key, const Send &send,
+void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QString &key, const Send &send,
                                const Reply<> &done, const Reply<Fault> &failed)
 {
     Underway order;
-    order.subject = "lines " + first.accnt.toString();
+    order.subject = "lines " + changed.first().accnt.toString();
     order.key = key;
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
-    order.what = QVariant::fromValue(first);
+    order.what = asRows(changed);
     auto *login = UserManager::whileLoggedIn();
     const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto line = toRecord<Account>(sent.what);
+        const auto wanted = asRecords<Account>(sent.what.toList());
         const auto look = [=](const QList<Account> &now) {
-            found(std::none_of(now.begin(), now.end(), [&](const Account &other) {
-                return other.id == line.id && other.closeFlag != u"C" && other.charge == line.charge &&
-                       other.pay == line.pay;
+            found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
+                return std::ranges::any_of(now, [&](const Account &other) { return isSame(line, other); });
             }));
         };
-        AccountFacadeService::listAccountByAccnt(line.accnt, true, false, {login, look}, failed);
+        AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, false, false, {login, look}, failed);
     };
     sendOnce(order, send, find, done, failed);
 }

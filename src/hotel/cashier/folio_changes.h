@@ -15,11 +15,11 @@ void addRoomCharge(const AccountDto &request, const QString &room, const QDateTi
                    const Reply<Fault> &failed);
 // Who left with it is in the house again.
 void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<> &done, const Reply<Fault> &failed);
-// Lines are reversed, split or moved together. The first one, as the user saw it, tells whether that is done. With
-// another amount or for another account it is another order.
+// Lines are reversed, split or moved together. They are given as they stand when that is done, which tells it from what
+// a colleague did to them. With another amount or for another account it is another order.
 using Send = std::function<void(const Reply<> &done, const Reply<Fault> &failed)>;
-void changeLines(const Account &first, const QString &text, const QString &order, const Send &send, const Reply<> &done,
-                 const Reply<Fault> &failed);
+void changeLines(const QList<Account> &changed, const QString &text, const QString &order, const Send &send,
+                 const Reply<> &done, const Reply<Fault> &failed);
 // Settles lines and answers the settlement's number, which they have when its answer got lost.
 void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);
 // Posted every night from then on, so a second one costs the guest more than once.

@@ -87,12 +87,15 @@ void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply
     Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);
 }
 
-// So is what is done to lines.
-void change(const Lines &lines, const Entry &entry, const FolioChanges::Send &send, const QList<Num> &shown,
-            const Reply<QList<Num>> &done, const Reply<Fault> &failed)
+// So is what is done to lines. `become` makes of each what it is then.
+void change(const Lines &lines, const Entry &entry, const std::function<void(Account &line)> &become,
+            const FolioChanges::Send &send, const QList<Num> &shown, const Reply<QList<Num>> &done,
+            const Reply<Fault> &failed)
 {
+    QList<Account> changed(lines.begin(), lines.end());
+    std::ranges::for_each(changed, become);
     const QStringList order{QString::number(entry.begun.toMSecsSinceEpoch()), entry.amount.toString(), entry.target};
-    FolioChanges::changeLines(lines.first(), textOf(lines), order.join(u' '), send,
+    FolioChanges::changeLines(changed, textOf(lines), order.join(u' '), send,
                               {UserManager::whileLoggedIn(), [=] { done(shown); }}, failed);
 }
 
@@ -103,7 +106,8 @@ void reverse(const FMasterDto &stay, const Lines &lines, const Entry &entry, con
         AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason, done,
                                                    failed);
     };
-    change(lines, entry, send, {}, done, failed);
+    change(
+        lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
 void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
@@ -115,7 +119,8 @@ void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Rep
     const auto send = [request](const Reply<> &done, const Reply<Fault> &failed) {
         AccountSubFacadeService::splitAccount(request.dto(), done, failed);
     };
-    change(lines, entry, send, {request.line.id}, done, failed);
+    const auto become = [part = request.part](Account &line) { (line.isPayment() ? line.pay : line.charge) -= part; };
+    change(lines, entry, become, send, {request.line.id}, done, failed);
 }
 
 void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
@@ -126,7 +131,11 @@ void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, co
                                               UserManager::getCashier(), entry.reason, idsOf(lines), entry.remark, done,
                                               failed);
     };
-    change(lines, entry, send, {}, done, failed);
+    const auto become = [to = Num(entry.target.toDouble())](Account &line) {
+        line.actFlag = "L";
+        line.transAccnt = to;
+    };
+    change(lines, entry, become, send, {}, done, failed);
 }
 
 enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
