@@ -79,12 +79,19 @@ private Q_SLOTS:
 
     void groupsStandWhereTheirFirstActivityStood()
     {
-        const auto activity = [](const char *code, const char *group) {
-            return QVariant(QVariantMap{{"code", code}, {"codeGroup", group}, {"hotelUpperLimitPer", code}});
+        const auto activity = [](const char *code, const char *group, int begin = 1, int end = 2) {
+            return QVariant(QVariantMap{{"code", code},
+                                        {"codeGroup", group},
+                                        {"hotelUpperLimitPer", code},
+                                        {"beginDatetime", QDate(2026, begin, 1).startOfDay()},
+                                        {"endDatetime", QDate(2026, end, 1).startOfDay()}});
         };
         QStringList found;
-        for (const auto &row :
-             activityTree({activity("A", "G1"), activity("B", ""), activity("C", "G1"), activity("D", "G2")})) {
+        const auto tree = activityTree(
+            {activity("A", "G1", 3, 4), activity("B", ""), activity("C", "G1", 2, 5), activity("D", "G2")});
+        QCOMPARE(value(tree[0], "beginDatetime").toDate().month(), 2);
+        QCOMPARE(value(tree[0], "endDatetime").toDate().month(), 5);
+        for (const auto &row : tree) {
             QStringList children;
             for (const auto &child : value(row, "children").toList())
                 children << value(child, "code").toString();

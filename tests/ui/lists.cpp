@@ -254,6 +254,9 @@ private Q_SLOTS:
         list.exportAll();
         QCOMPARE(asked[7].first.size, 5000);
         QCOMPARE(asked[7].first.condition, asked[4].first.condition);
+        answer(7, {1, 2}); // a page of its own size
+        answer(8, {3, 4});
+        QCOMPARE(asked.value(9).first.page, 3);
     }
 };
 

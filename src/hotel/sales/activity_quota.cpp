@@ -136,6 +136,10 @@ QVariantList activityTree(const QVariantList &activities)
         }
         auto row = tree[places[group]].toMap();
         row["children"] = row["children"].toList() << activity;
+        // Its quotas last as long as any of them.
+        row["beginDatetime"] =
+            std::min(row["beginDatetime"].toDateTime(), value(activity, "beginDatetime").toDateTime());
+        row["endDatetime"] = std::max(row["endDatetime"].toDateTime(), value(activity, "endDatetime").toDateTime());
         tree[places[group]] = row;
     }
     return tree;

@@ -11,8 +11,10 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
+#include <QScrollArea>
 
 using namespace WechatRmsumFacade;
 
@@ -60,6 +62,7 @@ WechatRmsumClient::WechatRmsumClient()
 {
     setRefreshEnable(true);
     setLook(title, "title");
+    days->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          payMethods = found;
                                          products->refill();
@@ -81,13 +84,14 @@ WechatRmsumClient::WechatRmsumClient()
         "online_rooms");
     connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
-    Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {Column{noMargin, title, days, stretch}, 1}}, 1}}
+    Column{new ActionBar(actions),
+           {Row{noMargin, {products, 2}, {Column{noMargin, title, {scrolling(days), 1}}, 1}}, 1}}
         .attachTo(this);
 }
 
 void WechatRmsumClient::opened()
 {
-    days->setWindow(DateUtils::bizDate.value().date(), 42);
+    days->setWindow(DateUtils::bizDate.value().date(), 90);
     refresh();
     products->setFocus();
 }

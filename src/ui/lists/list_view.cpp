@@ -358,7 +358,20 @@ void ListView::exportAll()
         all.descending = all.descending && all.sortedBy == table.exportedBy;
         all.sortedBy = table.exportedBy;
     }
-    table.source(all, {this, latestExport([this, isSorted = !all.sortedBy.isEmpty()](const Container &answer) {
-                           grid->exportFile(shown(answer.results, !isSorted));
-                       })});
+    exportFrom(all, {});
+}
+
+// Some lists have pages of their own size.
+void ListView::exportFrom(const ListQuery &page, const QVariantList &before)
+{
+    const auto collect = [=, this](const Container &answer) {
+        const auto rows = before + answer.results;
+        if (!answer.results.isEmpty() && rows.size() < std::min(page.size, answer.totalRows)) {
+            auto next = page;
+            ++next.page;
+            return exportFrom(next, rows);
+        }
+        grid->exportFile(shown(rows, page.sortedBy.isEmpty()));
+    };
+    table.source(page, {this, latestExport(collect)});
 }
