@@ -81,6 +81,11 @@ private Q_SLOTS:
         journey.type("Cellar");
         books.run("update article_receipt_detail set num = 13 where article_code = 'W04'");
         QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")) && journey.shows("Cellar"));
+        // What came in days ago is only read.
+        QVERIFY(journey.click("RK0001") && journey.click(say("modify_label")));
+        QVERIFY(journey.shows(say("article_not_today_modify")) && journey.shows("W03"));
+        journey.picture("earlier-receipt");
+        QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")));
         journey.key("F9");
         QVERIFY(journey.shows(say("sale_new")));
         journey.key("Alt+N");

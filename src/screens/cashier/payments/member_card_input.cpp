@@ -2,7 +2,9 @@
 
 #include "base/text/language.h"
 #include "hotel/member/member_service.h"
+#include "remote/background.h"
 #include "screens/cards/list_member_query_wnd.h"
+#include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"
 
 MemberCardInput::MemberCardInput(QWidget *parent)
@@ -54,6 +56,7 @@ void MemberCardInput::take(const QVariant &card)
     const auto number = value(card, "card_no").toString();
     payer = {};
     setText(number);
+    const OnBehalf change({}, whatFollows(this)); // a form waits for whose it is
     CardFacadeService::findPersonWithCardByCardNo(number, "F",
                                                   {this, latest([this](const std::optional<MemberWithCardDto> &found) {
                                                        payer = found.value_or(MemberWithCardDto());

@@ -154,7 +154,7 @@ struct Receipts : ListScreen<>
                     }},
                {.caption = "modify_label",
                 .icon = "edit",
-                .refusal = [](const QVariant &row) { return notOfToday(row, "article_not_today_modify"); },
+                .refusal = noneSelected,
                 .call =
                     [](const QVariant &row, const Done &done) {
                         receipts.with(row, [done](const ArticleReceiptDto &now) { editStockReceipt(now, done); });
@@ -162,7 +162,7 @@ struct Receipts : ListScreen<>
                {.caption = "delete_label",
                 .icon = "delete",
                 .right = "act!articlereceiptdel",
-                .refusal = [](const QVariant &row) { return notOfToday(row, "article_receipt_del_info"); },
+                .refusal = notOfToday,
                 .question = "del_true_info",
                 .call =
                     [](const QVariant &row, const Done &done) {
@@ -183,10 +183,12 @@ struct Receipts : ListScreen<>
     }
 
 private:
-    static QString notOfToday(const QVariant &row, const char *refusal)
+    static QString notOfToday(const QVariant &row)
     {
         const auto entered = value(row, "bizDate").toDateTime();
-        return !row.isValid() || DateUtils::dateEquals(entered, DateUtils::bizDate) ? noneSelected(row) : refusal;
+        return !row.isValid() || DateUtils::dateEquals(entered, DateUtils::bizDate)
+                   ? noneSelected(row)
+                   : QStringLiteral("article_receipt_del_info");
     }
 
     static void print(const QVariant &row)

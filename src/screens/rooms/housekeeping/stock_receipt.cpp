@@ -1,5 +1,6 @@
 #include "screens/rooms/housekeeping/stock_receipt.h"
 
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/article/article_receipt_service.h"
@@ -25,7 +26,7 @@ const AmountForm pieces{.floatFigure = 0};
 class ReceiptLines : public OCContainer
 {
 public:
-    explicit ReceiptLines(const QList<ArticleReceiptDetail> &lines)
+    ReceiptLines(const QList<ArticleReceiptDetail> &lines, bool isOpen)
         : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
         , num(new NumericTextinput(pieces))
         , price(new NumericTextinput)
@@ -62,6 +63,12 @@ public:
         setCaption(count, "article_num");
         setCaption(each, "price");
         Column{noMargin, Row{noMargin, {article, 1}, count, num, each, price, add, remove}, {grid, 1}}.attachTo(this);
+        if (!isOpen) {
+            for (auto *entry : std::initializer_list<QWidget *>{article, count, num, each, price, add, remove})
+                entry->hide();
+            remove->setEnabled(false);
+            grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        }
         auto wide = sizePolicy();
         wide.setHorizontalStretch(1);
         setSizePolicy(wide);
@@ -116,7 +123,10 @@ private:
 
 void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
 {
-    auto *lines = new ReceiptLines(receipt.articleReceiptDetails);
+    // What came in on an earlier day can only be read.
+    const bool isOpen =
+        receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
+    auto *lines = new ReceiptLines(receipt.articleReceiptDetails, isOpen);
     // As they stand when the form goes out.
     const auto entered = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto enter = [=](const QVariant &) {
@@ -133,19 +143,27 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const Done &saved)
     const auto find = [](const ArticleReceiptDto &one, const Reply<std::optional<ArticleReceiptDto>> &now) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, one.articleReceiptMaster.id, now);
     };
-    (new FormDialog(
-         receipt.isNew() ? "add_article_receipt" : "article_receipt_modify", receipt,
-         {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
-          {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
-          {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
-           FieldRules{.check = required("article_receipt_descript")}},
-          {"articleReceiptMaster.descriptEn", "article_name_en", new QLineEdit},
-          {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
-          {"articleReceiptMaster.productDate", "article_produced", new DateField},
-          {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-          {"", nullptr, lines, FieldRules{.check = enter, .wide = true}}},
-         Stored<ArticleReceiptDto>{
-             .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .isSentUnchanged = true},
-         2))
-        ->open(saved);
+    auto *why = new QLabel;
+    setText(why, "article_not_today_modify");
+    setLook(why, "muted");
+    auto *dialog = new FormDialog(
+        receipt.isNew() ? "add_article_receipt"
+        : isOpen        ? "article_receipt_modify"
+                        : "article_storage",
+        receipt,
+        {{"articleReceiptMaster.taNo", "article_receipt_ta_no", new QLineEdit},
+         {"articleReceiptMaster.lotNo", "article_receipt_lot_no", new QLineEdit},
+         {"articleReceiptMaster.descript", "article_receipt_descript_lbl", new QLineEdit,
+          FieldRules{.check = required("article_receipt_descript")}},
+         {"articleReceiptMaster.descriptEn", "article_name_en", new QLineEdit},
+         {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
+         {"articleReceiptMaster.productDate", "article_produced", new DateField},
+         {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
+         {"", nullptr, lines, FieldRules{.check = enter, .wide = true}},
+         {"", nullptr, why, FieldRules{.wide = true, .shows = [isOpen] { return !isOpen; }}}},
+        Stored<ArticleReceiptDto>{
+            .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .isSentUnchanged = isOpen},
+        2);
+    dialog->fields->lockAll("earlier", !isOpen);
+    dialog->open(saved);
 }
