@@ -30,7 +30,7 @@ void listRoomCharges(const Underway &sent, const Reply<QVariantList> &charges, c
 }
 
 // What was reversed is marked "C" or "CO", what was moved "LT", "LL" or "LA".
-bool isSame(const Account &line, const Account &other)
+bool isSameLine(const Account &line, const Account &other)
 {
     const auto parts = [](const Account &one) {
         return std::tuple(one.id, one.charge, one.pay, one.actFlag.left(1), one.transAccnt);
@@ -96,7 +96,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
         const auto wanted = asRecords<Account>(sent.what.toList());
         const auto look = [=](const QList<Account> &now) {
             found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
-                return std::ranges::any_of(now, [&](const Account &other) { return isSame(line, other); });
+                return std::ranges::any_of(now, [&](const Account &other) { return isSameLine(line, other); });
             }));
         };
         AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, false, false, {login, look}, failed);
