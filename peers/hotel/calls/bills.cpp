@@ -8,6 +8,7 @@ namespace {
 
 QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
 QString minute(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
+QString hour(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
 QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
 const auto timeNow = [] { return minute(QDateTime::currentDateTime()); };
 
@@ -85,8 +86,9 @@ void registrationForm(Paper &paper, const Wanted &wanted)
                   {"房价 Rate", amount(stay["realRate"])},
                   {"人数 Persons", stay["adult"].toString()},
                   {"预付 Paid in advance", amount(stay["pay"])}});
-    paper.text("贵重物品请存放于前台保险箱。退房时间为 12:00。\n"
-               "Please leave valuables in the safe at reception. Check-out time is 12:00.");
+    paper.text(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
+                              "Please leave valuables in the safe at reception. Check-out time is %1.")
+                   .arg(hour(stay["dep"])));
     signature(paper, wanted, 20);
 }
 
@@ -102,16 +104,29 @@ void reservation(Paper &paper, const Wanted &wanted)
                   {"房数 Rooms", wanted.text("RMNUM")},
                   {"销售员 Sales", wanted.text("SALESMAN")}});
     QList<QStringList> rows;
+    // Those that have a number or a name already count, too.
     for (const auto &row : wanted.call.store.objects(
-             "select s.*, t.descript, t.descript_en from rsv_src s left join room_type t on t.code = s.rmtype where "
-             "s.accnt = ? and s.rmnum > 0",
+             "select s.rsv_arr_date, s.rsv_dep_date, s.real_rate, t.descript, t.descript_en, s.rmnum + (select "
+             "count(*) "
+             "from master_base l where l.master_rsv_src_id = s.id and l.sta not in ('X', 'N')) as rooms from rsv_src s "
+             "left join room_type t on t.code = s.rmtype where s.accnt = ? group by s.id having rooms > 0",
              {wanted.dataId}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
-                            value(row, "rmnum").toString(), amount(value(row, "realRate"))};
-    paper.table({{"房型 Room type", 300}, {"房数 Rooms", 90, "right"}, {"房价 Rate", 115, "right"}}, rows);
+                            day(value(row, "rsvArrDate")), day(value(row, "rsvDepDate")),
+                            value(row, "rooms").toString(), amount(value(row, "realRate"))};
+    paper.table({{"房型 Room type", 180},
+                 {"到店 Arrival", 90},
+                 {"离店 Departure", 90},
+                 {"房数 Rooms", 65, "right"},
+                 {"房价 Rate", 80, "right"}},
+                rows);
     paper.text(wanted.text("REMARK"));
-    paper.text("我们期待您的光临。房间保留至到店日 18:00。\n"
-               "We look forward to your stay. The room is kept until 18:00 on the day of arrival.");
+    const auto keptUntil = wanted.stay()["cutoffDate"];
+    paper.text(keptUntil.toDateTime().isValid()
+                   ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
+                                    "until %1.")
+                         .arg(minute(keptUntil))
+                   : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
 // Prices include the value-added tax.

@@ -194,6 +194,17 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     return stayOf(call.store, id);
 }
 
+// One of a reservation's rooms was given back, or taken again.
+void countRooms(Call &call, double room)
+{
+    call.store.run(
+        "update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = master_base.id) + "
+        "(select count(*) from master_base l where l.rsv_id = master_base.id and l.id <> master_base.id and "
+        "l.master_id = l.id and l.sta not in ('X', 'N')) where id = (select rsv_id from master_base where id "
+        "= ?1 and rsv_id <> ?1)",
+        {room});
+}
+
 } // namespace
 
 Methods reservationMethods()
@@ -256,12 +267,15 @@ Methods reservationMethods()
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.store.run("update master_base set sta = 'X' where id = ? and sta = 'R'", {id});
+             countRooms(call, id);
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
          [recover](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
-             for (const auto &id : ids)
+             for (const auto &id : ids) {
                  recover(call, id.toDouble());
+                 countRooms(call, id.toDouble());
+             }
          }},
         {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},
     };

@@ -158,6 +158,11 @@ private Q_SLOTS:
         // They are two of the five.
         journey.key("Alt+1");
         QVERIFY(journey.shows("5 × FA"));
+        // Who has a room pays its price, whatever the others' nights cost.
+        QVERIFY(journey.click(journey.text("modify_label")));
+        QVERIFY(journey.shows(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
+        QVERIFY(journey.hides(journey.text("cancelLabel")));
+        journey.key("Escape");
         // And who leaves at once has given the name, too.
         journey.key("Alt+5");
         journey.type("Carl Three\n");

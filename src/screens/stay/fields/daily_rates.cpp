@@ -124,6 +124,9 @@ void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> left, const QList<RsvRate>
                                                {this, [=, this](bool may) {
                                                     if (may)
                                                         return ask(left, changed);
+                                                    for (qsizetype i = 0; i < nights.size(); ++i)
+                                                        if (nights[i].rsvDate == night.rsvDate)
+                                                            prices[i]->setFocus(Qt::TabFocusReason);
                                                     TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") +
                                                                    QStringLiteral("  ") + night.realRate + u'\n' +
                                                                    Language::text("price_not_allow_beyond"));

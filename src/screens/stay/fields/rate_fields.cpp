@@ -278,6 +278,7 @@ void RateFields::showTonight(const QVariantList &rows)
 
 void RateFields::editNights()
 {
-    const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth(right) == u"1";
+    // Rooms that are assigned have their own prices, which the block's no longer change.
+    const bool mayChange = !StayLocks(*stay).rate && !pricing.isArranged() && UserManager::checkAuth(right) == u"1";
     DailyRates::open(asStay(stay.loaded(), pricing.shownBlock()), mayChange, {this, [this] { Q_EMIT nightsEdited(); }});
 }
