@@ -412,6 +412,16 @@ private Q_SLOTS:
         const auto payment = journey.text("payment_of").replace("{0}", "200.00");
         QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", payment).replace("{1}", "807")));
         journey.picture("found");
+
+        // It goes back to the card, whoever only presses on.
+        QVERIFY(journey.click(journey.text("today_arriving")) && journey.click("807"));
+        journey.key("Return");
+        QVERIFY(journey.click("Bank Card"));
+        journey.key("Alt+K");
+        QVERIFY(journey.shows("-200.00"));
+        QTest::qWait(1100);
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("card_back_now")));
     }
 
     void aMarketplaceGuaranteesForLonger()

@@ -16,6 +16,7 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/pos_util.h"
 #include "local/options.h"
 #include "screens/cashier/bills/stay_bills.h"
@@ -215,9 +216,17 @@ Call settles(const char *title, bool linked, bool choosesRooms = false)
     };
 }
 
+// What was paid at the terminal goes back there.
+QString wayBack(const QList<AccountTransRmDto> &lines)
+{
+    const auto way = lines.value(0).taCode;
+    const auto isSame = [&](const AccountTransRmDto &line) { return line.isPayment() && line.taCode == way; };
+    return std::ranges::all_of(lines, isSame) && kindOf(way) == PayKind::Terminal ? way : QString();
+}
+
 void settleLines(const View &view, const Done &done)
 {
-    settle({"settle_lines", view.stay, roomsOf(view, false), linesOf(view)}, done);
+    settle({"settle_lines", view.stay, roomsOf(view, false), linesOf(view), false, wayBack(view.chosen)}, done);
 }
 
 bool isPart(const View &view) { return !view.chosen.isEmpty() && !view.isNews; }

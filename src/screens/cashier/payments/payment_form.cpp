@@ -153,8 +153,8 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     fields->show(QVariantMap{{"copies", usualReceipts()}});
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(ways());
-    codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
-                                  : use == Hold                ? LocalDBUtil::getCreditWayItem()
+    codeTransactionInput->setText(!way.isEmpty() && !(givesBack && ScanPayUtils::isScanPay(way)) ? way
+                                  : use == Hold ? LocalDBUtil::getCreditWayItem()
                                   : isPaidFirst()
                                       ? LocalDBUtil::getRMBWayItem("Pre")
                                       : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
