@@ -29,6 +29,8 @@ public:
     {}
 
     void bring(const QByteArray &by, const Values &values);
+    // An empty code is none, and leaves what stands there.
+    static QVariant given(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
     void takeBack(const QByteArray &by);
     // What stands there now is what was meant. Of all fields, without names.
     void forget(const QList<QByteArray> &names = {});

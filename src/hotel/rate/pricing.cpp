@@ -1,25 +1,18 @@
 #include "hotel/rate/pricing.h"
 
 #include "base/date_utils.h"
-#include "base/rows.h"
-#include "hotel/calls/common_service.h"
-#include "hotel/calls/sql.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/member/member_service.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
 #include "hotel/shared/constants.h"
-#include "hotel/staff/rights_service.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_query.h"
-#include "hotel/stay/stay_service.h"
-#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "remote/background.h"
 
@@ -30,9 +23,6 @@ void take(QString &field, const QString &code)
     if (!code.isEmpty())
         field = code;
 }
-
-// Only what has a value is brought.
-QVariant given(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
 
 // A profile of the hotel group may have one that this hotel doesn't use, or doesn't sell at these rates.
 QString marketOf(const QVariant &company, const QString &category)
@@ -89,14 +79,6 @@ char classOf(const MasterBase &base)
 
 } // namespace
 
-struct Pricing::BeforeMember
-{
-    Sale sale;
-    VipGuestInfoDto member;
-    bool isSelf;
-    int kinds;
-};
-
 Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
     , asksFor(asks)
@@ -127,19 +109,6 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
               }
           })
 {}
-
-template <class F>
-auto Pricing::awaited(F take)
-{
-    ++awaitedAnswers;
-    return [this, asked = record, take](const auto &...answer) {
-        if (asked != record)
-            return;
-        take(answer...);
-        if (--awaitedAnswers == 0)
-            std::exchange(whenKnown, {})();
-    };
-}
 
 Reply<Fault> Pricing::unanswered(std::function<void()> then)
 {
@@ -341,22 +310,8 @@ void Pricing::beginKind()
 void Pricing::takeUsual(const RateKind &kind)
 {
     const QString letter(QLatin1Char(kind.option));
-    brought.bring("category", {{"market", given(option("reserve", "default_market_" + letter))},
-                               {"channel", given(option("reserve", "default_channel_" + letter))}});
-}
-
-// What another one has brought goes.
-void Pricing::beginCard(const QString &cardNo)
-{
-    if (std::exchange(card.number, cardNo) != cardNo)
-        brought.takeBack("card");
-}
-
-void Pricing::forgetCard()
-{
-    brought.takeBack("card");
-    stay().masterBase.setCard("");
-    card = {};
+    brought.bring("category", {{"market", Brought::given(option("reserve", "default_market_" + letter))},
+                               {"channel", Brought::given(option("reserve", "default_channel_" + letter))}});
 }
 
 Pricing::Sale Pricing::sale() const { return {stay().masterBase, stay().companyDes, card, accepted}; }
@@ -473,9 +428,9 @@ void Pricing::chooseCompany(const QVariant &profile)
         return chooseRatecode(asksFor == ForRatecode ? part().ratecode : QString());
     }
     const auto &rate = payer();
-    brought.bring("company", {{"salesman", given(text("saleman"))}});
+    brought.bring("company", {{"salesman", Brought::given(text("saleman"))}});
     if (block < 0 || guest || type == rate.profile)
-        brought.bring("company", {{"src", given(text("src"))}});
+        brought.bring("company", {{"src", Brought::given(text("src"))}});
     if (value(profile, "isGroupCompany").toBool() && speaksForAll()) {
         const Background quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
@@ -486,8 +441,8 @@ void Pricing::chooseCompany(const QVariant &profile)
         // A code that asked for the company stays unless there is another one.
         if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || asksFor != ForRatecode)
             part().ratecode = code;
-        brought.bring("company", {{"cmscode", given(text("code3"))},
-                                  {"market", given(marketOf(profile, part().ratecodeCategory))}});
+        brought.bring("company", {{"cmscode", Brought::given(text("code3"))},
+                                  {"market", Brought::given(marketOf(profile, part().ratecodeCategory))}});
         chosen();
     }
     Q_EMIT changed();
@@ -552,287 +507,14 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
     }
     if (speaksForAll()) {
         base.ratecodeCategory = part().ratecodeCategory;
-        brought.bring("ratecode",
-                      {{"market", given(market)}, {"src", given(text("src"))}, {"cmscode", given(text("cms_code"))}});
+        brought.bring("ratecode", {{"market", Brought::given(market)},
+                                   {"src", Brought::given(text("src"))},
+                                   {"cmscode", Brought::given(text("cms_code"))}});
         // What was agreed with the company goes first.
-        brought.bring("company", {{"market", given(marketOf(company, part().ratecodeCategory))},
-                                  {"cmscode", given(value(company, "code3").toString())}});
+        brought.bring("company", {{"market", Brought::given(marketOf(company, part().ratecodeCategory))},
+                                  {"cmscode", Brought::given(value(company, "code3").toString())}});
     }
     Q_EMIT changed();
-}
-
-QStringList Pricing::ratecodeKey() const
-{
-    const auto now = part();
-    QStringList key{now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
-                    stay().masterBase.memberNo, isByHour() ? "D" : "F"};
-    if (asksFor != ForRatecode)
-        key << now.ratecodeCategory << Num(companyOf(stay(), payer())).toString()
-            << value(company, "isGroupCompany").toString();
-    return key;
-}
-
-QStringList Pricing::offeredCategories() const
-{
-    QStringList categories;
-    if (!guest && asksFor == ForCategory)
-        categories.append(part().ratecodeCategory);
-    QString flags(QLatin1Char(kind().flag));
-    if (asksFor == ForRatecode)
-        flags = QStringLiteral("1345678"); // neither groups nor hours
-    if (guest && !hasOwnRates())
-        flags = QLatin1String(guest->offered);
-    // Who reserves a room may do so for a month.
-    if (block >= 0 && guest && guest->order == GuestKind::Individual)
-        flags += u'7';
-    if (block >= 0 || asksFor != ForCategory)
-        for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-            if (flags.contains(RateKind::of(category.flag).flag) && !categories.contains(category.code))
-                categories.append(category.code);
-    return categories;
-}
-
-void Pricing::listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault> &unknown)
-{
-    const auto now = part();
-    const auto &rate = hasOwnRates() ? kind() : payer();
-    const auto key = ratecodeKey();
-    // The field and the program itself often want the same list.
-    if (!ratecodes || ratecodes->key != key)
-        ratecodes = std::make_shared<Ratecodes>(Ratecodes{key, {}, {}});
-    const auto list = ratecodes;
-    if (list->rows)
-        return answer(*list->rows);
-    list->waiting.append({answer, unknown});
-    if (list->waiting.size() > 1)
-        return;
-    const auto take = [list](const QVariantList &rows) {
-        list->rows = rows;
-        for (const auto &[answer, unknown] : std::exchange(list->waiting, {}))
-            answer(rows);
-    };
-    const Reply<Fault> failure{this, [this, list](const Fault &fault) {
-                                   whenKnown = {};
-                                   const auto waiting = std::exchange(list->waiting, {});
-                                   list->key.clear();
-                                   for (const auto &[answer, unknown] : waiting)
-                                       unknown ? unknown(fault) : answer({});
-                                   Q_EMIT failed(fault);
-                               }};
-    if (isByHour()) {
-        FRoomFacadeService::listHourRateCodeByRateQueryDto(
-            {}, hourRateSearch(stay()), {this, [take](const QList<RateCodeHourDto> &rows) { take(asRows(rows)); }},
-            failure);
-        return;
-    }
-    if (rate.price == RateKind::Free && asksFor == ForCategory) {
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_ratecode_f", sqlText(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
-        return;
-    }
-    const auto &cardNo = stay().masterBase.memberNo;
-    auto query = rateSearch(stay(), asksFor == ForRatecode
-                                        ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
-                                        : RatePartner{QString(QLatin1Char(rate.flag)), cardNo, companyOf(stay(), rate),
-                                                      value(company, "isGroupCompany").toBool()});
-    if (block >= 0) {
-        query.arr = now.arr;
-        query.dateDayCount = now.days().nights();
-        query.rmtypes = now.rmtype;
-    }
-    FRoomFacadeService::listByRateQueryDto({}, {}, query,
-                                           {this,
-                                            [take, categories = offeredCategories()](const QVariantList &rows) {
-                                                QVariantList found;
-                                                for (const auto &category : categories)
-                                                    found += MivoUtil::filterRateCode(category, rows);
-                                                take(found);
-                                            }},
-                                           failure);
-}
-
-void Pricing::listNights(const Reply<QVariantList> &answer)
-{
-    const auto now = part();
-    const Unheard quiet;
-    if (isByHour() || now.days().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
-        return answer({});
-    if (isNew()) {
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_ratecode_detail_f",
-            sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
-                    {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)}),
-            answer);
-        return;
-    }
-    const auto nightsOf = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
-    FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode,
-                                      {this, [answer](const QList<RsvRate> &rows) { answer(asRows(rows)); }});
-}
-
-void Pricing::askPrice()
-{
-    const auto wanted = asked = question();
-    priceFailed = false;
-    if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
-        // What cost something else is not told to the guest.
-        if (guest && (block >= 0 || isNew()))
-            takePrice(0);
-        return;
-    }
-    if (kind().price == RateKind::Free)
-        return takePrice(0);
-    if (isArranged())
-        return;
-    // The rate code may turn out to be free.
-    const auto isWanted = [this, wanted] { return asked == wanted && kind().price != RateKind::Free; };
-    const Background quiet(unanswered([this, isWanted] {
-        if (!isWanted())
-            return;
-        // The price of what was chosen before would be taken for this one's.
-        if (!isAgreed)
-            takePrice(0);
-        priceFailed = true;
-    }));
-    findOffer(wanted, {this, awaited([this, isWanted](const std::optional<Offer> &offer) {
-                           if (!isWanted() || keepsRate(offer ? offer->price : Money()))
-                               return;
-                           if (offer)
-                               return takeOffer(*offer);
-                           // Nothing is saved at the price of another code, or for a day that isn't sold.
-                           isAgreed = false;
-                           takePrice(Money());
-                           if (block < 0)
-                               Q_EMIT refused("house_price_no_define");
-                       })});
-}
-
-void Pricing::findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer)
-{
-    if (wanted.byHour)
-        return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-            {}, wanted.rmtype, wanted.ratecode,
-            {this, [answer](const std::optional<RoomDayuseDefine> &rate) {
-                 answer(rate ? std::optional(Offer{rate->baseRate, rate->baseHour.toDouble(), rate->openTime})
-                             : std::nullopt);
-             }});
-    const auto day = block < 0 ? DateUtils::serverTime() : part().arr;
-    FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        {}, wanted.ratecode, day, wanted.rmtype, {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
-                                                      answer(rate ? std::optional(Offer{rate->rate1}) : std::nullopt);
-                                                  }});
-}
-
-void Pricing::findPrice(const QString &rmtype, const Reply<Money> &answer)
-{
-    if (kind().price == RateKind::Free)
-        return answer(0);
-    auto wanted = question();
-    wanted.rmtype = rmtype;
-    const Background quiet{Reply<Fault>(this, [answer](const Fault &) { answer(Money()); })};
-    findOffer(wanted, {this, [answer](const std::optional<Offer> &offer) { answer(offer ? offer->price : Money()); }});
-}
-
-// Who would pay more as a member, or has no price as one.
-bool Pricing::keepsRate(Money price)
-{
-    const auto before = std::exchange(beforeMember, {});
-    if (!before || before->kinds != kinds || (price.isSet() && price <= before->sale.base.realRate))
-        return false;
-    const auto known = card;
-    sellAs(before->sale);
-    card = {known.number, known.holder, false};
-    Q_EMIT changed();
-    if (price.isSet())
-        Q_EMIT memberPaysMore(before->member, before->isSelf, price);
-    return true;
-}
-
-void Pricing::takeOffer(const Offer &offer)
-{
-    takePrice(offer.price);
-    if (!isByHour())
-        return;
-    opened = offer.openTime;
-    auto days = part().days();
-    const int hours = days.hours();
-    // Typed ones stay while they are enough.
-    const int begun = int(std::ceil(offer.hours));
-    if (hours == begun || (hours > offer.hours && hours != usualHours))
-        return;
-    usualHours = begun;
-    days.setHours(offer.hours);
-    part().dep = days.dep;
-    if (hours < offer.hours)
-        Q_EMIT hoursRaised(offer.hours);
-    Q_EMIT daysChanged();
-}
-
-// Another price that was typed meanwhile stays.
-void Pricing::takePrice(Money price)
-{
-    const auto now = part();
-    if (now.realRate == accepted && !isAgreed)
-        now.realRate = price;
-    now.rackRate = now.negoRate = price;
-    if (!isAgreed)
-        accepted = price;
-    if (!needsReason())
-        now.dscReason = "";
-    Q_EMIT changed();
-}
-
-void Pricing::askAgain()
-{
-    if (priceFailed)
-        askPrice();
-}
-
-void Pricing::confirm(const Reply<> &allowed)
-{
-    if (awaitedAnswers > 0) {
-        if (allowed)
-            whenKnown = {this, [this, allowed] { confirm(allowed); }};
-        return;
-    }
-    const auto now = part();
-    const auto typed = now.realRate;
-    if (kind().price == RateKind::Free || typed == accepted || !typed.isSet())
-        return allowed(); // the form refuses none
-    // Who has only left the price types its reason meanwhile.
-    std::optional<Background> typing;
-    if (!allowed)
-        typing.emplace(this, &Pricing::failed);
-    UserRatePrivilegeFacadeService::discounted({}, now.paidRmtype(), now.ratecode,
-                                               block < 0 ? QDateTime() : now.arr.date().startOfDay(), typed,
-                                               {this, [this, typed, allowed, asked = record](bool may) {
-                                                    if (asked != record || part().realRate != typed)
-                                                        return;
-                                                    if (may) {
-                                                        accepted = typed;
-                                                        if (!needsReason())
-                                                            part().dscReason = "";
-                                                        Q_EMIT changed();
-                                                        return allowed();
-                                                    }
-                                                    if (!allowed)
-                                                        return void(Q_EMIT priceDoubted());
-                                                    part().realRate = accepted;
-                                                    if (!needsReason())
-                                                        part().dscReason = "";
-                                                    Q_EMIT changed();
-                                                    Q_EMIT refused("price_not_allow_beyond");
-                                                }});
-}
-
-// Its rate was agreed with somebody else.
-bool Pricing::hasAgreedRate() const
-{
-    const auto &base = stay().masterBase;
-    if (base.grpAccnt.orZero() > 0)
-        return true;
-    return !stay().isNew() && (MasterUtil::isCrsOrder(base) || base.companyId.orZero() > 0 ||
-                               base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
 }
 
 void Pricing::arrive()
@@ -846,170 +528,4 @@ void Pricing::arrive()
     part().dep = days.dep;
     Q_EMIT daysChanged();
     chosen();
-}
-
-void Pricing::grantDeparture(QTime at)
-{
-    if (at.isValid() && !isByHour())
-        brought.bring("card", {{"dep", at}});
-}
-
-void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
-{
-    beginCard(cardNo);
-    if (auto &base = stay().masterBase; base.memberNo != cardNo)
-        base.setCard(cardNo);
-    Q_EMIT changed();
-    const Background quiet(unanswered());
-    CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, awaited([=, this, asked = kinds](const std::optional<MemberWithCardDto> &member) {
-                          auto &base = stay().masterBase;
-                          if (!member || base.memberNo != cardNo)
-                              return;
-                          const auto &found = member->cardInfoDto.cardBase;
-                          base.innerCardId = found.innerCardNo.toDouble();
-                          card.holder = member->memberInfoDto.memberBase.name;
-                          if (!found.salesman.isEmpty())
-                              brought.bring("card", {{"salesman", found.salesman}});
-                          Q_EMIT changed();
-                          if (asked != kinds)
-                              return;
-                          const Background quiet(unanswered());
-                          CardGrants::ask(base.innerCardId, isSelf, takesAllGrants(),
-                                          {this, awaited([=, this, own = found.ratecode](CardGrants grants) {
-                                               if (asked != kinds || stay().masterBase.memberNo != cardNo)
-                                                   return;
-                                               if (!own.isEmpty()) {
-                                                   grants.ratecodes = {own};
-                                                   grants.hasRatecodes = grants.isFixed = true;
-                                               }
-                                               if (hasRatecode || asksFor == ForRatecode)
-                                                   grants.hasRatecodes = false;
-                                               takeGrants(grants);
-                                               Q_EMIT granted(grants);
-                                           })},
-                                          {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
-                      })});
-}
-
-bool Pricing::takesAllGrants() const { return stay().isNew() || (guest && block >= 0); }
-
-static bool isOnlyRatecode(const QStringList &ratecodes)
-{
-    return ratecodes.size() == 1 && isOn("reserve", "vip_rateCode_f");
-}
-
-void Pricing::takeGrants(const CardGrants &grants)
-{
-    if (stay().isNew() || (block >= 0 && !isArranged()))
-        grantDeparture(grants.checkOutTime);
-    if (takesAllGrants() && !isArranged()) {
-        brought.bring("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
-                               {"packages", given(grants.packages.join(u','))}});
-    }
-    Q_EMIT changed();
-    if (!grants.hasRatecodes)
-        return;
-    card.isFixed = grants.isFixed || isOnlyRatecode(grants.ratecodes);
-    if (grants.ratecodes.size() > 1)
-        return void(Q_EMIT ratecodesOffered(grants.ratecodes));
-    const auto code = grants.ratecodes.value(0, block < 0 ? option("ratecode", "MVC") : QString());
-    if (!code.isEmpty() || (block >= 0 && !guest))
-        chooseRatecode(code);
-}
-
-void Pricing::findCardHolder()
-{
-    const auto cardNo = stay().masterBase.memberNo;
-    if (payer().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
-        return;
-    const Background quiet(this, &Pricing::failed);
-    CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F",
-        {this, [this, asked = record, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || asked != record || stay().masterBase.memberNo != cardNo)
-                 return;
-             card.holder = member->memberInfoDto.memberBase.name;
-             card.number = cardNo;
-             const auto &own = member->cardInfoDto.cardBase.ratecode;
-             if (!stay().isNew())
-                 card.isFixed = isOnlyRatecode(
-                     own.isEmpty() ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
-                                   : QStringList(own));
-             Q_EMIT changed();
-         }});
-}
-
-void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
-{
-    const auto before = sale();
-    const bool hasPrice = kind().price == RateKind::Free || before.base.realRate > Money(0);
-    auto &base = stay().masterBase;
-    const QString holder = isSelf ? "T" : "F";
-    beginCard(member.cardNo);
-    if (guest && !hasAgreedRate()) {
-        guest = &GuestKind::of(GuestKind::Member);
-        card.holder = member.name;
-        brought.bring("card", {{"salesman", given(member.salesman)}});
-        Q_EMIT changed();
-    }
-    if (isByHour()) {
-        const auto use = [this, asked = kinds](const QString &code) {
-            if (asked == kinds)
-                findHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
-        };
-        if (member.innerCardNo.isEmpty())
-            return use(option("ratecode", "DU-MVC"));
-        const Background quiet(unanswered());
-        return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", holder, {this, awaited(use)});
-    }
-    // On one page who keeps their rate keeps their hour, too.
-    const bool keepsHour = guest && (hasAgreedRate() || hasOwnRates());
-    if (!member.innerCardNo.isEmpty() && !keepsHour) {
-        const Unheard quiet;
-        CardFacadeService::getExtraItemByCardId(
-            member.innerCardNo, "CheckOutTime", holder,
-            {this, [this, asked = record, cardNo = member.cardNo](const QString &time) {
-                 if (asked == record && stay().masterBase.memberNo == cardNo)
-                     grantDeparture(checkOutTime(time));
-             }});
-    }
-    if (hasAgreedRate()) {
-        base.setCard(member.cardNo, member.innerCardNo.toDouble());
-        card.holder = member.name;
-        return void(Q_EMIT changed());
-    }
-    if (base.rsvClass != StayClass::ORDINARY || kind().flag == '7')
-        return;
-    const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-    if (!category)
-        return;
-    part().ratecodeCategory = category->code;
-    beginKind();
-    asked = {}; // another card may have the same rate code, which brings its things again
-    if (hasPrice && !atAnyPrice)
-        beforeMember = std::make_shared<BeforeMember>(BeforeMember{before, member, isSelf, kinds});
-    chooseCard(member.cardNo, isSelf);
-}
-
-void Pricing::memberLeft()
-{
-    auto &base = stay().masterBase;
-    brought.takeBack("card");
-    card = {};
-    ++kinds;
-    if (hasAgreedRate() || payer().partner != RateKind::Member)
-        return;
-    forgetCard();
-    if (guest)
-        guest = &GuestKind::of(GuestKind::Individual);
-    if (hasOwnRates())
-        return void(Q_EMIT changed());
-    const auto usual = [](const char *item) { return option("walkin", item); };
-    take(part().ratecodeCategory, usual("rate_code_category"));
-    chosen();
-    take(base.market, usual("default_market"));
-    take(base.src, usual("default_src"));
-    take(base.channel, usual("default_channel"));
-    chooseRatecode(usual("default_code_rate"));
 }

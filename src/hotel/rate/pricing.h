@@ -221,3 +221,16 @@ private:
     Reply<> whenKnown;
     std::shared_ptr<Ratecodes> ratecodes;
 };
+
+template <class F>
+auto Pricing::awaited(F take)
+{
+    ++awaitedAnswers;
+    return [this, asked = record, take](const auto &...answer) {
+        if (asked != record)
+            return;
+        take(answer...);
+        if (--awaitedAnswers == 0)
+            std::exchange(whenKnown, {})();
+    };
+}
