@@ -26,32 +26,42 @@ void list(const QString &kind, Num id, const Reply<QVariantList> &files)
         files);
 }
 
-Reply<QString> refused()
+// Why a transfer failed, as a message.
+static Reply<QString> refused()
 {
     return {UserManager::whileLoggedIn(), [](const QString &why) { TheAlert::show(why); }};
 }
 
-PathInput::PathInput()
+FormField path()
 {
-    auto *choose = addAction(icon("more"), TrailingPosition);
-    connect(choose, &QAction::triggered, this, [this] {
-        FileUtil::openSingleWndForUpload(window(), {this, [this](const QString &path) { setText(path); }});
+    auto *path = new QLineEdit;
+    auto *choose = path->addAction(icon("more"), QLineEdit::TrailingPosition);
+    QObject::connect(choose, &QAction::triggered, path, [path] {
+        FileUtil::openSingleWndForUpload(path->window(),
+                                         {path, [path](const QString &chosen) { path->setText(chosen); }});
     });
+    return {"path", "file_name", path, {.check = required("attachment_not_exists")}};
 }
 
-static void add(const QString &kind, Num id, const Done &done)
+void add(const QString &kind, Num id, const QString &path, const Reply<Num> &added)
 {
-    auto *dialog =
-        new FormDialog("attachment", QVariantMap{{"path", QString()}},
-                       {{"path", "file_name", new PathInput, {.check = required("attachment_not_exists")}}},
-                       [=](const QVariantMap &chosen, const Done &sent) {
-                           UploadFile file;
-                           file.serviceName = kind;
-                           file.serviceId = id;
-                           FileUtil::saveUploadFileForSingle(chosen["path"].toString(), file,
-                                                             {.done = sent, .failed = refused()}, HotelIds());
-                       });
-    dialog->open(done);
+    UploadFile file;
+    file.serviceName = kind;
+    file.serviceId = id;
+    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = refused()}, HotelIds());
+}
+
+void remove(const QVariant &row, const Reply<> &removed)
+{
+    UploadFile file;
+    file.id = value(row, "id").toDouble();
+    FileFacadeService::deleteUploadFile(file, removed);
+}
+
+void download(const QVariant &file)
+{
+    FileUtil::downLoadFile(Popup::applicationWindow(), plainText(value(file, "id")), value(file, "realName").toString(),
+                           {.done = {}, .failed = refused()});
 }
 
 void open(const QString &kind, Num id, const Reply<int> &counted)
@@ -62,30 +72,27 @@ void open(const QString &kind, Num id, const Reply<int> &counted)
          .columns = {{"realName", "file_name", 260},
                      {"createUser", "user", 80},
                      {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}}});
-    auto *actions = new ListActions(files,
-                                    {{.caption = "add_label",
-                                      .icon = "add",
-                                      .call = [=](const QVariant &, const Done &done) { add(kind, id, done); }},
-                                     {.caption = "download",
-                                      .icon = "download",
-                                      .works = &QVariant::isValid,
-                                      .call =
-                                          [=](const QVariant &file, const Done &) {
-                                              FileUtil::downLoadFile(window, plainText(value(file, "id")),
-                                                                     value(file, "realName").toString(),
-                                                                     {.done = {}, .failed = refused()});
-                                          }},
-                                     {.caption = "delete_label",
-                                      .icon = "delete",
-                                      .works = &QVariant::isValid,
-                                      .question = "sure_delete",
-                                      .call =
-                                          [](const QVariant &row, const Done &done) {
-                                              UploadFile file;
-                                              file.id = value(row, "id").toDouble();
-                                              FileFacadeService::deleteUploadFile(file, done);
-                                          }}},
-                                    "download");
+    auto *actions = new ListActions(
+        files,
+        {{.caption = "add_label",
+          .icon = "add",
+          .call =
+              [=](const QVariant &, const Done &done) {
+                  const auto send = [=](const QVariantMap &chosen, const Done &sent) {
+                      add(kind, id, chosen["path"].toString(), sent);
+                  };
+                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {path()}, send))->open(done);
+              }},
+         {.caption = "download",
+          .icon = "download",
+          .works = &QVariant::isValid,
+          .call = [](const QVariant &file, const Done &) { download(file); }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .works = &QVariant::isValid,
+          .question = "sure_delete",
+          .call = [](const QVariant &file, const Done &done) { remove(file, done); }}},
+        "download");
     QObject::connect(files, &ListView::filled, window, [=, known = -1]() mutable {
         const int now = int(files->rows().size()), before = std::exchange(known, now);
         if (before >= 0 && before != now)

@@ -1,25 +1,18 @@
 #pragma once
 
-#include "base/reply.h"
-#include "base/value.h"
-
-#include <QLineEdit>
+#include "ui/forms/field_table.h"
 
 // The files that are kept with a stay, a company or another record, named by what it is: "MASTER".
 namespace AttachedFiles {
 
 void list(const QString &kind, Num id, const Reply<QVariantList> &files);
-// Why a transfer failed, as a message.
-Reply<QString> refused();
+// A file of this workstation, for `add`.
+FormField path();
+void add(const QString &kind, Num id, const QString &path, const Reply<Num> &added);
+void remove(const QVariant &file, const Reply<> &removed);
+void download(const QVariant &file);
 
 // In a window, which hears how many there are after each change.
 void open(const QString &kind, Num id, const Reply<int> &counted);
-
-// Chooses a file of this workstation.
-class PathInput : public QLineEdit
-{
-public:
-    PathInput();
-};
 
 } // namespace AttachedFiles

@@ -4,8 +4,6 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/texts/row_texts.h"
 #include "screens/profiles/attached_files.h"
-#include "ui/fields/file_choice.h"
-#include "ui/panels/popup.h"
 
 namespace {
 
@@ -26,50 +24,38 @@ void countFiles(Num stay, const Reply<> &done)
 
 void upload(const QVariantMap &chosen, const Reply<> &saved)
 {
-    UploadFile file;
-    file.serviceName = "MASTER";
-    file.serviceId = chosen["stay"].toDouble();
-    const auto count = [id = file.serviceId, saved](Num) { countFiles(id, saved); };
-    FileUtil::saveUploadFileForSingle(
-        chosen["path"].toString(), file,
-        {.done = {UserManager::whileLoggedIn(), count}, .failed = AttachedFiles::refused()}, HotelIds());
+    const Num stay = chosen["stay"].toDouble();
+    AttachedFiles::add("MASTER", stay, chosen["path"].toString(),
+                       {UserManager::whileLoggedIn(), [=](Num) { countFiles(stay, saved); }});
 }
 
 } // namespace
 
 StayList attachments()
 {
-    return {
-        .columns = {{"realName", "file_name", 190},
-                    {"createUser", "user", 60},
-                    {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-        .load = [](const FMasterDto &stay,
-                   const ListAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
-        .fields = {{"path", "file_name", new AttachedFiles::PathInput, {.check = required("attachment_not_exists")}}},
-        .fresh =
-            [](const FMasterDto &stay) {
-                return QVariantMap{{"path", ""}, {"stay", stay.masterBase.id.toDouble()}};
-            },
-        .stored = Stored<QVariantMap>{.add = upload},
-        .remove =
-            [](const FMasterDto &stay, const QVariant &row, const Done &done) {
-                UploadFile file;
-                file.id = value(row, "id").toDouble();
-                FileFacadeService::deleteUploadFile(
-                    file, Done(UserManager::whileLoggedIn(), [=, id = stay.masterBase.id] { countFiles(id, done); }));
-            },
-        .changes = false,
-        .other = "download",
-        .otherCall =
-            [](const FMasterDto &, const QVariant &row, const Done &) {
-                FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
-                                       value(row, "realName").toString(),
-                                       {.done = {}, .failed = AttachedFiles::refused()});
-            },
-        .otherReads = true,
-        .counted =
-            [](FMasterDto &stay, int files) {
-                auto &marks = stay.masterBase.extraFlag;
-                marks = MivoUtil::withAttachments(marks, files);
-            }};
+    return {.columns = {{"realName", "file_name", 190},
+                        {"createUser", "user", 60},
+                        {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+            .load = [](const FMasterDto &stay,
+                       const ListAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
+            .fields = {AttachedFiles::path()},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    return QVariantMap{{"path", ""}, {"stay", stay.masterBase.id.toDouble()}};
+                },
+            .stored = Stored<QVariantMap>{.add = upload},
+            .remove =
+                [](const FMasterDto &stay, const QVariant &row, const Done &done) {
+                    AttachedFiles::remove(row, Done(UserManager::whileLoggedIn(),
+                                                    [=, id = stay.masterBase.id] { countFiles(id, done); }));
+                },
+            .changes = false,
+            .other = "download",
+            .otherCall = [](const FMasterDto &, const QVariant &file, const Done &) { AttachedFiles::download(file); },
+            .otherReads = true,
+            .counted =
+                [](FMasterDto &stay, int files) {
+                    auto &marks = stay.masterBase.extraFlag;
+                    marks = MivoUtil::withAttachments(marks, files);
+                }};
 }
