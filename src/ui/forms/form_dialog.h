@@ -52,6 +52,8 @@ public:
     FieldTable *const fields;
     // A way to something else, which ends the dialog.
     void addLink(const QString &textKey, std::function<void()> function);
+    // Such as the list of what the fields are for.
+    void putAbove(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
 
     using AbstractWnd::open;
     template <class Both>

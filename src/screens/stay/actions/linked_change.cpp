@@ -11,7 +11,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/field_table.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/passing_note.h"
 #include "ui/theme/theme.h"
@@ -39,75 +39,69 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
         {UserManager::whileLoggedIn(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
 }
 
+void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, const Done &done)
+{
+    const auto text = [&](const char *name) { return typed.value(name).toString(); };
+    const auto rate = typed["realRate"].toDouble();
+    const PartyChange change{.dep = typed["dep"].toDateTime().date(),
+                             .realRate = rate > 0 ? Money(rate) : Money(),
+                             .dscReason = text("dscReason"),
+                             .market = text("market"),
+                             .src = text("src")};
+    if (stays.isEmpty() || change.isEmpty())
+        return sayInPassing(Language::text("not_find_modify"));
+    QStringList ids;
+    for (const auto &stay : stays)
+        ids << stay.accnt.toString();
+    forEachStay(
+        ids,
+        [=](Num id, const Done &done, const Reply<Fault> &failed) {
+            StayDesk::load(id, false,
+                           {UserManager::whileLoggedIn(),
+                            [=](const std::optional<FMasterDto> &stay) {
+                                stay ? changeStay(*stay, change, done, failed) : done();
+                            }},
+                           failed);
+        },
+        done);
+}
+
 } // namespace
 
 void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Reply<> &closed)
 {
-    (new BatchModifyMasterView(stays))->AbstractWnd::open(closed);
-}
-
-BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
-    : AbstractWnd("linked_change")
-    , list(new Grid({{.field = {}, .width = 34, .kind = GridColumn::Select},
-                     {"rmno", "room_no", 75},
-                     {"name", "guest_name", 170},
-                     {"dep", "leaving_colon", 110, GridColumn::Text, "MM-DD JJ:NN"},
-                     {"rateCode", "rate_code_gridColumn", 90},
-                     {"realReat", "house_price", 75},
-                     {"market", "market", 65},
-                     {"src", "simple_m_src", 65}}))
-{
-    const auto codes = [](const char *parent) {
-        return new SuggestDataInput(SuggestCodeBase,
-                                    [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
-    };
-    const auto hasRate = [this] { return fields->value("realRate").toDouble() > 0; };
-    fields = new FieldTable(
-        this,
-        {{"dep", "leaving_colon", new DateField},
-         {"realRate",
-          "house_price_colon",
-          new NumericTextinput,
-          {.right = rateRight, .edited = [this] { fields->refresh(); }}},
-         {"dscReason",
-          "preferential_reason",
-          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
-          {.check = required("houseprice_modify_choice_reason"), .right = rateRight, .wide = true, .shows = hasRate}},
-         {"market", "market", codes("market_code")},
-         {"src", "simple_m_src", codes("src_code")}});
-    fields->show(QVariantMap());
+    auto *list = new Grid({{.field = {}, .width = 34, .kind = GridColumn::Select},
+                           {"rmno", "room_no", 75},
+                           {"name", "guest_name", 170},
+                           {"dep", "leaving_colon", 110, GridColumn::Text, "MM-DD JJ:NN"},
+                           {"rateCode", "rate_code_gridColumn", 90},
+                           {"realReat", "house_price", 75},
+                           {"market", "market", 65},
+                           {"src", "simple_m_src", 65}});
     list->setIdentity("accnt");
     list->setSelectionMode(QAbstractItemView::MultiSelection);
     list->setRows(stays);
     list->selectAll();
     list->setMinimumSize(Theme::size(705), Theme::size(220));
-    Column{{list, 1}, fields->dialogForm(2), okCancel([this] {
-               FieldTable::submit({fields}, {this, [this] { change(); }});
-           })}
-        .attachTo(content());
-}
-
-void BatchModifyMasterView::change()
-{
-    QStringList ids;
-    for (const auto &row : list->selectedItems<BatchModifyDto>())
-        ids << row.accnt.toString();
-    const auto rate = fields->value("realRate").toDouble();
-    const PartyChange change{.dep = fields->value("dep").toDateTime().date(),
-                             .realRate = rate > 0 ? Money(rate) : Money(),
-                             .dscReason = fields->text("dscReason"),
-                             .market = fields->text("market"),
-                             .src = fields->text("src")};
-    if (ids.isEmpty() || change.isEmpty())
-        return sayInPassing(Language::text("not_find_modify"));
-    forEachStay(ids,
-                [=](Num id, const Done &done, const Reply<Fault> &failed) {
-                    StayDesk::load(id, false,
-                                   {UserManager::whileLoggedIn(),
-                                    [=](const std::optional<FMasterDto> &stay) {
-                                        stay ? changeStay(*stay, change, done, failed) : done();
-                                    }},
-                                   failed);
-                },
-                {this, [this] { close(); }});
+    const auto codes = [](const char *parent) {
+        return new SuggestDataInput(SuggestCodeBase,
+                                    [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
+    };
+    const auto hasRate = [](const FieldTable &form) { return form.value("realRate").toDouble() > 0; };
+    auto *dialog = new FormDialog(
+        "linked_change", QVariantMap(),
+        {{"dep", "leaving_colon", new DateField},
+         {"realRate", "house_price_colon", new NumericTextinput, {.right = rateRight}},
+         {"dscReason",
+          "preferential_reason",
+          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
+          {.check = required("houseprice_modify_choice_reason"), .right = rateRight, .wide = true, .shows = hasRate}},
+         {"market", "market", codes("market_code")},
+         {"src", "simple_m_src", codes("src_code")}},
+        [list](const QVariantMap &typed, const Done &done) {
+            changeAll(list->selectedItems<BatchModifyDto>(), typed, done);
+        },
+        2);
+    dialog->putAbove(list);
+    dialog->open(closed);
 }
