@@ -243,11 +243,8 @@ class RecordScreen : public HistroyClient
 public:
     using Form = RecordForm<T>;
     RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsALine = 2)
-        : list(new ListView(rows))
-        , form(new Form(this, table))
     {
-        setRefreshEnable(true);
-        form->follow(list);
+        begin(rows, table);
         Column{{Row{noMargin, {list, 1}, {form->page(pairsALine), 2}}, 1}}.attachTo(this);
     }
 
@@ -264,6 +261,16 @@ public:
     }
 
 protected:
+    // For a screen whose table names members of its own, and that lays out list and form itself.
+    RecordScreen() = default;
+    void begin(const ListView::Table &rows, const typename Form::Table &table)
+    {
+        setRefreshEnable(true);
+        list = new ListView(rows);
+        form = new Form(this, table);
+        form->follow(list);
+    }
+
     // For more fields than fit above the list alone.
     void putSearchAbove()
     {
@@ -273,6 +280,6 @@ protected:
     // Such as tabs, which say what the list shows.
     void putAbove(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
 
-    ListView *const list;
-    Form *const form;
+    ListView *list = nullptr;
+    Form *form = nullptr;
 };

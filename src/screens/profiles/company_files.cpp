@@ -82,8 +82,6 @@ ProfileField coded(const char *name, const char *caption, const QString &catalog
     return codeField(name, caption, catalogue, rules);
 }
 
-QWidget *salesMen() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
-
 // What can be chosen goes by the category of the company. The quick form asks for all that the hotel wants of a
 // company; a remark can be noted in the file of one that lacks some of it.
 ProfileFields companyFields(const std::function<QString()> &category, bool isQuick)
@@ -137,7 +135,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
         {"companyBase.street", "address_colon", text, {.check = wanted}},
         {"companyType.saleman",
          "salesman_colon",
-         salesMen,
+         salesPeople,
          {.check = isQuick ? Check(wrongSalesMan) : Check(), .unknown = "choise_correct_salesman"}},
         {"companyType.market",
          "market_colon",
@@ -157,11 +155,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
         coded("companyBase.language", "lang_colon", "language"),
         coded("companyType.src", "source_colon", "src_code"),
         coded("companyType.class1", "class1", "profile_class1"),
-        {"companyBase.isSave",
-         "guest_forver",
-         [] { return new CheckBoxX; },
-         {},
-         [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }},
+        keptForever("companyBase.isSave"),
         {"companyType.comments", "remark", [] { return new TextAreaCanEnter; }, {.wide = true}},
     };
     return fields + preferences("company", "input_illage");
@@ -242,7 +236,7 @@ ListView::Table CompanyClient::rows()
             .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
                        {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
                         "a.sys_cat = ?"},
-                       {"salesman_colon", salesMen(), "a.saleman = ?"},
+                       {"salesman_colon", salesPeople(), "a.saleman = ?"},
                        {.caption = "room_rate_code_colon",
                         .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
                         .condition = "a.code1 = ?",

@@ -70,8 +70,6 @@ QWidget *sexes()
     return bar;
 }
 
-QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
-
 const ProfileFields &guestFields()
 {
     static const QList<ProfileField> fields{
@@ -105,11 +103,7 @@ const ProfileFields &guestFields()
          [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
          {.unknown = "wrong_type"},
          [](const QVariant &code) { return MivoUtil::translateToLocalLanguage("rate_code", code.toString()); }},
-        {"guestBase.isSave",
-         "guest_forver",
-         [] { return new CheckBoxX; },
-         {},
-         [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }},
+        keptForever("guestBase.isSave"),
         {"guestType.comments", "remark", note, {.wide = true}},
     };
     static const ProfileFields all(fields + preferences("guest", "wrong_type"));

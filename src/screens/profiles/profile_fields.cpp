@@ -3,11 +3,14 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/guest/name_split.h"
+#include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/cards/list_member_query_wnd.h"
+#include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/fields/check_box.h"
 #include "ui/panels/the_alert.h"
 
 const ProfileField &ProfileFields::field(const QByteArray &name) const
@@ -53,6 +56,17 @@ std::function<QString(const QVariant &)> meaningIn(const QString &catalogue)
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules)
 {
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+}
+
+QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
+
+ProfileField keptForever(const QByteArray &name)
+{
+    return {name,
+            "guest_forver",
+            [] { return new CheckBoxX; },
+            {},
+            [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }};
 }
 
 QList<ProfileField> preferences(const QByteArray &part, const char *unknown)

@@ -34,6 +34,10 @@ private:
 std::function<QString(const QVariant &codes)> meaningIn(const QString &catalogue);
 // A code field of one of the hotel's catalogues.
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
+// Who looks after a guest or company.
+QWidget *salesPeople();
+// A file that stays however long nobody comes.
+ProfileField keptForever(const QByteArray &name);
 // What somebody likes. The part is "guest" or "company".
 QList<ProfileField> preferences(const QByteArray &part, const char *unknown);
 QList<QByteArray> preferenceNames(const QByteArray &part);

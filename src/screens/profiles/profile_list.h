@@ -6,21 +6,15 @@
 
 // The files of guests or companies as a wide list, with a quick form for the selected one below.
 template <class T>
-class ProfileList : public HistroyClient
+class ProfileList : public RecordScreen<T>
 {
 public:
-    using Form = RecordForm<T>;
+    using typename RecordScreen<T>::Form;
     void opened() override
     {
         if (form->isEdited() && !form->fields->isTyped()) // left without a word
             form->read();
         list->bar->fields->focusFirst();
-    }
-    void refresh() override
-    {
-        if (form->isEdited()) // and nothing typed, or the user was asked
-            form->read();
-        list->reload();
     }
 
 protected:
@@ -32,23 +26,20 @@ protected:
         identity = table.stored.key;
         pageSize = rows.pageSize;
         foundBy = keys;
-        setRefreshEnable(true);
-        list = new ListView(rows);
-        form = new Form(this, table);
-        form->follow(list);
+        RecordScreen<T>::begin(rows, table);
         form->ActionList::follow(list->grid, "detail");
         // Nobody knows whether there is a new one: the list tells, while it is still in the form.
-        connect(form, &ActionList::doubted, this, [this] {
+        this->connect(form, &ActionList::doubted, this, [this] {
             auto typed = form->shown();
             form->fields->take(typed);
             if (typed.isNew())
                 seek(QVariant::fromValue(typed));
         });
-        connect(form, &ActionList::done, this, [this](const QString &action) {
+        this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())
                 return;
             // Its new words may not be those that are searched for.
-            connect(
+            this->connect(
                 list, &ListView::filled, this, [this, saved = form->shown()] { find(saved); },
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         });
@@ -99,8 +90,7 @@ protected:
         sayInPassing(Language::text("profile_new_again"));
     }
 
-    ListView *list = nullptr;
-    Form *form = nullptr;
+    using RecordScreen<T>::list, RecordScreen<T>::form;
 
 private:
     struct WasNew
@@ -116,7 +106,7 @@ private:
         list->bar->reset();
         for (const auto &[condition, field] : foundBy)
             list->bar->fields->set(condition, value(record, field));
-        connect(
+        this->connect(
             list, &ListView::filled, this,
             [this, name = value(record, foundBy.first().second)] {
                 QVariant newest;
