@@ -38,9 +38,7 @@ QString faultOfEnd(const QVariant &end, const FieldTable &fields)
 } // namespace
 
 ChangePanel::ChangePanel()
-    : caption(new QLabel)
-    , rooms(new QLineEdit)
-    , reason(new SuggestDataInput(
+    : reason(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestAnswer &answer) {
               if (change->asks == RoomChange::Reason) {
@@ -93,12 +91,6 @@ ChangePanel::ChangePanel()
          {"reason", nullptr, reason,
           FieldRules{.check = required("reason_not_null"), .unknown = "select_reason_vi", .shows = asksReason}},
          {"remark", nullptr, remark, FieldRules{.shows = asksReason}}});
-    setLook(this, "band");
-    setLook(caption, "title");
-    auto *ok = pushButton("okLabel", this, [this] { confirm(); });
-    auto *cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
-    setDefaultButton(ok);
-    setPlaceholder(rooms, "board_press_rooms");
     Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(cleaner);
     Row{noMargin, "board_out_from", begin, "board_out_until", end}.attachTo(period);
     Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(why);
@@ -125,12 +117,6 @@ void ChangePanel::begin(const RoomChange &newChange)
     period->setVisible(change->asks == RoomChange::Period);
     why->setVisible(change->asks == RoomChange::Period || change->asks == RoomChange::Reason);
     show();
-}
-
-void ChangePanel::showRooms(const QStringList &picked)
-{
-    rooms->setText(picked.join(u','));
-    acceptField(rooms);
 }
 
 void ChangePanel::confirm()

@@ -26,8 +26,6 @@
 QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     : isDirty(isDirty)
     , terms([this]() -> FMasterDto & { return sale; })
-    , caption(new QLabel)
-    , checkInRmnos(new QLineEdit)
     , vipInput(new CardNumberInput)
     , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
     , guestType(new ButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
@@ -46,14 +44,8 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     rateCodeInput = new SuggestDataInput(SuggestRateCode, ratecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, ratecodes);
 
-    setLook(this, "band");
-    setLook(caption, "title");
-    checkInRmnos->setReadOnly(true);
-    setPlaceholder(checkInRmnos, "board_press_rooms");
+    rooms->setReadOnly(true);
     setPlaceholder(vipInput, "vip_no");
-    auto *ok = pushButton("okLabel", this, [this] { whenSettled(this, [this] { confirm(); }); });
-    auto *cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
-    setDefaultButton(ok);
     Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);
     Row prices{noMargin};
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
@@ -67,7 +59,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     }
     prices->addStretch();
     prices.attachTo(priceRow);
-    Column{Row{noMargin, caption, {checkInRmnos, 1}, rsvClassSuggest, lengthCaption, liveTime, ok, cancel},
+    Column{Row{noMargin, caption, {rooms, 1}, rsvClassSuggest, lengthCaption, liveTime, ok, cancel},
            Row{noMargin,
                guestType,
                {guestTypeInVip, 1},
@@ -122,9 +114,8 @@ void QuickPanel::begin(Use newUse)
 {
     use = newUse;
     ::setText(caption, use == Reserve ? "res_house_mark_colon" : "in_live_colon");
-    rooms.clear();
-    checkInRmnos->clear();
-    acceptField(checkInRmnos);
+    picked.clear();
+    showRooms({});
     guestType->setSelectedIndex(Vip);
     rsvClassSuggest->setSelectedIndex(0);
     const bool mayChange = UserManager::checkAuth(use == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
@@ -204,12 +195,12 @@ void QuickPanel::showSale()
     priceRooms();
 }
 
-QStringList QuickPanel::pick(const QList<RealTimeRoomSta> &picked)
+QStringList QuickPanel::pick(const QList<RealTimeRoomSta> &chosen)
 {
-    rooms.clear();
+    picked.clear();
     QStringList numbers;
     QSet<QString> types;
-    for (const auto &room : picked) {
+    for (const auto &room : chosen) {
         if (use == CheckIn && (room.occSta == u"O" || room.roomSta == u"O"))
             continue;
         if (!types.contains(room.rmtype) && types.size() == QuickStays::maxRmtypes) {
@@ -217,11 +208,10 @@ QStringList QuickPanel::pick(const QList<RealTimeRoomSta> &picked)
             break;
         }
         types.insert(room.rmtype);
-        rooms.append({room.rmno, room.rmtype});
+        picked.append({room.rmno, room.rmtype});
         numbers << room.rmno;
     }
-    checkInRmnos->setText(numbers.join(u','));
-    acceptField(checkInRmnos);
+    showRooms(numbers);
     priceRooms();
     return numbers;
 }
@@ -230,7 +220,7 @@ QStringList QuickPanel::pick(const QList<RealTimeRoomSta> &picked)
 void QuickPanel::priceRooms()
 {
     QMap<QString, int> counts;
-    for (const auto &room : std::as_const(rooms))
+    for (const auto &room : std::as_const(picked))
         ++counts[room.rmtype];
     for (auto *rate : std::as_const(rates))
         if (!counts.contains(rate->rmtype()))
@@ -298,12 +288,12 @@ void QuickPanel::confirm()
     if (confirmsThen)
         return;
     auto *ratecode = ratecodeField();
-    if (!checkFields({{checkInRmnos, !rooms.isEmpty(), "choise_house_mark"},
+    if (!checkFields({{rooms, !picked.isEmpty(), "choise_house_mark"},
                       {ratecode, !ratecode->text().isEmpty(), "room_rate_code_null"}}))
         return;
     if (use == CheckIn) {
         QStringList dirty;
-        for (const auto &room : std::as_const(rooms))
+        for (const auto &room : std::as_const(picked))
             if (isDirty(room.rmno))
                 dirty << room.rmno;
         return confirmDirtyRooms(dirty.join(", "), {this, [this] { confirmRates(0); }});
@@ -313,7 +303,7 @@ void QuickPanel::confirm()
         if (!rate->rmtype().isEmpty() && rate->isTyped())
             typed.insert(rate->rmtype(), rate->value());
     const auto reservation =
-        QuickStays::reservation(guestKind(), rooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
+        QuickStays::reservation(guestKind(), picked, liveTime->value(), member.value_or(VipGuestInfoDto()),
                                 companyInput->selectedItem(), ratecode->selectedItem(), typed);
     Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
@@ -328,12 +318,12 @@ void QuickPanel::confirmRates(int from)
 
 void QuickPanel::send()
 {
-    if (const auto fault = QuickStays::idFault(sale, rooms.size()); !fault.isEmpty())
+    if (const auto fault = QuickStays::idFault(sale, picked.size()); !fault.isEmpty())
         return void(TheAlert::show(fault));
     QHash<QString, QuickStays::Rate> prices;
     for (const auto *rate : std::as_const(rates))
         prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
-    const auto stays = QuickStays::checkIns(sale, liveTime->value(), rooms, prices);
+    const auto stays = QuickStays::checkIns(sale, liveTime->value(), picked, prices);
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
         StaySave::checkIn(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
     };

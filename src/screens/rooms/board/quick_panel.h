@@ -3,21 +3,19 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/room/quick_stays.h"
 #include "hotel/room/room.h"
-#include "ui/panels/opened.h"
+#include "screens/rooms/board/pick_panel.h"
 
 class ButtonBar;
 class CardNumberInput;
 class CompanyInput;
 class CusNumericStepper;
 class MemberCardReader;
-class QLabel;
-class QLineEdit;
 class RoomRateEditor;
 class SuggestDataInput;
 
 // Sells the rooms that are picked on the board: hands them to the reservation screen, or checks their guests in at
 // once.
-class QuickPanel : public OCGroup
+class QuickPanel : public PickPanel
 {
     Q_OBJECT
 
@@ -30,14 +28,13 @@ public:
     void begin(Use use);
     // What the user has picked; answers what of it can be sold so.
     QStringList pick(const QList<RealTimeRoomSta> &picked);
-    void confirm();
+    void confirm() override;
     bool checksIn() const { return isVisible() && use == CheckIn; }
 
     void opened() override;
 
 Q_SIGNALS:
     void checkedIn(const QList<ResrvListDto> &stays);
-    void cancelled();
     // The card is done with: Enter checks in, and other rooms can be picked.
     void guestKnown();
 
@@ -60,7 +57,7 @@ private:
 
     const std::function<bool(const QString &rmno)> isDirty;
     Use use = Reserve;
-    QList<QuickStays::Room> rooms;
+    QList<QuickStays::Room> picked;
     FMasterDto sale;
     Pricing terms;
     std::optional<VipGuestInfoDto> member;
@@ -69,8 +66,6 @@ private:
     std::weak_ptr<void> finding; // the member; no room is sold to the one before meanwhile
     bool confirmsThen = false;
 
-    QLabel *caption;
-    QLineEdit *checkInRmnos;
     CardNumberInput *vipInput;
     ButtonBar *rsvClassSuggest, *guestType;
     QLabel *lengthCaption;

@@ -135,11 +135,11 @@ RoomStatusView::RoomStatusView()
     connect(filterPanel, &FilterPanel::filterChanged, this, [this] { chart->setItemFilter(itemFilter); });
     connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
     connect(quickCheckInContainer, &QuickPanel::guestKnown, chart, [this] { chart->setFocus(); });
-    connect(quickCheckInContainer, &QuickPanel::cancelled, this, &RoomStatusView::endMode);
     connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);
-    connect(changePanel, &ChangePanel::cancelled, this, &RoomStatusView::endMode);
-    for (auto *panel : std::initializer_list<QWidget *>{changePanel, quickCheckInContainer})
+    for (auto *panel : std::initializer_list<PickPanel *>{changePanel, quickCheckInContainer}) {
+        connect(panel, &PickPanel::cancelled, this, &RoomStatusView::endMode);
         shortcut(panel, Qt::Key_Escape, [this] { endMode(); });
+    }
 
     connect(chart, &ChartContainer::pressed, this, &RoomStatusView::pressed);
     connect(chart, &ChartContainer::opened, this, &RoomStatusView::openRoom);

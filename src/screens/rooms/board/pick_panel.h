@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ui/fields/inputs.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/opened.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+// A band above the board while rooms are picked for something: what it is, the rooms, and whatever else is asked.
+class PickPanel : public OCGroup
+{
+    Q_OBJECT
+
+public:
+    PickPanel()
+    {
+        setLook(this, "band");
+        setLook(caption, "title");
+        setPlaceholder(rooms, "board_press_rooms");
+        setDefaultButton(ok);
+    }
+    virtual void confirm() = 0;
+
+Q_SIGNALS:
+    void cancelled();
+
+protected:
+    void showRooms(const QStringList &numbers)
+    {
+        rooms->setText(numbers.join(u','));
+        acceptField(rooms);
+    }
+
+    QLabel *const caption = new QLabel;
+    QLineEdit *const rooms = new QLineEdit;
+    QPushButton *const ok = pushButton("okLabel", this, [this] { whenSettled(this, [this] { confirm(); }); });
+    QPushButton *const cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
+};
