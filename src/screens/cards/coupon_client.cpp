@@ -77,6 +77,16 @@ struct Buyer
     }
 };
 
+// `what` is a coupon or a package; `last` asks what the buyer doesn't say.
+void openSale(const QVariant &what, const char *caption, const Buyer &buyer, const FormField &last,
+              const std::function<void(const QVariantMap &typed, const Done &sold)> &send, const Done &done)
+{
+    auto *name = new QLabel(text(what, "code") + "  " + localValue(what, "descript|descriptEn").toString());
+    (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
+                    QList<FormField>{{{}, caption, name}} + buyer.fields() + QList<FormField>{last}, send))
+        ->open(done);
+}
+
 void sellCoupon(const Coupon &coupon, const Done &done)
 {
     const Buyer buyer;
@@ -98,14 +108,10 @@ void sellCoupon(const Coupon &coupon, const Done &done)
         };
         change(sold, sold);
     };
-    const auto name = localValue(QVariant::fromValue(coupon), "descript|descriptEn").toString();
-    (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
-                    QList<FormField>{{{}, "coupon", new QLabel(coupon.code + "  " + name)}} + buyer.fields() +
-                        QList<FormField>{
-                            {"count", "exchange_number_label", count,
-                             FieldRules{.check = required("coupon_no_count", [count] { return count->value() > 0; })}}},
-                    send))
-        ->open(done);
+    openSale(QVariant::fromValue(coupon), "coupon", buyer,
+             {"count", "exchange_number_label", count,
+              FieldRules{.check = required("coupon_no_count", [count] { return count->value() > 0; })}},
+             send, done);
 }
 
 void sellPackage(const CouponPacks &pack, const QVariantList &details, const Done &done)
@@ -127,15 +133,18 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
         };
         change(sold, sold);
     };
-    const auto name = localValue(QVariant::fromValue(pack), "descript|descriptEn").toString();
-    (new FormDialog(
-         "coupon_sell", QVariantMap{{"kind", "0"}},
-         QList<FormField>{{{}, "coupon_package", new QLabel(pack.code + "  " + name)}} + buyer.fields() +
-             QList<FormField>{{"base", "coupon_base", base,
-                               FieldRules{.check = required("coupon_no_base", [base] { return base->value() > 0; }),
-                                          .shows = [isVariable] { return isVariable; }}}},
-         send))
-        ->open(done);
+    openSale(QVariant::fromValue(pack), "coupon_package", buyer,
+             {"base", "coupon_base", base,
+              FieldRules{.check = required("coupon_no_base", [base] { return base->value() > 0; }),
+                         .shows = [isVariable] { return isVariable; }}},
+             send, done);
+}
+
+QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row, const Done &done)> &sell)
+{
+    return {
+        {.caption = "coupon_sell", .icon = "gift", .works = &QVariant::isValid, .call = sell, .success = "coupon_sold"},
+        quitAction()};
 }
 
 // Types of coupons, and below those of the selected type that this hotel sold.
@@ -147,13 +156,7 @@ struct Sales : ListScreen<>
                                   {"descript|descript_en", "descript", 260},
                                   {"coupon_type", "clazz", 120},
                                   {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
-                     {{.caption = "coupon_sell",
-                       .icon = "gift",
-                       .works = &QVariant::isValid,
-                       .call = sell,
-                       .success = "coupon_sold"},
-                      quitAction()},
-                     "coupon_sell")
+                     saleActions(sell), "coupon_sell")
     {
         const auto emailFault = [](const QVariant &typed) {
             return typed.toString().isEmpty() || RegStatic::MAIL_REG.match(typed.toString()).hasMatch()
@@ -218,13 +221,7 @@ struct Packages : ListScreen<>
                                   {"descript|descript_en", "descript", 240},
                                   amountColumn("price", "price", 90),
                                   {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
-                     {{.caption = "coupon_sell",
-                       .icon = "gift",
-                       .works = &QVariant::isValid,
-                       .call = sell,
-                       .success = "coupon_sold"},
-                      quitAction()},
-                     "coupon_sell")
+                     saleActions(sell), "coupon_sell")
     {
         list->addDetails(new ListView({.source = "couponPacksDetailList",
                                        .columns = {{"coupon_code", "code", 80},
