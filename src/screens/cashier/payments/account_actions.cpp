@@ -142,8 +142,12 @@ void release(const View &view, QList<Accredit> held, const Reply<> &released)
 }
 
 // Who pays in another way gets back what the card holds.
-void releaseHeld(const View &view, const QList<Num> &accounts, const Reply<> &released)
+void releaseHeld(const View &view, const QList<Num> &accounts, const Reply<> &done = {})
 {
+    const Reply<> released{login(), [done] {
+                               sayInPassing(Language::text("card_released"));
+                               done();
+                           }};
     const auto ask = [view, released](QList<Accredit> held) {
         held.removeIf(isOnPhone);
         QStringList texts{Language::text("card_release_sure")};
@@ -167,9 +171,8 @@ void tellHeld(const View &view, const QList<Num> &leaving)
         for (const auto &hold : held)
             texts.append(hold.text());
         QList<NoticeBar::Answer> answers{{"okLabel"}};
-        const Reply<> released{login(), [] { sayInPassing(Language::text("card_released")); }};
         if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
-            answers.prepend({"card_release", {login(), [=] { releaseHeld(view, {accnt}, released); }}});
+            answers.prepend({"card_release", {login(), [=] { releaseHeld(view, {accnt}); }}});
         const auto text =
             LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
         NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
@@ -570,7 +573,6 @@ const QList<Action<FolioView>> &accountActions()
                      accounts.append(room.accnt);
                  releaseHeld(view, accounts, done.after(showStay));
              },
-         .success = "card_released",
          .rare = true},
         {.caption = "folio_slip",
          .works =
