@@ -133,6 +133,12 @@ inline constexpr auto isFree =
     "(occ_sta = 'V' or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
     "where f.rmno = code and f.sta = 'I' and date(f.dep) > date(?2))))";
 
+// The room isn't out of use in any night of a stay from ?2 to ?3. One that is so now can be kept for the time after.
+inline constexpr auto isInUse =
+    "((room_sta in ('R', 'D') or (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
+    "not exists (select 1 from room_out o where o.rmno = code and date(o.end_date) >= date(?2) and date(o.begin_date) "
+    "< max(date(?3), date(?2, '+1 day'))))";
+
 // What is to be told to who logs in after a night whose reports aren't made; empty else.
 QString unmadeReports(Call &call);
 

@@ -146,6 +146,26 @@ private Q_SLOTS:
     }
 
     // Some rooms of a group arrive, the others don't.
+    // The accessible room is the only one of its type.
+    void aRoomIsRepairedBetweenTwoGuests()
+    {
+        const auto today = hotel->businessDate();
+        const auto room = hotel->store.cell("select code from room_no where rmtype = 'AC'").toString();
+        ask(FRoomFacadeService::saveRoomStaOS, room, today.addDays(5), today.addDays(7), QString("OOO"), QString("12"),
+            QString());
+        const auto offered = [&](int from, int to) {
+            RoomQueryDto query;
+            query.rmtype = "AC";
+            query.arr = today.addDays(from);
+            query.dep = today.addDays(to);
+            return ask(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
+        };
+        QCOMPARE(offered(3, 5), 1);
+        QCOMPARE(offered(4, 6), 0);
+        QCOMPARE(offered(7, 8), 0);
+        QCOMPARE(offered(8, 9), 1);
+    }
+
     void aGroupGoesOnWithWhoHasCome()
     {
         QCOMPARE(sell("SK", 3, 0, 2), "");

@@ -120,10 +120,10 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
         const auto free =
-            call.store.cell("select code from room_now r where " + QString(isFree) +
-                                " and room_sta in ('R', 'D') and rmtype = ?1 "
+            call.store.cell("select code from room_now r where " + QString(isFree) + " and " + isInUse +
+                                " and rmtype = ?1 "
                                 "and not exists (" +
-                                QString(whoComes).arg("r.code") + ") order by room_sta desc, code limit 1",
+                                QString(whoComes).arg("r.code") + ") order by room_sta <> 'R', room_sta, code limit 1",
                             {row.rmtype, row.arr, row.dep});
         if (free.isValid() && row.rmno.isEmpty())
             arrange(call, row, free.toString());

@@ -109,13 +109,12 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.store.objects(
-        "select code, rmtype, floor, building, feature, iif(room_sta = 'D', 'VD', 'VC') as flag, "
+        "select code, rmtype, floor, building, feature, iif(room_sta = 'R', 'VC', 'VD') as flag, "
         "type_descript as descript, type_short_en as descript_en from room_now where " +
-            QString(isFree) +
-            " and room_sta in ('R', 'D') and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
+            QString(isFree) + " and " + isInUse + " and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
             QString(whoComes).arg("room_now.code") +
             ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
-            "date(m.arr) = date(?2)), room_sta desc, code",
+            "date(m.arr) = date(?2)), room_sta <> 'R', room_sta, code",
         {value(query, "rmtype"), arrival, departure});
 }
 
@@ -186,7 +185,11 @@ RoomToopTip findRoomToopTip(Call &call, const QString &room)
 void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
                    const QString &reason, const QString &remark)
 {
-    if (call.store.cell("select occ_sta from room_now where code = ?", {room}).toString() == u"O")
+    if (call.store
+            .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
+                  "'+1 day')) > date(?2)",
+                  {room, begin})
+            .toBool())
         throw Refusal{call.say("房间有客人在住", "Somebody is in this room")};
     if (begin.date() <= QDate::currentDate())
         call.store.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});

@@ -9,10 +9,11 @@
 void demandRoom(Call &call, const MasterBase &stay)
 {
     const auto &room = stay.rmno;
-    const auto state = call.store.cell("select room_sta from room_no where code = ?", {room}).toString();
-    if (state.isEmpty())
+    const auto inUse =
+        call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", {room, stay.arr, stay.dep});
+    if (!inUse.isValid())
         throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
-    if (state == "O" || state == "S")
+    if (!inUse.toBool())
         throw Refusal{room + call.say(" 房正在维修", " is out of order")};
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?2 and (date(?3) <= "
