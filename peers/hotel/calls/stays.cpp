@@ -14,7 +14,7 @@ void demandRoom(Call &call, const MasterBase &stay)
     if (!inUse.isValid())
         throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
     if (!inUse.toBool())
-        throw Refusal{room + call.say(" 房正在维修", " is out of order")};
+        throw Refusal{room + call.say(" 房在这几天维修", " is out of order on these days")};
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?2 and (date(?3) <= "
                   "date('now', "

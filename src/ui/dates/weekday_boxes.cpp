@@ -18,6 +18,7 @@ WeekdayBoxes::WeekdayBoxes(QWidget *parent)
     }
     row->setSpacing(Theme::size(6));
     row.attachTo(this);
+    setMinimumHeight(Theme::size(Theme::Control)); // a line of a form like those of other fields
     setFocusProxy(boxes[0]);
 }
 
