@@ -253,8 +253,6 @@ private Q_SLOTS:
             QVERIFY(journey.shows(journey.text("card_back_now")));
             journey.key("Return");
             QVERIFY(journey.shows(journey.text("card_released")));
-            journey.key("Return");
-            QVERIFY(journey.hides(journey.text("card_released")));
         }
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("216.00"));

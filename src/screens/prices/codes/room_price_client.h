@@ -3,6 +3,8 @@
 #include "app/window/module_area.h"
 #include "hotel/rate/chosen_rate.h"
 
+#include <QPersistentModelIndex>
+
 class ActionList;
 class DaySetting;
 class EditRatecodeAdjustWnd;

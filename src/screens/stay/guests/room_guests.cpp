@@ -6,6 +6,7 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
+#include "remote/background.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/stay_save.h"

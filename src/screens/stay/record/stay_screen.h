@@ -7,6 +7,7 @@
 
 class QLabel;
 class QPushButton;
+struct Fault;
 
 // The frame of the screens in which a stay or a reservation is made and kept: the steps of its form, a summary of each
 // beside it, and what happens to the record on the way in and out.
