@@ -48,8 +48,8 @@ const QList<GridColumn> entryColumns{{"", "", 34, GridColumn::Select},
                                      sumColumn("charge_label", &ArAccount::charged),
                                      sumColumn("pay_label", &ArAccount::paid),
                                      sumColumn("balance", &ArAccount::owed),
-                                     {.title = "sta_gridColumn", .width = 95, .text = isAudited},
-                                     {.field = "taRemark", .title = "remark", .width = 130, .text = shownRemark}};
+                                     {.title = "sta_gridColumn", .width = 105, .text = isAudited},
+                                     {.field = "taRemark", .title = "remark", .width = 120, .text = shownRemark}};
 const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
                                       {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                       {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
