@@ -17,6 +17,7 @@
 #include "screens/login/user_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
@@ -206,9 +207,13 @@ void CashInfo::changeBooks()
                                  : AccountCashierLogFacadeService::updateCloseCahsier;
         call({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
              QString::number(UserManager::getCashier()), DateUtils::bizDate,
-             {whileOpen(), [this, opens] {
+             {whileOpen(),
+              [this, opens] {
                   showBooks(opens);
                   TheAlert::show(Language::text(opens ? "books_opened" : "books_closed"));
+              }},
+             {whileOpen(), [this](const Fault &fault) {
+                  tellFault(fault, {this, [this] { refresh(); }});
               }});
     };
     PwdCheckView::open(booksAreOpen ? "books_close" : "books_open", {this, change});
