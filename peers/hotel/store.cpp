@@ -254,9 +254,14 @@ void Store::prepare(const RecordType &type, const QString &name)
     }
     if (known.isEmpty())
         run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missing.join(u',')));
-    else
-        for (const auto &column : missing)
-            run(QStringLiteral("alter table `%1` add column %2").arg(table, column));
+    else if (!missing.isEmpty()) {
+        // "alter table" would read all tables again for each column, which took most of an opening.
+        runAll("pragma writable_schema = on");
+        run("update sqlite_master set sql = substr(sql, 1, length(sql) - 1) || ', ' || ? || ')' where type = 'table' "
+            "and name = ?",
+            {missing.join(u','), table});
+        runAll("pragma writable_schema = reset");
+    }
 }
 
 QVariant Store::load(const RecordType &type, const QString &condition, const QVariantList &values)
