@@ -219,7 +219,7 @@ private Q_SLOTS:
         auto *actions = new Actions<QVariant>(&window, {{.caption = "Pay", .call = pay}}, [] { return QVariant(); });
         auto *bar = new ActionBar(actions);
         auto *grid = new Grid({{"code", "code", 90}});
-        actions->follow(grid, "Pay");
+        actions->actOn(grid, "Pay");
         grid->setRows(QVariantList{QVariantMap{{"code", "A"}}, QVariantMap{{"code", "B"}}});
         Column{bar, grid}.attachTo(&window);
         window.show();

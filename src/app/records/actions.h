@@ -119,8 +119,8 @@ public:
     void refresh();
     // They act on what is selected there; Enter and a double click run the named one. A list is loaded again after what
     // succeeded (app/records/list_actions.h).
-    void follow(Grid *grid, const char *picked = nullptr);
-    void follow(ListView *list, const char *picked = nullptr);
+    void actOn(Grid *grid, const char *picked = nullptr);
+    void actOn(ListView *list, const char *picked = nullptr);
     void press(int action);
     void run(const QString &caption);
 

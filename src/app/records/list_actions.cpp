@@ -1,6 +1,6 @@
 #include "app/records/list_actions.h"
 
-void ActionList::follow(Grid *grid, const char *picked)
+void ActionList::actOn(Grid *grid, const char *picked)
 {
     connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
     if (picked)
@@ -11,9 +11,9 @@ void ActionList::follow(Grid *grid, const char *picked)
     });
 }
 
-void ActionList::follow(ListView *list, const char *picked)
+void ActionList::actOn(ListView *list, const char *picked)
 {
-    follow(list->grid, picked);
+    actOn(list->grid, picked);
     connect(this, &ActionList::done, list, [this, list] { list->followChange(!isInDoubt); });
 }
 

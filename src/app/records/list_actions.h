@@ -24,7 +24,7 @@
 // it is made:
 //
 //     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
-//     actions->follow(list, "modify_label");
+//     actions->actOn(list, "modify_label");
 //
 // A screen that is nothing else is a ListScreen (app/records/list_screen.h).
 template <class Context = QVariant>
@@ -39,7 +39,7 @@ public:
                 return list->selected();
         })
     {
-        this->follow(list, picked);
+        this->actOn(list, picked);
     }
 };
 

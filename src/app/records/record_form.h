@@ -36,7 +36,7 @@ QList<FormField> madeAndChanged(const QVariant &record, const QByteArray &part =
 //         .editRight = "article!edit",
 //         .actions = {{.caption = "delete_label", ...}, quitAction<Article>()},
 //         .stored = articles});                               // see ui/forms/stored.h
-//     form->follow(list);
+//     form->showSelectedOf(list);
 //     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or all of it by RecordScreen, below
 //
 // Fields that name a saved record are locked by "saved". Lines for who made and changed the record come by themselves.
@@ -80,7 +80,7 @@ public:
     }
 
     // What succeeds loads the list again.
-    void follow(ListView *list)
+    void showSelectedOf(ListView *list)
     {
         this->list = list;
         auto *grid = list->grid;
@@ -268,7 +268,7 @@ protected:
         setRefreshEnable(true);
         list = new ListView(rows);
         form = new Form(this, table);
-        form->follow(list);
+        form->showSelectedOf(list);
     }
 
     // For more fields than fit above the list alone.

@@ -34,11 +34,11 @@ const QList<TrayData> &TrayManager::trayStack()
             kept = Kept::versions(owner);
         }
     }
-    follow();
+    catchUp();
     return stack;
 }
 
-void TrayManager::follow()
+void TrayManager::catchUp()
 {
     const auto now = owner.isEmpty() ? kept : Kept::versions(owner);
     if (now == kept)

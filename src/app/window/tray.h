@@ -46,7 +46,7 @@ Q_SIGNALS:
     void changed();
 
 private:
-    void follow();
+    void catchUp();
     std::optional<TrayData> take(Num id);
 
     QString owner;

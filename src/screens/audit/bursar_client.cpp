@@ -245,7 +245,7 @@ struct EditBurSarDefine : HistroyClient
                            {"isHalt", "cm_halt_label", 72, GridColumn::Tick}}}))
     {
         setRefreshEnable(true);
-        lines->follow(codes, "code", "code");
+        lines->showDetailsOf(codes, "code", "code");
         const auto voucher = [] {
             return named() +
                    QList<FormField>{{"bsClass", "bursar_class", classes()}, {"bsNo", "bursar_number", new QLineEdit}} +

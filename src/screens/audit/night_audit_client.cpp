@@ -178,7 +178,7 @@ void NightAuditView::opened()
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
     // The closing goes on while the user is elsewhere, and belongs to the login.
     const auto *close = DayClose::ofThisLogin();
-    connect(close, &DayClose::changed, this, &NightAuditView::follow, Qt::UniqueConnection);
+    connect(close, &DayClose::changed, this, &NightAuditView::showChange, Qt::UniqueConnection);
     connect(close, &DayClose::finished, this, &NightAuditView::finish, Qt::UniqueConnection);
     if (std::exchange(isOpenOver, true)) {
         if (!std::exchange(sna->isDone, false))
@@ -247,7 +247,7 @@ void NightAuditView::showProgress()
     rightContainer->setCurrentWidget(progress);
 }
 
-void NightAuditView::follow()
+void NightAuditView::showChange()
 {
     Q_EMIT sna->changed();
     if (openFlag() && DayClose::ofThisLogin()->state() == DayClose::Stopped)

@@ -63,7 +63,7 @@ private:
     QWidget *makeProgress();
     void showStep();
     void showProgress();
-    void follow();
+    void showChange();
     void finish();
 
     bool isOpenOver = false;

@@ -195,8 +195,8 @@ private:
 CompanyClient::CompanyClient()
 {
     begin(rows(), table(), {{"b.name like %?%", "companyBase.name"}});
-    followName(form->fields, "company",
-               [this] { return form->shown().isNew() && !isOn("profile", "companyManualNoAutoCreate"); });
+    completeName(form->fields, "company",
+                 [this] { return form->shown().isNew() && !isOn("profile", "companyManualNoAutoCreate"); });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field == "companyBase.name")
             comeBack();
@@ -433,9 +433,9 @@ public:
                         openFiles(company);
                     }}}})
     {
-        followName(formWith("companyBase.name"), "company");
-        followMemberCard(formWith("companyType.membershipNo"), "company",
-                         [this] { return shown().companyType.membershipNo; });
+        completeName(formWith("companyBase.name"), "company");
+        checkMemberCard(formWith("companyType.membershipNo"), "company",
+                        [this] { return shown().companyType.membershipNo; });
     }
 
 private:

@@ -186,8 +186,8 @@ GuestClient::GuestClient()
           {{"b.name like ?%", "guestBase.name"},
            {"c.mobile = ?", "guestLinkBase.mobile"},
            {"b.id_no = ?", "guestBase.idNo"}});
-    followName(form->fields, "guest", [this] { return form->shown().isNew(); });
-    followMemberCard(form->fields, "guest", [this] { return form->shown().guestType.membershipNo; });
+    completeName(form->fields, "guest", [this] { return form->shown().isNew(); });
+    checkMemberCard(form->fields, "guest", [this] { return form->shown().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
@@ -365,8 +365,8 @@ public:
                                const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list"); }}}})
     {
         auto *base = formWith("guestBase.name"), *contact = formWith("street");
-        followName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });
-        followMemberCard(base, "guest", [this] { return shown().guestType.membershipNo; });
+        completeName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });
+        checkMemberCard(base, "guest", [this] { return shown().guestType.membershipNo; });
         connect(base, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
                 checkIdNo(base, contact);

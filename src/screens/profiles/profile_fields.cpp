@@ -101,7 +101,7 @@ QList<QByteArray> preferenceNames(const QByteArray &part)
     return names;
 }
 
-void followName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)
+void completeName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)
 {
     const auto name = part + "Base.name", latin = part + "Base.name2", number = part + "Type.manualNo";
     QObject::connect(fields, &FieldTable::edited, fields, [=, latest = Latest()](const QByteArray &edited) mutable {
@@ -125,7 +125,7 @@ void followName(FieldTable *fields, const QByteArray &part, const std::function<
     });
 }
 
-void followMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)
+void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)
 {
     const auto number = part + "Type.membershipNo";
     QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &edited) {

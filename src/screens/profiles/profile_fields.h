@@ -44,6 +44,6 @@ QList<QByteArray> preferenceNames(const QByteArray &part);
 
 // A new name gets its Latin form, and its short code becomes the number of a file that has none, where these are
 // wanted. The part is "guest" or "company".
-void followName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
+void completeName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
 // A typed card number is looked for: only a member's card that may be used takes the place of the stored one.
-void followMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);
+void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);

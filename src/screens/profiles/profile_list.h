@@ -27,7 +27,7 @@ protected:
         pageSize = rows.pageSize;
         foundBy = keys;
         RecordScreen<T>::begin(rows, table);
-        form->ActionList::follow(list->grid, "detail");
+        form->actOn(list->grid, "detail");
         // Nobody knows whether there is a new one: the list tells, while it is still in the form.
         this->connect(form, &ActionList::doubted, this, [this] {
             auto typed = form->shown();

@@ -75,7 +75,7 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(allBtnBar, &ButtonBar::changed, this, &ResrvList::showRows);
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
-    actions->follow(freeRooms, "resrv_arrange");
+    actions->actOn(freeRooms, "resrv_arrange");
     connect(dgDetail, &Grid::edited, this, &ResrvList::nameGuest);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)

@@ -86,7 +86,7 @@ public:
                                   .load = [this](const QVariant &row, const auto &found) { found(table.codeOf(row)); },
                                   .historyPart = table.historyPart}))
     {
-        form->follow(list);
+        form->showSelectedOf(list);
         this->connect(form, &ActionList::refreshed, form->fields, &FieldTable::refresh); // the note of this record
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
     }

@@ -127,13 +127,13 @@ QList<FormField> roomFields()
     auto *type = Catalogue::codes("list_rmtype_f");
     auto *clazz = new QLineEdit;
     setLocked(clazz, "type");
-    const auto follow = [=] { clazz->setText(value(type->selectedItem(), "rmclass").toString()); };
+    const auto showClass = [=] { clazz->setText(value(type->selectedItem(), "rmclass").toString()); };
     return {
         {"roomNo.code", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno"), .locks = {"saved"}}},
         field("roomNo.building", "building", "building", "catalogue_no_building"),
         field("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
         {"roomNo.rmtype", "room_type", type,
-         FieldRules{.check = required("choise_house_type"), .unknown = "catalogue_not_valid", .edited = follow}},
+         FieldRules{.check = required("choise_house_type"), .unknown = "catalogue_not_valid", .edited = showClass}},
         {"roomNo.rmclass", "room_class", clazz},
         {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
         {"roomNo.feature", "catalogue_feature",

@@ -113,8 +113,7 @@ void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no = {})
 //
 //     fields = new FieldTable(this, {
 //         {"masterGuest.name", "name_colon", new QLineEdit, FieldRules{.check = required("name_not_null")}},
-//         {"masterBase.market", "market", new CodeBaseInput("market_code"), FieldRules{.unknown =
-//         "market_input_illeg"}},
+//         {"masterBase.market", "market", new CodeBaseInput("market_code"), FieldRules{.unknown = "no_market"}},
 //         {"masterBase.rmno", "room_no", room, FieldRules{.locks = {"inHouse"}, .edited = [this] { priceRoom(); }}},
 //         {"masterBase.arr", "arr_date", new DateField},
 //         {"masterBase.dep", "dep_date", new DateField, FieldRules{.from = {"masterBase.arr"}}},

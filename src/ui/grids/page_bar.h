@@ -13,8 +13,8 @@ class QPushButton;
 // Below a grid whose rows the server hands out by pages. The screen says how a page is asked for:
 //
 //     auto *pages = new PageBar(list, 20);
-//     pages->fetch = [this](int page, int size, auto show) { CardFacadeService::findCards({}, query(), page, size,
-//     show); }; pages->restart();
+//     pages->fetch = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
+//     pages->restart();
 //
 // An answer that comes after another page was asked for is dropped.
 class PageBar : public QFrame

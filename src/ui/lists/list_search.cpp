@@ -101,7 +101,7 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
     // A list that is left open goes on with the new day.
     bizDate = DateUtils::bizDate.addNotifier([this] {
         const LookUp background(this);
-        if (openFlag() && follow([](const SearchField &search) { return search.atOnce; }))
+        if (openFlag() && renewUntouched([](const SearchField &search) { return search.atOnce; }))
             Q_EMIT paused();
     });
 }
@@ -138,11 +138,11 @@ QLayout *ListSearch::line(QPushButton *button)
 void ListSearch::opened()
 {
     fields->refresh();
-    follow([](const SearchField &) { return true; });
+    renewUntouched([](const SearchField &) { return true; });
 }
 
 // What nobody has changed follows the day. Answers whether something is another now.
-bool ListSearch::follow(const std::function<bool(const SearchField &search)> &isMeant)
+bool ListSearch::renewUntouched(const std::function<bool(const SearchField &search)> &isMeant)
 {
     bool isChanged = false;
     for (int i = 0; i < searches.size(); ++i)

@@ -37,7 +37,7 @@ Q_SIGNALS:
 
 private:
     QLayout *line(QPushButton *button);
-    bool follow(const std::function<bool(const SearchField &search)> &isMeant);
+    bool renewUntouched(const std::function<bool(const SearchField &search)> &isMeant);
 
     QVariantList begun; // what the fields held at first
     QPropertyNotifier bizDate;

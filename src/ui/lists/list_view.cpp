@@ -238,10 +238,10 @@ void ListView::setPageSize(int rows)
 void ListView::addDetails(ListView *details, const QString &condition, const QByteArray &field)
 {
     body->addWidget(details, 2);
-    details->follow(this, condition, field);
+    details->showDetailsOf(this, condition, field);
 }
 
-void ListView::follow(ListView *list, const QString &condition, const QByteArray &field)
+void ListView::showDetailsOf(ListView *list, const QString &condition, const QByteArray &field)
 {
     isFollower = true;
     connect(list->grid, &Grid::rowsSelected, this, [=, this] {

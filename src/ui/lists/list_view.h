@@ -103,7 +103,7 @@ public:
     // Puts a list beside this one that shows what belongs to the selected row.
     void addDetails(ListView *details, const QString &condition, const QByteArray &field = "id");
     // The same for one that stands elsewhere: its condition is asked with a field of the row.
-    void follow(ListView *list, const QString &condition, const QByteArray &field = "id");
+    void showDetailsOf(ListView *list, const QString &condition, const QByteArray &field = "id");
 
     // What the shown rows were asked with.
     const ListQuery &query() const { return asked; }

@@ -193,7 +193,7 @@ struct Payments : ListScreen<>
                                               listCmsList(example, {}, {}, 0, all, answer);
                                           },
                                       .columns = columnsOf(Paid)});
-        records->follow(list, "payNo", "payNo");
+        records->showDetailsOf(list, "payNo", "payNo");
         static_cast<QBoxLayout *>(layout())->addWidget(records, 1);
     }
 

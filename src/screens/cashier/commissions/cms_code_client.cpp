@@ -139,7 +139,7 @@ CmsCodeCient::CmsCodeCient()
           .call = [this](const QVariant &row, const Done &done) { editRule(toRecord<CodeCmsDetail>(row), done); }},
          deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
-    rules->follow(codes, "code", "code");
+    rules->showDetailsOf(codes, "code", "code");
     connect(codes, &ListView::filled, this, [this] {
         if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
             codes->grid->selectKey(key);

@@ -166,7 +166,7 @@ PayClient::PayClient()
 
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
     connect(closedSales, &ListView::filled, this, &PayClient::showChosen);
-    actions->follow(closedSales, "sale_undo");
+    actions->actOn(closedSales, "sale_undo");
     // What is printed and undone together stands out together.
     closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
         return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;

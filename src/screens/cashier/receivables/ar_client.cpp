@@ -73,7 +73,7 @@ ArClient::ArClient()
                            true))
 {
     setRefreshEnable(true);
-    form->follow(list);
+    form->showSelectedOf(list);
     // What is owed beyond the limit stands out.
     list->grid->setRowColour([](const QVariant &account, const QColor &plain) {
         const auto beyond = ArAccountDto::beyondLimit(amountOf(account, "balance"), amountOf(account, "credit"));

@@ -200,7 +200,7 @@ void showWriteOffs(const QString &account, const Reply<> &changed)
                               like.closeId > 0 ? ArAccountFacade::listArApplyDetail(like, show) : show(QVariantList());
                           },
                       .columns = coveredColumns()});
-    pairs->follow(list, "a.close_id = ?", "closeId");
+    pairs->showDetailsOf(list, "a.close_id = ?", "closeId");
     auto *actions = new ListActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",

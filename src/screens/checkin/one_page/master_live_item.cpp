@@ -83,8 +83,9 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
             Q_EMIT selected();
     });
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->nameLeft(this->index); });
-    guests->follow(static_cast<QLineEdit *>(guest.idNo.control), static_cast<CardNumberInput *>(guest.memberNo.control),
-                   [this] { return isVisible() ? this->index : -1; });
+    guests->lookAfter(static_cast<QLineEdit *>(guest.idNo.control),
+                      static_cast<CardNumberInput *>(guest.memberNo.control),
+                      [this] { return isVisible() ? this->index : -1; });
 }
 
 void MasterLiveItem::setFMasterDto(const FMasterDto &guest)

@@ -68,8 +68,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::addGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
-    guests->follow(static_cast<QLineEdit *>(form->control("idNo")),
-                   static_cast<CardNumberInput *>(form->control("masterBase.memberNo")), [this] { return shown; });
+    guests->lookAfter(static_cast<QLineEdit *>(form->control("idNo")),
+                      static_cast<CardNumberInput *>(form->control("masterBase.memberNo")), [this] { return shown; });
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
             &MasterStepContainer2::takeLanguage);
 

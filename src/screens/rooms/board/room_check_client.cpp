@@ -234,7 +234,7 @@ RoomCheckClient::RoomCheckClient()
            taStr}
         .attachTo(this);
 
-    actions->follow(list);
+    actions->actOn(list);
     connect(list, &ListView::filled, this, [this] {
         showCounts();
         if (pause == 0 && !isCalling)

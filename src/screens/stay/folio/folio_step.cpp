@@ -171,7 +171,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         isNews = false;
         select();
     });
-    actions->follow(list); // a late Enter opens no remark
+    actions->actOn(list); // a late Enter opens no remark
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         if (grouping() == Lines && list->selectedItems().size() == 1 && !isNews)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());

@@ -140,7 +140,7 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     return next < 0 || at(guest).masterGuest.idNo.isEmpty() ? guest : next;
 }
 
-void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
+void RoomGuests::lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
         const OnBehalf change({}, whatFollows(idNo));

@@ -32,7 +32,7 @@ public:
 //
 //     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); },
 //                                                   .shown = [this] { return shown; }});
-//     guests->follow(idNoField, cardField, [this] { return shown; });
+//     guests->lookAfter(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->nameLeft(shown); });
 //     connect(guests, &RoomGuests::changed, this, [this](int guest) { ... fields->show(guests->at(guest)); });
 //
@@ -89,7 +89,7 @@ public:
     void nameLeft(int guest);
     // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
     // they are. A typed card stands in the record once its member was found.
-    void follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
+    void lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
     // A card that was found elsewhere: "self" is its holder, "notSelf" somebody else.
     void useCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void useCard(const FMasterDto &guest, const MemberWithCardDto &read);

@@ -390,7 +390,7 @@ ListView *DetailDataGridClient::makeList(List list)
         view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
             return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;
         });
-    actions->follow(view);
+    actions->actOn(view);
     connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
     if (list == ArrivesToday)
         connect(view, &ListView::filled, this, &DetailDataGridClient::showLastDay);

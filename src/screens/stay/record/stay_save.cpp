@@ -159,7 +159,7 @@ void StaySave::save()
               // The parked copy must not be checked in again.
               TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
               StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
-              follow(answer);
+              followUp(answer);
               if (owed)
                   owed->forget();
           }},
@@ -180,7 +180,7 @@ void StaySave::save()
           }});
 }
 
-void StaySave::follow(const FMasterDto &answer)
+void StaySave::followUp(const FMasterDto &answer)
 {
     // Gone with the last answer that it waits for.
     const std::shared_ptr<void> alive(nullptr, [self = QPointer(this)](void *) {
@@ -382,7 +382,7 @@ void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
             save->elsewhere = owed->documents;
             for (const auto &guest : now->masterLiveList + QList{*now})
                 owed->documents << guest.masterGuest.idNo;
-            save->follow(*now);
+            save->followUp(*now);
         } else if (!owed->hasArrived &&
                    owed->sentAt.addSecs(Underway::longestWay.count()) > QDateTime::currentDateTime()) {
             return lookLater(owed, id);
@@ -603,7 +603,7 @@ void StaySave::hearOf(const Underway &sent)
         auto *save = new StaySave(stay, isNew ? FMasterDto() : before);
         save->goesOn = true;
         save->isRegistered = stay.valueMap.contains("pglIdStr");
-        save->follow(*there);
+        save->followUp(*there);
     };
     auto *login = UserManager::whileLoggedIn();
     const Unheard quiet;

@@ -63,7 +63,7 @@ private:
                         const Reply<Fault> &failed);
     bool comesIn() const;
     void save();
-    void follow(const FMasterDto &answer);
+    void followUp(const FMasterDto &answer);
     void offerDoorCard(const FMasterDto &answer);
     void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);
     void keepDocument(const FMasterDto &answer);
