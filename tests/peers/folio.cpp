@@ -654,6 +654,30 @@ private Q_SLOTS:
         QCOMPARE(open(guests[0]).size(), 1);
     }
 
+    // Who sends a second payment behind one that never arrived reads which of the two would go out.
+    void whatGoesInItsPlaceIsNamed()
+    {
+        const auto usual = std::exchange(Underway::longestWay, std::chrono::seconds(0));
+        const auto mend = qScopeGuard([=] { Underway::longestWay = usual; });
+        Account line;
+        line.accnt = guests[0];
+        line.taCode = "9000";
+        line.arrangeCode = "98";
+        const auto pay = [&](double amount) {
+            line.pay = amount;
+            line.genDate = newMoment();
+            QString told;
+            const Reply<Fault> failed{this, [&](const Fault &fault) { told = fault.faultString; }};
+            Deposits::post(line, {this, [&](Num) { told = "paid"; }}, failed);
+            return QTest::qWaitFor([&] { return !told.isEmpty(); }, 20000) ? told : "no answer";
+        };
+        trouble(*hotel, "saveAccount", "lost");
+        QVERIFY(!pay(100).contains('\n'));
+        const auto told = pay(70).split('\n');
+        QVERIFY2(told.size() == 2 && told[0].contains("100.00") && told[1].contains("70.00"),
+                 qPrintable(told.join('|')));
+    }
+
     void severalRoomsLeaveOnOneBill()
     {
         const auto rooms = guests.mid(0, 3);

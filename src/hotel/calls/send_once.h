@@ -64,7 +64,8 @@ public:
                   }
                   saved(found);
               }},
-             earlier->fault(), failed, {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
+             earlier->faultBefore(request), failed,
+             {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
     }
 
 private:

@@ -171,6 +171,14 @@ Fault Underway::fault() const
     return fault;
 }
 
+Fault Underway::faultBefore(const Underway &next) const
+{
+    auto open = fault();
+    if (mayResend(open) && next.text != text)
+        open.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), next.text);
+    return open;
+}
+
 Fault Underway::arrived() const
 {
     auto fault = Fault::business(LanguageUtil::getMessage(Language::text("earlier_arrived"), text));

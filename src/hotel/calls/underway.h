@@ -47,6 +47,8 @@ struct Underway : Record
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
     static bool isOpen(const Fault &fault) { return fault.extendedData.contains("underway"); }
+    // The same where another one waits for it: that one is what would be sent.
+    Fault faultBefore(const Underway &next) const;
     // It did arrive, when another one of its kind was to be sent.
     Fault arrived() const;
     // The hotel couldn't be asked whether it has it.
