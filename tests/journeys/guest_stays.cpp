@@ -48,8 +48,10 @@ private Q_SLOTS:
         const auto soon = QDateTime::currentDateTime().addSecs(180);
         journey.type(soon.toString("yyyyMMdd") + '\n' + soon.toString("HHmm"));
         journey.picture("wakeup");
-        journey.type("\n\n");
+        journey.type("\n\n\n"); // once more than it takes
         QVERIFY(journey.shows(say("modify_label")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select count(*) from alarm_clock where body like '%Lindqvist'").toInt(), 1);
         journey.picture("wakeups");
         journey.key("Escape");
         const auto rings = say("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
@@ -61,7 +63,6 @@ private Q_SLOTS:
         journey.type("506\t2\t");
         journey.picture("room");
         // At the rate that a colleague has agreed meanwhile.
-        Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set real_rate = 250 where rmno = '205' and sta = 'I'");
         journey.tellHotel("trouble?call=changeRoom&kind=cut"); // done, but nobody hears of it
         journey.key("Return");

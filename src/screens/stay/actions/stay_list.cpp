@@ -100,6 +100,8 @@ Done StayListTile::changed()
 
 void StayListTile::doOk()
 {
+    if (isSaved) // a second Enter means the same
+        return refresh();
     const auto done = changed();
     const OnBehalf sent(done.failed());
     list.stored.save({fields}, done);

@@ -154,6 +154,7 @@ StayList guestMessages()
 
 StayList wakeUpCalls()
 {
+    auto *time = new DateTimeField;
     return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"body", "content_gridColumn", 150},
                         {.field = "timeToLive",
@@ -164,12 +165,15 @@ StayList wakeUpCalls()
                                                                                 : QString();
                          }}},
             .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
+                [time](const FMasterDto &stay, const ListAnswer &rows) {
+                    // 0630 typed for the day is next June, when nobody sleeps there any more.
+                    time->ddf->selectableRange = {DateUtils::localTime().date(),
+                                                  std::max(stay.masterBase.dep, nextMorning()).date()};
                     FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay.masterBase.id, rows);
                 },
             .fields = {{"times",
                         "wakeup_time",
-                        new DateTimeField,
+                        time,
                         {.check =
                              [](const QVariant &time) {
                                  return time.toDateTime() > DateUtils::localTime() ? QString() : "wakeup_past";
@@ -270,7 +274,7 @@ StayList fixedCharges()
                         new NumericTextinput({.isMoney = false}),
                         {.check = required("not_is_null")}},
                        {"beginDatetime", "board_out_from", new CDateInput},
-                       {"endDatetime", "board_out_until", new CDateInput}},
+                       {"endDatetime", "board_out_until", new CDateInput, {.from = {"beginDatetime"}}}},
             .fresh =
                 [](const FMasterDto &stay) {
                     auto charge = made<FixedCharge>();
