@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QLatin1String>
+
+// What each value on the wire begins with.
+namespace amf {
+
+enum Marker {
+    Undefined,
+    Null,
+    False,
+    True,
+    Integer,
+    Double,
+    String,
+    XmlDocument,
+    Date,
+    Array,
+    Object,
+    Xml,
+    Bytes,
+    IntVector,
+    UintVector,
+    DoubleVector,
+    ObjectVector
+};
+
+inline constexpr QLatin1String collection("flex.messaging.io.ArrayCollection");
+
+} // namespace amf
