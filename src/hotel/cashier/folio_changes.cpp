@@ -90,7 +90,8 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
     order.subject = "lines " + changed.first().accnt.toString();
     order.key = key;
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
-    order.what = asRows(changed);
+    // Those of one account tell of all.
+    order.what = rowsWith(changed, [&](const Account &line) { return line.accnt == changed.first().accnt; });
     auto *login = UserManager::whileLoggedIn();
     const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
         const auto wanted = asRecords<Account>(sent.what.toList());
@@ -99,7 +100,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
                 return std::ranges::any_of(now, [&](const Account &other) { return isSameLine(line, other); });
             }));
         };
-        AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, false, false, {login, look}, failed);
+        AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false, {login, look}, failed);
     };
     sendOnce(order, send, find, done, failed);
 }
