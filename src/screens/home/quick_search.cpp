@@ -10,7 +10,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
-#include "ui/panels/popup.h"
+#include "ui/panels/drop_down.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 

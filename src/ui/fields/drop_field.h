@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/popup.h"
+#include "ui/panels/drop_down.h"
 
 #include <QLineEdit>
 

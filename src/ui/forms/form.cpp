@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
-#include "ui/panels/popup.h"
+#include "ui/panels/drop_down.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 

@@ -1,0 +1,151 @@
+#include "ui/panels/drop_down.h"
+
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+DropDown::DropDown(QWidget *field, bool sparesFields)
+    : Popup(field)
+    , field(field)
+    , sparesFields(sparesFields)
+{}
+
+void DropDown::open()
+{
+    setFocusPolicy(Qt::NoFocus);
+    for (auto *part : findChildren<QWidget *>())
+        if (!qobject_cast<QLineEdit *>(part))
+            part->setFocusPolicy(Qt::NoFocus);
+    isAbove = false;
+    popUp(field, KeepsFocusOutside);
+    field->installEventFilter(this);
+    if (auto *typing = QApplication::focusWidget())
+        typing->installEventFilter(this);
+}
+
+bool DropDown::eventFilter(QObject *object, QEvent *event)
+{
+    if (!isOpen()) {
+        object->removeEventFilter(this);
+        return false;
+    }
+    // Its step went, with the focus or without.
+    if (event->type() == QEvent::Hide && object == field)
+        close();
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+        close();
+        Q_EMIT givenUp();
+        // Beside another field it was only to be looked at, and Esc is for the screen.
+        const auto *typing = qobject_cast<QWidget *>(object);
+        return field->isAncestorOf(typing) || isAncestorOf(typing);
+    }
+    if (event->type() == QEvent::FocusOut) {
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+            !isAncestorOf(QApplication::focusWidget()))
+            close();
+    }
+    return false;
+}
+
+// The buttons that end the field's form: the one that Enter presses, and those beside it.
+static QList<const QWidget *> lastButtons(const QWidget *field)
+{
+    QList<const QWidget *> found;
+    for (const auto *button : field->window()->findChildren<const QPushButton *>()) {
+        const auto *form = OCContainer::around(button);
+        if (!button->isDefault() || !button->isVisible() || !form || !form->isAncestorOf(field))
+            continue;
+        const auto *line = button->parentWidget();
+        for (const auto *other : line->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
+            if (other->isVisible() && other->y() < button->geometry().bottom() &&
+                other->geometry().bottom() > button->y())
+                found.append(other);
+    }
+    return found;
+}
+
+QRect DropDown::placeOf(const QWidget *widget) const
+{
+    return {widget->mapTo(parentWidget(), QPoint()), widget->size()};
+}
+
+void DropDown::place()
+{
+    const int end = placeOf(field).top();
+    if (isAbove) {
+        // What narrows a list stands at its top, and doesn't move away from the mouse.
+        const int top = std::clamp(end - height(), 0, y());
+        setGeometry(x(), top, width(), end - top);
+    } else {
+        findPlace();
+        isAbove = y() + height() <= end;
+    }
+}
+
+void DropDown::findPlace()
+{
+    placePopup(this, field);
+    const auto *window = parentWidget();
+    const auto isFree = [&](const QRect &place, const QList<QRect> &others) {
+        return window->rect().contains(place) &&
+               std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
+    };
+    const auto own = placeOf(field);
+    const int gap = Theme::size(Theme::Gap) / 2;
+    if (sparesFields) {
+        QList<QRect> others;
+        for (const auto *other : window->findChildren<QWidget *>())
+            if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
+                !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other))
+                others.append(placeOf(other));
+        if (isFree(geometry(), others))
+            return;
+        // The nearest place to the right, if it is near
+        QList<int> lefts{own.right() + gap}, tops{own.top()};
+        for (const auto &other : others) {
+            lefts.append(other.right() + gap);
+            tops.append(other.top() - gap - height());
+        }
+        std::sort(lefts.begin(), lefts.end());
+        for (const int x : lefts)
+            for (const int y : tops)
+                if (x > own.right() && x <= own.right() + width() && y <= own.bottom() && y + height() > own.top() &&
+                    isFree({QPoint(x, y), size()}, others))
+                    return move(x, y);
+    }
+    // Other fields can wait until something is chosen; whoever is done wants to end the form.
+    QList<QRect> last;
+    for (const auto *button : lastButtons(field))
+        last.append(placeOf(button));
+    const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
+    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(x(), own.top() - height()),
+                                QPoint(own.left() - gap - width(), beside)})
+        if (isFree({corner, size()}, last))
+            return move(corner);
+    // A shorter one, on the side with more room
+    int lowest = window->height();
+    for (const auto &button : last)
+        if (button.top() > own.bottom())
+            lowest = std::min(lowest, button.top());
+    const int below = lowest - gap - own.bottom(), above = own.top() - gap;
+    if (const int most = std::max(below, above); most >= minimumSizeHint().height()) {
+        resize(width(), std::min(height(), most));
+        move(x(), below > above ? own.bottom() + 1 : own.top() - height());
+    }
+}
+
+void placePopup(QWidget *panel, const QWidget *field)
+{
+    const auto *window = panel->parentWidget();
+    const QRect anchor(field->mapTo(window, QPoint()), field->size());
+    const int below = anchor.bottom() + 1, above = anchor.top() - panel->height();
+    const int right = anchor.right() + 1, left = anchor.left() - panel->width();
+    const int lowest = window->height() - panel->height(), farthest = window->width() - panel->width();
+    if (below > lowest && above < 0 && (right <= farthest || left >= 0))
+        panel->move(right <= farthest ? right : left, std::max(0, lowest));
+    else
+        panel->move(std::clamp(anchor.x(), 0, std::max(0, farthest)), below <= lowest || above < 0 ? below : above);
+}
