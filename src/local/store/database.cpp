@@ -1,6 +1,7 @@
 #include "local/store/database.h"
 
 #include "base/reply.h"
+#include "local/store/sql_values.h"
 #include "local/store/storage.h"
 
 #include <QDir>
@@ -19,180 +20,6 @@ struct Database::Statement
 
 namespace {
 
-void bindText(sqlite3_stmt *statement, int place, const QString &text)
-{
-    const QByteArray utf8 = text.toUtf8();
-    if (text.isNull())
-        sqlite3_bind_null(statement, place);
-    else
-        sqlite3_bind_text(statement, place, utf8.constData(), int(utf8.size()), SQLITE_TRANSIENT);
-}
-
-void bindDate(sqlite3_stmt *statement, int place, const QDateTime &date)
-{
-    if (date.isValid())
-        sqlite3_bind_int64(statement, place, date.toMSecsSinceEpoch());
-    else
-        sqlite3_bind_null(statement, place);
-}
-
-void bindBytes(sqlite3_stmt *statement, int place, const QByteArray &bytes)
-{
-    if (bytes.isNull())
-        sqlite3_bind_null(statement, place);
-    else
-        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
-}
-
-void bind(sqlite3_stmt *statement, int place, const QVariant &value)
-{
-    switch (value.typeId()) {
-    case QMetaType::UnknownType:
-    case QMetaType::Nullptr:
-        sqlite3_bind_null(statement, place);
-        break;
-    case QMetaType::Bool:
-    case QMetaType::Int:
-    case QMetaType::UInt:
-    case QMetaType::LongLong:
-        sqlite3_bind_int64(statement, place, value.toLongLong());
-        break;
-    case QMetaType::QDateTime:
-        bindDate(statement, place, value.toDateTime());
-        break;
-    case QMetaType::QByteArray:
-        bindBytes(statement, place, value.toByteArray());
-        break;
-    default:
-        if (value.typeId() == QMetaType::Double || value.typeId() == qMetaTypeId<Num>() ||
-            value.typeId() == qMetaTypeId<Money>())
-            sqlite3_bind_double(statement, place, value.toDouble()); // an unset number becomes null
-        else
-            bindText(statement, place, value.toString());
-    }
-}
-
-template <class T>
-T get(const RecordField &field, const void *record)
-{
-    T value{};
-    field.read(record, &value);
-    return value;
-}
-
-void bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record)
-{
-    switch (field.kind) {
-    case RecordField::Text:
-        return bindText(statement, place, get<QString>(field, record));
-    case RecordField::Real:
-        sqlite3_bind_double(statement, place, get<Num>(field, record).toDouble());
-        return;
-    case RecordField::Amount:
-        sqlite3_bind_double(statement, place, get<Money>(field, record).toDouble());
-        return;
-    case RecordField::Double:
-        sqlite3_bind_double(statement, place, get<double>(field, record));
-        return;
-    case RecordField::Integer:
-        sqlite3_bind_int(statement, place, get<int>(field, record));
-        return;
-    case RecordField::Flag:
-        sqlite3_bind_int(statement, place, get<bool>(field, record));
-        return;
-    case RecordField::Date:
-        return bindDate(statement, place, get<QDateTime>(field, record));
-    case RecordField::Bytes:
-        return bindBytes(statement, place, get<QByteArray>(field, record));
-    default:
-        return bind(statement, place, field.value(record));
-    }
-}
-
-QString text(sqlite3_stmt *statement, int column)
-{
-    const auto *utf8 = reinterpret_cast<const char *>(sqlite3_column_text(statement, column));
-    return QString::fromUtf8(utf8, sqlite3_column_bytes(statement, column));
-}
-
-QByteArray bytes(sqlite3_stmt *statement, int column)
-{
-    const auto *data = static_cast<const char *>(sqlite3_column_blob(statement, column));
-    return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray("");
-}
-
-QDateTime date(sqlite3_stmt *statement, int column)
-{
-    return QDateTime::fromMSecsSinceEpoch(sqlite3_column_int64(statement, column));
-}
-
-QVariant columnValue(sqlite3_stmt *statement, int column)
-{
-    switch (sqlite3_column_type(statement, column)) {
-    case SQLITE_INTEGER:
-        if (qstrcmp(sqlite3_column_decltype(statement, column), "DATETIME") == 0)
-            return date(statement, column);
-        return sqlite3_column_int64(statement, column);
-    case SQLITE_FLOAT:
-        return sqlite3_column_double(statement, column);
-    case SQLITE_TEXT:
-        return text(statement, column);
-    case SQLITE_BLOB:
-        return bytes(statement, column);
-    default:
-        return {};
-    }
-}
-
-void store(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
-{
-    const bool missing = sqlite3_column_type(statement, column) == SQLITE_NULL;
-    const auto write = [&](auto value) {
-        if (missing)
-            value = {};
-        field.write(record, &value);
-    };
-    switch (field.kind) {
-    case RecordField::Text:
-        return write(text(statement, column));
-    case RecordField::Real:
-        return write(Num(sqlite3_column_double(statement, column)));
-    case RecordField::Amount:
-        return write(Money(sqlite3_column_double(statement, column)));
-    case RecordField::Double:
-        return write(sqlite3_column_double(statement, column));
-    case RecordField::Integer:
-        return write(sqlite3_column_int(statement, column));
-    case RecordField::Flag:
-        return write(sqlite3_column_int(statement, column) != 0);
-    case RecordField::Date:
-        return write(missing ? QDateTime() : date(statement, column));
-    case RecordField::Bytes:
-        return write(missing ? QByteArray() : bytes(statement, column));
-    default:
-        field.setValue(record, columnValue(statement, column));
-    }
-}
-
-QString columnType(const RecordField &field)
-{
-    switch (field.kind) {
-    case RecordField::Integer:
-        return QStringLiteral("INTEGER");
-    case RecordField::Real:
-    case RecordField::Amount:
-    case RecordField::Double:
-    case RecordField::Flag:
-        return QStringLiteral("NUMERIC");
-    case RecordField::Date:
-        return QStringLiteral("DATETIME");
-    case RecordField::Bytes:
-        return QStringLiteral("BLOB");
-    default:
-        return QStringLiteral("TEXT");
-    }
-}
-
 QString quoted(const QByteArray &name) { return u'"' + QString::fromLatin1(name) + u'"'; }
 
 bool isDamaged(sqlite3 *file)
@@ -200,7 +27,7 @@ bool isDamaged(sqlite3 *file)
     sqlite3_stmt *check = nullptr;
     sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
     const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
-    const bool damaged = code == SQLITE_ROW ? text(check, 0) != QLatin1String("ok")
+    const bool damaged = code == SQLITE_ROW ? SqlValues::read(check, 0) != QVariant("ok")
                                             : (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
     sqlite3_finalize(check);
     return damaged;
@@ -328,7 +155,7 @@ sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, 
         return nullptr;
     }
     for (int i = 0; i < values.size(); ++i)
-        bind(statement, i + 1, values[i]);
+        SqlValues::bind(statement, i + 1, values[i]);
     return statement;
 }
 
@@ -361,7 +188,7 @@ QList<QVariantMap> Database::rows(const QString &sql, const QVariantList &values
     while (step(statement)) {
         auto &row = list.emplaceBack();
         for (int i = 0; i < sqlite3_column_count(statement); ++i)
-            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)), columnValue(statement, i));
+            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)), SqlValues::read(statement, i));
     }
     return list;
 }
@@ -371,7 +198,7 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
     auto *statement = prepare(sql, values, true);
     if (!step(statement))
         return {};
-    const QVariant first = columnValue(statement, 0);
+    const QVariant first = SqlValues::read(statement, 0);
     sqlite3_reset(statement);
     return first;
 }
@@ -388,7 +215,7 @@ void Database::read(const RecordType &type, const QString &sql, const QVariantLi
         void *record = newRecord();
         for (int i = 0; i < fields.size(); ++i)
             if (fields[i])
-                store(statement, i, *fields[i], record);
+                SqlValues::read(statement, i, *fields[i], record);
     }
 }
 
@@ -415,7 +242,7 @@ const Database::Table *Database::table(const RecordType &type)
             definitions.append(column + (table.givesIds ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
                                                         : QLatin1String(" NUMERIC PRIMARY KEY")));
         } else {
-            definitions.append(column + u' ' + columnType(field));
+            definitions.append(column + u' ' + SqlValues::typeOf(field));
             updated.append(column + QLatin1String(" = ?"));
         }
         if (!isId || !table.givesIds)
@@ -493,7 +320,7 @@ int Database::insert(const RecordType &type, void *record, Existing existing)
     int place = 0;
     for (const auto &field : type.fields)
         if (&field != table->id || !table->givesIds)
-            bind(statement, ++place, field, record);
+            SqlValues::bind(statement, ++place, field, record);
     const int changed = run(statement);
     if (changed && table->givesIds)
         table->id->setValue(record, qint64(sqlite3_last_insert_rowid(file)));
@@ -509,8 +336,8 @@ int Database::update(const RecordType &type, const void *record)
     int place = 0;
     for (const auto &field : type.fields)
         if (&field != table->id)
-            bind(statement, ++place, field, record);
-    bind(statement, ++place, *table->id, record);
+            SqlValues::bind(statement, ++place, field, record);
+    SqlValues::bind(statement, ++place, *table->id, record);
     return run(statement);
 }
 
@@ -532,6 +359,6 @@ int Database::remove(const RecordType &type, const void *record)
     auto *statement = table ? prepare(table->remove) : nullptr;
     if (!statement)
         return 0;
-    bind(statement, 1, *table->id, record);
+    SqlValues::bind(statement, 1, *table->id, record);
     return run(statement);
 }

@@ -1,0 +1,181 @@
+#include "local/store/sql_values.h"
+
+#include <sqlite3.h>
+
+namespace {
+
+void bindText(sqlite3_stmt *statement, int place, const QString &text)
+{
+    const QByteArray utf8 = text.toUtf8();
+    if (text.isNull())
+        sqlite3_bind_null(statement, place);
+    else
+        sqlite3_bind_text(statement, place, utf8.constData(), int(utf8.size()), SQLITE_TRANSIENT);
+}
+
+void bindDate(sqlite3_stmt *statement, int place, const QDateTime &date)
+{
+    if (date.isValid())
+        sqlite3_bind_int64(statement, place, date.toMSecsSinceEpoch());
+    else
+        sqlite3_bind_null(statement, place);
+}
+
+void bindBytes(sqlite3_stmt *statement, int place, const QByteArray &bytes)
+{
+    if (bytes.isNull())
+        sqlite3_bind_null(statement, place);
+    else
+        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
+}
+
+QString text(sqlite3_stmt *statement, int column)
+{
+    const auto *utf8 = reinterpret_cast<const char *>(sqlite3_column_text(statement, column));
+    return QString::fromUtf8(utf8, sqlite3_column_bytes(statement, column));
+}
+
+QByteArray bytes(sqlite3_stmt *statement, int column)
+{
+    const auto *data = static_cast<const char *>(sqlite3_column_blob(statement, column));
+    return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray("");
+}
+
+QDateTime date(sqlite3_stmt *statement, int column)
+{
+    return QDateTime::fromMSecsSinceEpoch(sqlite3_column_int64(statement, column));
+}
+
+template <class T>
+T get(const RecordField &field, const void *record)
+{
+    T value{};
+    field.read(record, &value);
+    return value;
+}
+
+} // namespace
+
+void SqlValues::bind(sqlite3_stmt *statement, int place, const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::UnknownType:
+    case QMetaType::Nullptr:
+        sqlite3_bind_null(statement, place);
+        break;
+    case QMetaType::Bool:
+    case QMetaType::Int:
+    case QMetaType::UInt:
+    case QMetaType::LongLong:
+        sqlite3_bind_int64(statement, place, value.toLongLong());
+        break;
+    case QMetaType::QDateTime:
+        bindDate(statement, place, value.toDateTime());
+        break;
+    case QMetaType::QByteArray:
+        bindBytes(statement, place, value.toByteArray());
+        break;
+    default:
+        if (value.typeId() == QMetaType::Double || value.typeId() == qMetaTypeId<Num>() ||
+            value.typeId() == qMetaTypeId<Money>())
+            sqlite3_bind_double(statement, place, value.toDouble()); // an unset number becomes null
+        else
+            bindText(statement, place, value.toString());
+    }
+}
+
+void SqlValues::bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record)
+{
+    switch (field.kind) {
+    case RecordField::Text:
+        return bindText(statement, place, get<QString>(field, record));
+    case RecordField::Real:
+        sqlite3_bind_double(statement, place, get<Num>(field, record).toDouble());
+        return;
+    case RecordField::Amount:
+        sqlite3_bind_double(statement, place, get<Money>(field, record).toDouble());
+        return;
+    case RecordField::Double:
+        sqlite3_bind_double(statement, place, get<double>(field, record));
+        return;
+    case RecordField::Integer:
+        sqlite3_bind_int(statement, place, get<int>(field, record));
+        return;
+    case RecordField::Flag:
+        sqlite3_bind_int(statement, place, get<bool>(field, record));
+        return;
+    case RecordField::Date:
+        return bindDate(statement, place, get<QDateTime>(field, record));
+    case RecordField::Bytes:
+        return bindBytes(statement, place, get<QByteArray>(field, record));
+    default:
+        return bind(statement, place, field.value(record));
+    }
+}
+
+QVariant SqlValues::read(sqlite3_stmt *statement, int column)
+{
+    switch (sqlite3_column_type(statement, column)) {
+    case SQLITE_INTEGER:
+        if (qstrcmp(sqlite3_column_decltype(statement, column), "DATETIME") == 0)
+            return date(statement, column);
+        return sqlite3_column_int64(statement, column);
+    case SQLITE_FLOAT:
+        return sqlite3_column_double(statement, column);
+    case SQLITE_TEXT:
+        return text(statement, column);
+    case SQLITE_BLOB:
+        return bytes(statement, column);
+    default:
+        return {};
+    }
+}
+
+void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
+{
+    const bool missing = sqlite3_column_type(statement, column) == SQLITE_NULL;
+    const auto write = [&](auto value) {
+        if (missing)
+            value = {};
+        field.write(record, &value);
+    };
+    switch (field.kind) {
+    case RecordField::Text:
+        return write(text(statement, column));
+    case RecordField::Real:
+        return write(Num(sqlite3_column_double(statement, column)));
+    case RecordField::Amount:
+        return write(Money(sqlite3_column_double(statement, column)));
+    case RecordField::Double:
+        return write(sqlite3_column_double(statement, column));
+    case RecordField::Integer:
+        return write(sqlite3_column_int(statement, column));
+    case RecordField::Flag:
+        return write(sqlite3_column_int(statement, column) != 0);
+    case RecordField::Date:
+        return write(missing ? QDateTime() : date(statement, column));
+    case RecordField::Bytes:
+        return write(missing ? QByteArray() : bytes(statement, column));
+    default:
+        field.setValue(record, read(statement, column));
+    }
+}
+
+QString SqlValues::typeOf(const RecordField &field)
+{
+    switch (field.kind) {
+    case RecordField::Integer:
+        return QStringLiteral("INTEGER");
+    case RecordField::Real:
+    case RecordField::Amount:
+    case RecordField::Double:
+    case RecordField::Flag:
+        return QStringLiteral("NUMERIC");
+    case RecordField::Date:
+        return QStringLiteral("DATETIME");
+    case RecordField::Bytes:
+        return QStringLiteral("BLOB");
+    default:
+        return QStringLiteral("TEXT");
+    }
+}
