@@ -42,6 +42,13 @@ class FormTest : public QObject
 {
     Q_OBJECT
 
+    static bool isSubmitted(FieldTable &fields)
+    {
+        bool isSubmitted = false;
+        FieldTable::submit({&fields}, Reply<>{&fields, [&] { isSubmitted = true; }});
+        return isSubmitted;
+    }
+
 private Q_SLOTS:
     void columnsFollowTheWidestPair_data()
     {
@@ -306,9 +313,9 @@ private Q_SLOTS:
         fields->take(again);
         QCOMPARE(again, stay);
 
-        QVERIFY(fields->check());
+        QVERIFY(isSubmitted(*fields));
         name->clear();
-        QVERIFY(!fields->check());
+        QVERIFY(!isSubmitted(*fields));
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
@@ -337,7 +344,7 @@ private Q_SLOTS:
         // A code that was sold long ago stays, as long as nobody types another.
         fields.show(QVariantMap{{"market", "OLD"}, {"from", day(10)}, {"to", day(12)}});
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
-        QVERIFY(fields.check() && !fields.isTyped());
+        QVERIFY(isSubmitted(fields) && !fields.isTyped());
         QCOMPARE(days->text(), "2");
         QCOMPARE(to->selectableRange.rangeStart, QDate(2026, 12, 10));
 
@@ -345,11 +352,11 @@ private Q_SLOTS:
             {day(9), false}, {day(10), true}, {day(11), true}, {QDate(3026, 12, 11).startOfDay(), false}};
         for (const auto &[end, isRight] : ends) {
             fields.set("to", end);
-            QCOMPARE(fields.check(), isRight);
+            QCOMPARE(isSubmitted(fields), isRight);
         }
         fields.set("to", day(9));
         byMonth->click();
-        QVERIFY2(!to->isVisible() && fields.check(), "a month has no end to be typed");
+        QVERIFY2(!to->isVisible() && isSubmitted(fields), "a month has no end to be typed");
     }
 
     void whatNobodyTouchedIsThereToo()
@@ -404,18 +411,18 @@ private Q_SLOTS:
         choose(kind, 1);
         QCOMPARE(taken(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
         share->clear();
-        QVERIFY(!fields.check() && share->hasFocus());
+        QVERIFY(!isSubmitted(fields) && share->hasFocus());
         share->setText("0");
-        QVERIFY(fields.check());
+        QVERIFY(isSubmitted(fields));
         share->clear();
         fields.show(QVariantMap{{"gives", "share"}, {"rate", 0}});
-        QVERIFY(fields.check());
+        QVERIFY(isSubmitted(fields));
 
         // A choice that isn't offered any more stays, and one has to be made.
         fields.show(QVariantMap{{"gives", "breakfast"}});
         QCOMPARE(std::pair(kind->currentText(), taken()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
-        QVERIFY(!fields.check() && kind->hasFocus() && kind->count() == 2);
+        QVERIFY(!isSubmitted(fields) && kind->hasFocus() && kind->count() == 2);
 
         // Typed back is typed, whatever a colleague has stored meanwhile.
         fields.show(stored);

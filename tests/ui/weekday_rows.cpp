@@ -21,13 +21,14 @@ class WeekdayRowsTest : public QObject
     }
     static QString said(const WeekdayRows &rows)
     {
-        QVariantMap limit;
-        rows.take(limit);
         QStringList said;
-        for (int day = 0; day < 7; ++day)
-            said += limit.value(QString("w%1Num").arg(day)).toString() +
-                    limit.value(QString("w%1Open").arg(day)).toString();
-        return said.join(' ');
+        const auto say = [&](const QVariantMap &, const QVariantMap &limit) {
+            for (int day = 0; day < 7; ++day)
+                said += limit.value(QString("w%1Num").arg(day)).toString() +
+                        limit.value(QString("w%1Open").arg(day)).toString();
+        };
+        FieldTable::submit<QVariantMap>({rows.fields}, {&rows, say});
+        return said.isEmpty() ? "refused" : said.join(' ');
     }
 
 private Q_SLOTS:
@@ -42,9 +43,9 @@ private Q_SLOTS:
         QCOMPARE(said(rows), "12F     12F 12F");
         rows.fields->set("w6Num", "");
         rows.fields->set("w1Num", ""); // Monday has no part
-        QVERIFY(!rows.check());
+        QCOMPARE(said(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QVERIFY(rows.check());
+        QCOMPARE(said(rows), "12F     12F ");
 
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
         QCOMPARE(said(rows), "  7T    ");
@@ -53,6 +54,27 @@ private Q_SLOTS:
         QCOMPARE(said(rows), "  7T 0T   ");
         rows.clear();
         QCOMPARE(said(rows), "0T 0T 0T 0T 0T 0T 0T");
+    }
+
+    void theyLeaveWithTheFormAroundThem()
+    {
+        auto *rows = new WeekdayRows(fieldsOf);
+        QWidget window;
+        FieldTable period(
+            &window, {{"name", "name", new QLineEdit("Fair")}, {"", nullptr, rows, FieldRules{.form = rows->fields}}});
+        Column{period.form()}.attachTo(&window);
+        QVariantMap saved;
+        const auto submit = [&] {
+            FieldTable::submit<QVariantMap>({&period},
+                                            {&window, [&](const auto &, const auto &typed) { saved = typed; }});
+        };
+        rows->fields->set("w3Num", "");
+        submit();
+        QVERIFY(saved.isEmpty());
+        rows->fields->set("w3Num", "4");
+        submit();
+        QCOMPARE(saved["name"], "Fair");
+        QCOMPARE(saved["w3Num"], "4");
     }
 };
 

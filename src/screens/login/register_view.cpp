@@ -82,11 +82,12 @@ void RegisterView::showWay(int way)
 void RegisterView::regBtnOK()
 {
     auto *fields = forms->currentIndex() == 0 ? byCode : byHand;
-    if (!fields->check())
-        return;
-    finish(fields == byCode ? *Registration::read(byCode->text("serial"))
-                            : QStringList{byHand->text("code"), byHand->text("name"), "", "",
-                                          ServerUrlUtil::fullAddresses(byHand->text("url"))});
+    const auto store = [=, this] {
+        finish(fields == byCode ? *Registration::read(byCode->text("serial"))
+                                : QStringList{byHand->text("code"), byHand->text("name"), "", "",
+                                              ServerUrlUtil::fullAddresses(byHand->text("url"))});
+    };
+    FieldTable::submit({fields}, {this, store});
 }
 
 // Where the platform knows the hotel, nothing else has to be typed.

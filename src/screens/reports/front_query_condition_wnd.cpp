@@ -48,10 +48,8 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
     const auto search = [this] {
-        QVariantMap asked;
-        for (const auto *name : names)
-            asked[name] = fields->value(name);
-        finish(asked);
+        const auto asked = [this](const QVariantMap &, const QVariantMap &typed) { finish(typed); };
+        FieldTable::submit<QVariantMap>({fields}, {this, asked});
     };
     for (const auto *name : names)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))

@@ -46,8 +46,7 @@ public:
     ParamDialog(const ParamSpec &spec, const QVariantMap &begin, const QList<FormField> &controls,
                 const Reply<QVariantMap> &answer)
         : FormDialog(
-              spec.title, begin, controls,
-              [this](const QVariantMap &, const Done &done) { whenSettled(this, [this, done] { confirm(done); }); },
+              spec.title, begin, controls, [this](const QVariantMap &, const Done &done) { confirm(done); },
               spec.pairsALine)
         , spec(spec)
     {
@@ -80,8 +79,6 @@ protected:
 private:
     void confirm(const Done &done)
     {
-        if (!fields->check())
-            return;
         const Reply<QVariantMap> ready{this, [this, done](const QVariantMap &all) {
                                            values = all;
                                            done();

@@ -169,7 +169,7 @@ bool ResrvStep1::refuseFaults()
     return true;
 }
 
-bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || fields->check()); }
+bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || check({fields->rates})); }
 
 void ResrvStep1::confirm(const Reply<> &allowed)
 {

@@ -113,4 +113,4 @@ void ResrvStep2::getPageValues()
              base.cutoffDate.isValid() ? base.cutoffDate.date() : DateUtils::serverTime().date());
 }
 
-bool ResrvStep2::validate() { return fields->check(); }
+bool ResrvStep2::validate() { return check({fields}); }

@@ -14,7 +14,7 @@
 #include "remote/background.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/reservation/booker_names.h"
-#include "ui/forms/form.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -99,7 +99,7 @@ void ReservationScreen::print()
 void ReservationScreen::save(bool goingOn)
 {
     if (!isAsked() && (goingOn || UserManager::checkAuthAndAlert(saveRight())))
-        whenSettled(this, [this, goingOn] { saveKnown(goingOn); });
+        FieldTable::submit(this, {this, [this, goingOn] { saveKnown(goingOn); }});
 }
 
 void ReservationScreen::saveKnown(bool goingOn)

@@ -37,7 +37,7 @@ bool ResrvStep3::validate()
     const bool fits =
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
-    return fields->sales->check() && checkFields({{fields->input("market"), fits, "market_input_illeg"}});
+    return check({fields->sales}) && checkFields({{fields->input("market"), fits, "market_input_illeg"}});
 }
 
 bool ResrvStep3::closing()

@@ -223,12 +223,9 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
           FieldRules{.check = datesRight, .edited = offer, .wide = true, .shows = isMode("dates")}},
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
-         {"", nullptr, weekdays, FieldRules{.wide = true}}},
+         {"", nullptr, weekdays, FieldRules{.wide = true, .form = weekdays->fields}}},
         [=, this](const QVariantMap &typed, const Done &saved) {
-            if (!weekdays->check())
-                return;
-            TypedQuota wanted{typed["rmtypes"].toString(), {}, {}};
-            weekdays->take(wanted.weekdays);
+            TypedQuota wanted{typed["rmtypes"].toString(), {}, typed};
             if (typed["mode"] == QVariant("range"))
                 wanted.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
             else

@@ -157,11 +157,8 @@ void SalesChannelClient::set(const Done &done)
          {"ofRatecodes", nullptr, of.ofRatecodes},
          {"rmtypes", "rates_room_types", of.rmtypes, of.needsRmtypes()},
          {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
-         {"", "allotment_rooms", rooms, FieldRules{.wide = true}}},
-        [=](QVariantMap typed, const Done &saved) {
-            if (!rooms->check())
-                return;
-            rooms->take(typed);
+         {"", "allotment_rooms", rooms, FieldRules{.wide = true, .form = rooms->fields}}},
+        [=](const QVariantMap &typed, const Done &saved) {
             saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()}, of.ofHotel->isChecked(),
                           of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(), saved);
         },

@@ -133,12 +133,10 @@ void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done 
         {{"", "online_product", name, FieldRules{.wide = true}},
          {"beginDate", "begin_date", begin, FieldRules{.check = required("begin_date_not_null"), .edited = start}},
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .from = {"beginDate"}}},
-         {"", nullptr, weekdays, FieldRules{.wide = true}}},
+         {"", nullptr, weekdays, FieldRules{.wide = true, .form = weekdays->fields}}},
         [=](const QVariantMap &typed, const Done &saved) {
-            QVariantMap days;
-            weekdays->take(days);
             const auto rows =
-                onlineRules(product, typed["beginDate"].toDateTime(), typed["endDate"].toDateTime(), isOpening, days);
+                onlineRules(product, typed["beginDate"].toDateTime(), typed["endDate"].toDateTime(), isOpening, typed);
             if (rows.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
             const auto &send = isOpening ? updateRmsta : updateRmsum;

@@ -15,8 +15,8 @@ class QLabel;
 //                 {name + "Open", nullptr, new ChoiceBox({{"T", "vad_openit"}, {"F", "vad_closeit"}})}};
 //     }, {.first = 1});
 //     weekdays->offer(begin, end);
-//     if (weekdays->check())
-//         weekdays->take(limit);
+//
+// In another form its field has FieldRules{.form = weekdays->fields}.
 class WeekdayRows : public QWidget
 {
     Q_OBJECT
@@ -47,14 +47,6 @@ public:
     {
         showRow(QVariant::fromValue(record));
     }
-    template <class T>
-    void take(T &record) const
-    {
-        for (const auto &line : lines)
-            for (const auto &name : line.names)
-                fields->take(record, name);
-    }
-    bool check() { return fields->check(); }
 
 private:
     struct Line

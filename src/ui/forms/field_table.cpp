@@ -471,7 +471,7 @@ void FieldTable::takeInto(Typed &all)
         if (row.isEdited)
             all.edits.append({this, row.name, caption, row.stored, now, bool(box)});
         // What a dialog asks for is there in any case.
-        if (row.isEdited || (isMap && !::value(all.record, row.name).isValid()))
+        if (row.isEdited || !record.isValid() || (isMap && !::value(all.record, row.name).isValid()))
             setValue(all.record, row.name, now);
     }
 }

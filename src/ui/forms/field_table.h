@@ -68,7 +68,8 @@ struct FieldRules
     // In place of a caption that stays the same. A line whose box isn't ticked is disabled, and neither checked nor
     // taken.
     QWidget *header = nullptr;
-    bool isConfirmed = false; // by the server, which writes it then: it is shown, and never read back
+    bool isConfirmed = false;   // by the server, which writes it then: it is shown, and never read back
+    FieldTable *form = nullptr; // stands in the field, and is submitted with it
 };
 
 // A check for a field that can't stay empty, or zero.
@@ -145,7 +146,7 @@ public:
     // field that the user is still in, codes whose list is on its way, and whatever the rules of edited fields have
     // asked the hotel, with all that follows from the answers. The window shows that it waits. Then it checks, and goes
     // on with what was typed. It ends without a word where a question or a window opens meanwhile, or where another
-    // record is shown.
+    // record is shown. What was never shown a record gives a map.
     static void submit(const QList<FieldTable *> &forms, const Reply<Typed> &then);
     static void submit(const QList<FieldTable *> &forms, const Reply<> &then)
     {
@@ -158,6 +159,8 @@ public:
                            then(typed.before.template value<T>(), typed.record.template value<T>());
                        }});
     }
+    // For a screen whose record follows what is typed in its steps, and which checks them one by one: it waits alike.
+    static void submit(QWidget *screen, const Reply<> &then);
     // The hotel may have it already: who submits it once more is asked.
     void mayBeStored() { isInDoubt = true; }
 
@@ -167,7 +170,7 @@ public:
     {
         showRow(QVariant::fromValue(record));
     }
-    // For screens that edit one record in several steps, such as a stay; others submit() their forms.
+    // What is typed so far, for a record that follows the fields, such as a stay's; others submit() their forms.
     template <class T>
     void take(T &record)
     {
@@ -217,9 +220,7 @@ public:
     void lockAll(const QByteArray &reason, bool locked);
     // The first one that can be typed in.
     void focusFirst();
-    // Refuses the first field that isn't right.
-    bool check();
-    // The same without a word.
+    // Whether submit() would refuse nothing.
     bool isRight() const;
     void acceptFields();
 
@@ -228,7 +229,7 @@ Q_SIGNALS:
     void edited(const QByteArray &name);
 
 private:
-    friend void whenSettled(QWidget *part, const std::function<void()> &goOn);
+    friend class Step; // is left before all is known
     friend struct Typed;
     struct Row : FormField
     {
@@ -246,6 +247,9 @@ private:
     void showField(Row &row, const QVariant &record, bool onlyChanges);
     bool takeRow(QVariant &record, bool all = false);
     static bool isTaken(const Row &row);
+    static QList<FieldTable *> withInner(QList<FieldTable *> forms);
+    // Refuses the first field that isn't right.
+    bool check();
     void takeInto(Typed &typed);
     void takeOver(QByteArrayView name, const QVariant &now);
     void reportAll();

@@ -84,10 +84,6 @@ protected:
 // key of one. Answers false, so that a check can end with it.
 bool refuseField(QWidget *field, const QString &reason);
 void acceptField(QWidget *field);
-// For a screen whose forms work on one record that is checked elsewhere; others use FieldTable::submit(). Goes on once
-// all is known that follows from what was typed in this part of it, and not at all where a code turns out to be wrong,
-// or a question opens.
-void whenSettled(QWidget *part, const std::function<void()> &goOn);
 // What the user's change of a field sets off belongs to it, with all that follows from the answers. Fields of a table
 // do so by themselves:
 //     const OnBehalf change({}, whatFollows(name));

@@ -1,7 +1,7 @@
 #include "ui/forms/step_form.h"
 
 #include "base/text/language.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -22,6 +22,11 @@ void Step::setTitle(const QString &textKey)
 {
     titleKey = textKey;
     Q_EMIT titleChanged();
+}
+
+bool Step::check(const QList<FieldTable *> &forms)
+{
+    return std::ranges::all_of(forms, [](FieldTable *form) { return form->check(); });
 }
 
 StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *parent)

@@ -2,6 +2,7 @@
 
 #include "ui/panels/opened.h"
 
+class FieldTable;
 class QPushButton;
 class QStackedWidget;
 
@@ -20,7 +21,7 @@ public:
     const QString &title() const { return titleKey; }
     void setTitle(const QString &textKey);
 
-    // Whether what was typed is right; a wrong field is shown with checkFields().
+    // Whether what was typed is right; a wrong field is shown with check() or checkFields().
     virtual bool validate() { return true; }
     // Asked before the user goes on to the next step.
     virtual bool closing() { return validate(); }
@@ -29,6 +30,10 @@ public:
 
 Q_SIGNALS:
     void titleChanged();
+
+protected:
+    // Refuses the first field of these forms that isn't right.
+    static bool check(const QList<FieldTable *> &forms);
 
 private:
     QString titleKey;

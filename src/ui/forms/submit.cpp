@@ -180,18 +180,18 @@ private:
     bool hasEnded = false;
 };
 
-void whenSettled(QWidget *part, const std::function<void()> &goOn)
+void FieldTable::submit(QWidget *screen, const Reply<> &then)
 {
-    const auto report = [part] {
-        for (const auto &form : std::as_const(FieldTable::all))
-            if (form &&
-                std::ranges::any_of(form->rows, [part](const auto &row) { return part->isAncestorOf(row.control); }))
+    const auto report = [screen] {
+        for (const auto &form : std::as_const(all))
+            if (form && std::ranges::any_of(form->rows,
+                                            [screen](const auto &row) { return screen->isAncestorOf(row.control); }))
                 form->reportAll();
     };
     // A command of the keyboard leaves no field; lines that stand in no table haven't told yet.
-    if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && part->isAncestorOf(line))
+    if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()); line && screen->isAncestorOf(line))
         Q_EMIT line->editingFinished();
-    Settling::wait({part}, report, goOn);
+    Settling::wait({screen}, report, then);
 }
 
 void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &then)
@@ -200,19 +200,22 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &th
     for (const auto *form : forms)
         for (const auto &row : form->rows)
             fields << row.control;
-    const auto report = [forms] {
-        for (auto *form : forms)
+    const auto tables = withInner(forms);
+    const auto report = [tables] {
+        for (auto *form : tables)
             form->reportAll();
     };
-    const auto leave = [forms, then, id = idOf(forms.first()->record)] {
-        if (idOf(forms.first()->record) != id)
+    const auto leave = [tables, then, id = idOf(forms.first()->record)] {
+        const auto *first = tables.first();
+        if (idOf(first->record) != id)
             return;
-        for (auto *form : forms)
+        for (auto *form : tables)
             if (!form->check())
                 return;
-        Typed typed{forms.first()->record, forms.first()->record};
+        const auto before = first->record.isValid() ? first->record : QVariantMap();
+        Typed typed{before, before};
         bool isInDoubt = false;
-        for (auto *form : forms) {
+        for (auto *form : tables) {
             form->takeInto(typed);
             isInDoubt |= form->isInDoubt;
         }
@@ -223,10 +226,19 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &th
                 then(typed);
         };
         TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {forms.first(), carried(answered)},
+                       nullptr, {tables.first(), carried(answered)},
                        {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
     Settling::wait(fields, report, leave);
+}
+
+QList<FieldTable *> FieldTable::withInner(QList<FieldTable *> forms)
+{
+    for (qsizetype i = 0; i < forms.size(); ++i)
+        for (const auto &row : forms[i]->rows)
+            if (row.rules.form)
+                forms << row.rules.form;
+    return forms;
 }
 
 void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid) const

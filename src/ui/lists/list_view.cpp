@@ -178,12 +178,13 @@ void ListView::opened()
 
 void ListView::find()
 {
-    if (bar && !bar->fields->check())
-        return;
-    if (table.searchedOnly && searchIn(table.search) == ListQuery())
-        return remark(table.search.first().field, Language::text("list_nothing_typed"));
-    byUser = true;
-    search();
+    const auto ask = [this] {
+        if (table.searchedOnly && searchIn(table.search) == ListQuery())
+            return remark(table.search.first().field, Language::text("list_nothing_typed"));
+        byUser = true;
+        search();
+    };
+    bar ? FieldTable::submit({bar->fields}, {this, ask}) : ask();
 }
 
 void ListView::search()

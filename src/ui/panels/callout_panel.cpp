@@ -117,7 +117,7 @@ void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
 
 LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
 {
-    auto *okButton = pushButton("okLabel", this, [this, ok = std::move(ok)] { whenSettled(this, ok); });
+    auto *okButton = pushButton("okLabel", this, std::move(ok));
     setDefaultButton(okButton);
     return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { closeRequested(); })};
 }

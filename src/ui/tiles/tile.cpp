@@ -62,7 +62,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     face->setFocusPolicy(Qt::StrongFocus);
     connect(face, &QToolButton::clicked, this, &Tile::press);
 
-    auto *ok = pushButton("okLabel", this, [this] { whenSettled(this, [this] { doOk(); }); });
+    auto *ok = pushButton("okLabel", this, [this] { doOk(); });
     setLook(form, "card");
     setLook(title, "title");
     Column{title, {fitting(body, form), 1}, bar, {stretch, 0}}.attachTo(form);

@@ -62,7 +62,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     , form(new QWidget)
 {
     cancelBtn = pushButton("cancelLabel", this, [this] { back(); });
-    okBtn = pushButton("okLabel", this, [this] { whenSettled(this, [this] { doOk(); }); });
+    okBtn = pushButton("okLabel", this, [this] { doOk(); });
     addBtn = pushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
     modifyBtn = pushButton("modify_label", this, [this] {
         if (this->datagrid->selectedItem().isValid())

@@ -207,38 +207,39 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *failure = new QLabel;
     failure->setWordWrap(true);
     failure->hide();
+    const auto send = [=, this] {
+        Entry entry{entryCode(),
+                    article->selectedItem<CodeArticle>(),
+                    quantity->value(),
+                    amount->value(),
+                    account(),
+                    fields->text("reason"),
+                    fields->text("remark"),
+                    begun};
+        if (form.rows & Item)
+            entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
+        defaultButton()->setEnabled(false);
+        form.send(stay, lines, entry,
+                  {this,
+                   [this, done](const QList<Num> &posted) {
+                       close(false);
+                       done(posted);
+                   }},
+                  {this, [=, this](const Fault &fault) {
+                       defaultButton()->setEnabled(true);
+                       if (window()->focusWidget() == this) // the button, switched off, gave it away
+                           focusStart();
+                       // It may have been done all the same: the lines behind tell.
+                       if (!Underway::isRefused(fault))
+                           EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+                       if (fault.again)
+                           return void(MivoUtil::showFaultMessage(fault));
+                       failure->setText(faultText(fault));
+                       failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
+                   }});
+    };
     Column{what, fields->dialogForm(), failure, okCancel([=, this] {
-               if (!fields->check())
-                   return;
-               Entry entry{entryCode(),
-                           article->selectedItem<CodeArticle>(),
-                           quantity->value(),
-                           amount->value(),
-                           account(),
-                           fields->text("reason"),
-                           fields->text("remark"),
-                           begun};
-               if (form.rows & Item)
-                   entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
-               defaultButton()->setEnabled(false);
-               form.send(stay, lines, entry,
-                         {this,
-                          [this, done](const QList<Num> &posted) {
-                              close(false);
-                              done(posted);
-                          }},
-                         {this, [=, this](const Fault &fault) {
-                              defaultButton()->setEnabled(true);
-                              if (window()->focusWidget() == this) // the button, switched off, gave it away
-                                  focusStart();
-                              // It may have been done all the same: the lines behind tell.
-                              if (!Underway::isRefused(fault))
-                                  EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
-                              if (fault.again)
-                                  return void(MivoUtil::showFaultMessage(fault));
-                              failure->setText(faultText(fault));
-                              failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
-                          }});
+               FieldTable::submit({fields}, {this, send});
            })}
         .attachTo(content());
     what->setVisible(!lines.isEmpty());

@@ -248,7 +248,7 @@ QWidget *PayClient::makeEntry()
     setLook(paid, "muted");
     paid->setWordWrap(true);
     side->setDefaultButton(okBtn);
-    connect(okBtn, &QPushButton::clicked, this, &PayClient::pay);
+    connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {whileOpen(), [this] { pay(); }}); });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::giveUp);
     shortcut(payment, Qt::ALT | Qt::Key_N, [this] { begin(); }); // drops what was entered
     connect(payment, &PaymentForm::wayChanged, this, &PayClient::showWay);
@@ -522,7 +522,7 @@ void PayClient::pay()
     const bool isPaid = !sale.payments.isEmpty();
     sale.taNo = fields->text("taNo");
     sale.remark = fields->text("remark");
-    if (payment->code().code.isEmpty() && !payment->check())
+    if (payment->code().code.isEmpty() && !payment->isRight())
         return;
     if (businessPro->text().isEmpty())
         return void(refuseField(businessPro, "select_operating_item"));

@@ -82,9 +82,17 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     const auto hasRemark = [=, this] {
         return use != Sale && room == Own && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
     };
-    const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
+    // The hotel refuses what is posted on closed books; by then the guest would have paid.
+    const auto whyNotAmount = [this](const QVariant &) {
+        if (!(amount() > Money(0) || isFree))
+            return QStringLiteral("enter_amount");
+        if (!areBooksClosed || use == Hold)
+            return QString();
+        askBooks(); // for the next time
+        return QStringLiteral("books_are_closed");
+    };
     QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
-                         {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+                         {"amount", "money_colon", monTI, {.check = whyNotAmount}},
                          {"payer", "ar_account", payer, {.check = required("ar_no_account"), .shows = isLater}},
                          {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
                          {"copies", "sale_prints", new CusNumericStepper, {.shows = hasReceipt}},
@@ -231,15 +239,13 @@ void PaymentForm::focusRest()
     OCContainer::around(this)->restOn(focusWidget());
 }
 
-// The hotel refuses what is posted on closed books; by then the guest would have paid.
-bool PaymentForm::check()
+// It may have changed while the guest was asked.
+bool PaymentForm::isRight() const
 {
-    if (!fields->check())
-        return false;
-    if (!areBooksClosed || use == Hold)
-        return true;
-    askBooks(); // for the next time
-    return refuseField(monTI, "books_are_closed");
+    const bool isRight = fields->isRight();
+    if (!isRight)
+        FieldTable::submit({fields}, Reply<>());
+    return isRight;
 }
 
 CodeTransaction PaymentForm::code() const
@@ -322,8 +328,13 @@ Deposits::Payment PaymentForm::payment() const
 
 void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
 {
-    if (!(amount() > Money(0)))
+    if (isAtCheckIn && !(amount() > Money(0)))
         return sure();
+    FieldTable::submit({fields}, {this, [=, this] { askAmount(stay, sure); }});
+}
+
+void PaymentForm::askAmount(const FMasterDto &stay, const Reply<> &sure)
+{
     const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
     const bool isBill = use == Settlement || use == Receivable;
     // Nobody is owed more than that back.
@@ -407,7 +418,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
 {
     const auto payment = this->payment();
     mayArrive = false;
-    if (!check())
+    if (!isRight())
         return false;
     begun = payment.begun;
     last = payment.amount;
@@ -490,7 +501,7 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
                               const Reply<QString> &failed)
 {
     auto payment = this->payment();
-    if (!check())
+    if (!isRight())
         return false;
     begun = payment.begun;
     payment.remark = remark;

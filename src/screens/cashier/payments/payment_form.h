@@ -65,8 +65,9 @@ public:
     // Answers whether the fields are right; one of the answers follows then. While somebody may go on with the next
     // guest, what is asked about this one names them, and takes no keys.
     bool take(const FMasterDto &stay, const Answers &answers, const QString &who = {});
-    bool check();
-    // An amount that the stay doesn't explain is asked about.
+    // Says what isn't.
+    bool isRight() const;
+    // Comes before it is taken: submits the fields, and asks about an amount that the stay doesn't explain.
     void confirm(const FMasterDto &stay, const Reply<> &sure);
     // With a check-in, which stands whatever becomes of the money. The receipt prints, and what wasn't taken is told.
     void takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done);
@@ -98,6 +99,7 @@ private:
     bool isByMember() const;
     // Before the guest is in.
     bool isPaidFirst() const { return isShared && use == Deposit; }
+    void askAmount(const FMasterDto &stay, const Reply<> &sure);
     void askHolder(Money amount, const Reply<> &passed);
     void showWay();
     void offerPayer();

@@ -195,8 +195,6 @@ void SettlementPanel::press()
                                             ask();
                                         }}};
     payment->guestCards = payer().memberCards();
-    if (!payment->check())
-        return;
     payment->heldFor = everybody();
     payment->lines = lines;
     const auto take = [=, this] {

@@ -36,8 +36,7 @@ public:
         payment->setMinimumWidth(Theme::size(480));
         payment->byPhoneAlone = byPhone;
         Column{sum, payment, note, okCancel([this] {
-                   if (payment->check())
-                       payment->confirm(payer, {this, [this] { ask([this] { take(); }); }});
+                   payment->confirm(payer, {this, [this] { ask([this] { take(); }); }});
                })}
             .attachTo(content());
         sum->setText(owed.toString());

@@ -263,8 +263,8 @@ void ReservationPage::getPageValues()
 
 bool ReservationPage::validate()
 {
-    return payer->check() && who->check() && rest->check() &&
-           std::all_of(blocks.begin(), blocks.end(), [](RsvSrcItem *block) { return block->validtePageValue(); });
+    return check({payer, who, rest}) &&
+           std::ranges::all_of(blocks, [](RsvSrcItem *block) { return block->refuseFault() && check(block->forms()); });
 }
 
 void ReservationPage::confirm(const Reply<> &allowed)

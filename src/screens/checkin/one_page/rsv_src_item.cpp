@@ -75,13 +75,18 @@ void RsvSrcItem::follow()
 
 void RsvSrcItem::getPageValue() { room->getPageValues(); }
 
-bool RsvSrcItem::validtePageValue()
+bool RsvSrcItem::refuseFault()
 {
     pricing.askAgain(); // whoever saves waits for the answer
     const auto fault = faultOf(*stay, pricing.shownBlock(), stay.loaded());
     if (auto *input = fault.field ? room->input(fault.field) : nullptr)
         return refuseField(input, fault.text);
-    return pricing.isArranged() || (room->rooms->check() && rates->check());
+    return true;
+}
+
+QList<FieldTable *> RsvSrcItem::forms() const
+{
+    return pricing.isArranged() ? QList<FieldTable *>() : QList{room->rooms, rates};
 }
 
 void RsvSrcItem::confirm(const Reply<> &allowed)

@@ -19,8 +19,10 @@ public:
     // Shows this block of the record; the first one knows who pays.
     void load(int index, const RsvSrcItem &first);
     void getPageValue();
-    // Refuses the first field that isn't right.
-    bool validtePageValue();
+    // Refuses what can't be reserved.
+    bool refuseFault();
+    // Nobody changes any more what is arranged.
+    QList<FieldTable *> forms() const;
     // With the price there, and allowed.
     void confirm(const Reply<> &allowed);
     // The days of one more block are mostly those of the one before.

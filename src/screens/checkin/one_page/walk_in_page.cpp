@@ -164,7 +164,7 @@ QString WalkInPage::unfinished() const
 bool WalkInPage::validate()
 {
     const bool lacksCard = pricing.guestType()->order == GuestKind::Member && stay->masterBase.memberNo.isEmpty();
-    return rates->payer->check() && guests->validate() &&
-           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->check() && rates->check() &&
-           (!stay->isNew() || payment->amount() == Money(0) || payment->check()) && rates->sales->check();
+    return check({rates->payer}) && guests->validate() &&
+           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->checkDays() &&
+           check(room->forms() << rates->rates << rates->sales);
 }

@@ -193,7 +193,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                               guestFields->follow(*stay);
                                           }});
     });
-    connect(okBtn, &QPushButton::clicked, this, [this] { whenSettled(this, [this] { confirm(); }); });
+    connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {this, [this] { confirm(); }}); });
 }
 
 void MasterCheckInByPolice::opened()
@@ -406,22 +406,28 @@ void MasterCheckInByPolice::confirm()
     const bool reserved = listResrv->selectedItem().isValid();
     if (const auto *fault = RegisteredGuests::fault(guest, reserved))
         return void(TheAlert::show(Language::text(fault)));
+    const bool joins = RegisteredGuests::joins(*guest);
     // The record may have been chosen long ago.
-    if (!isArrivalTyped && !RegisteredGuests::joins(*guest))
+    if (!isArrivalTyped && !joins)
         pricing.arrive();
-    if (!UserManager::checkAuthAndAlert("recept!fit!ci") || !guestFields->check())
+    if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
-    guestFields->take(*stay);
-    if (RegisteredGuests::joins(*guest))
-        return join(*guest);
-    if ((!reserved && !rateFields->check()) || (payment->amount() > Money(0) && !payment->check()))
-        return;
-    const Reply<> checkIn{this, [this, guest, reserved] { reserved ? moveIn(*guest) : walkIn(*guest); }};
-    const auto ask = [this, checkIn] { payment->confirm(*stay, checkIn); };
-    reserved ? ask() : pricing.confirm({this, [this, ask] {
-                                            if (rateFields->check()) // also what has only come by now
-                                                ask();
-                                        }});
+    QList<FieldTable *> forms{guestFields};
+    if (!joins && !reserved)
+        forms << rateFields->rates;
+    const auto checkIn = [=, this] {
+        guestFields->take(*stay);
+        if (joins)
+            return join(*guest);
+        const auto ask = [=, this] {
+            payment->confirm(*stay, {this, [=, this] { reserved ? moveIn(*guest) : walkIn(*guest); }});
+        };
+        if (reserved)
+            return ask();
+        // Also what has only come by now.
+        pricing.confirm({this, [=, this] { FieldTable::submit({rateFields->rates}, {this, ask}); }});
+    };
+    FieldTable::submit(forms, {this, checkIn});
 }
 
 void MasterCheckInByPolice::join(const PoliceGuestLog &guest)

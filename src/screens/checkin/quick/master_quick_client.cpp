@@ -160,7 +160,9 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
     connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
-    connect(okBtn, &QPushButton::clicked, this, [this] { whenSettled(this, [this] { save([this] { goOn(); }); }); });
+    connect(okBtn, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {this, [this] { save([this] { goOn(); }); }});
+    });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
     connect(cardsBtn, &QPushButton::clicked, this, [this] {

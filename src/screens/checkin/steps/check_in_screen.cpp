@@ -13,7 +13,7 @@
 #include "screens/checkin/steps/stay_live_view.h"
 #include "screens/stay/guests/room_guests.h"
 #include "screens/stay/record/stay_save.h"
-#include "ui/forms/form.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
@@ -102,12 +102,13 @@ void CheckInScreen::save(bool goingOn, const Reply<> &then)
     if (isAsked())
         return;
     afterSave = then;
-    whenSettled(this, [this, goingOn] {
+    const auto settled = [this, goingOn] {
         getStepValues();
         // Whoever asks again while a document or the price is being looked at saves once.
         guests->confirm(
             {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
-    });
+    };
+    FieldTable::submit(this, {this, settled});
 }
 
 void CheckInScreen::saveKnown(bool goingOn)

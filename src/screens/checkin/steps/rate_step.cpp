@@ -30,7 +30,7 @@ void MasterStepContainer3::opened()
     fields->input(pricing.isByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
 }
 
-bool MasterStepContainer3::validate() { return fields->check() && fields->sales->check(); }
+bool MasterStepContainer3::validate() { return check({fields->rates, fields->sales}); }
 
 bool MasterStepContainer3::closing()
 {

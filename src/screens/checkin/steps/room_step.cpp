@@ -30,7 +30,7 @@ void MasterStepContainer1::opened()
     selectText(first);
 }
 
-bool MasterStepContainer1::validate() { return fields->check(); }
+bool MasterStepContainer1::validate() { return fields->checkDays() && check(fields->forms()); }
 
 // Once the room is chosen, Enter after the nights goes on to the guest.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)

@@ -2,6 +2,7 @@
 
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/field_table.h"
 #include "ui/theme/theme.h"
 
 RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
@@ -13,7 +14,8 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
         rateCodeInput->setText({});
         rateCodeInput->setFocus();
     });
-    const auto buttons = okCancel([this] { finish(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); });
+    const auto chosen = [this] { finish(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); };
+    const auto buttons = okCancel([=, this] { FieldTable::submit(this, {this, chosen}); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clrBtn);
     content()->setMinimumWidth(Theme::size(380));
     Column{WideForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());

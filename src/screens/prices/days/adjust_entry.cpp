@@ -55,8 +55,13 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
                 {.wide = true}}});
     setLook(dataAdd, "link");
+    const auto typed = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
+        saveData(adjustment);
+    };
     lay(Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
-        okCancel("okLabel", [this] { saveData(); }));
+        okCancel("okLabel", [=, this] {
+            FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdays->fields}, {this, typed});
+        }));
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
@@ -69,7 +74,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 
 void EditRatecodeAdjustWnd::opened()
 {
-    auto &fresh = codeRatecodeAdjust = {};
+    CodeRatecodeDetailAdjust fresh;
     begun = newMoment();
     fresh.name = fields->text("name"); // stays for the next one
     fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
@@ -96,21 +101,13 @@ void EditRatecodeAdjustWnd::showPeriods()
     dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
 }
 
-void EditRatecodeAdjustWnd::saveData()
+void EditRatecodeAdjustWnd::saveData(CodeRatecodeDetailAdjust adjustment)
 {
-    if (!fields->check() || !weekdays->check())
-        return;
-    auto &adjustment = codeRatecodeAdjust;
-    for (const auto *name : {"name", "ratecodes", "rmtypes", "beginDate", "endDate"}) // whatever was put here
-        fields->take(adjustment, name);
     const auto isCovered = [&](const auto &period) { return haveCommonDay(adjustment, period); };
     if (std::ranges::any_of(subList, isCovered))
         return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
     adjustment.hotelRange = "";
-    if (adjustment.isGroup.isEmpty())
-        adjustment.isGroup = "F";
-    adjustment.isAudit = "F";
-    weekdays->take(adjustment);
+    adjustment.isGroup = adjustment.isAudit = "F";
     saveRateAdjustment(adjustment, subList, begun,
                        {this,
                         [this] {

@@ -17,14 +17,11 @@ public:
     void opened() override;
     void prepare(const QString &rmtype);
 
-    // Whoever wants to change one puts it here, once the view is open.
-    CodeRatecodeDetailAdjust codeRatecodeAdjust;
-
 Q_SIGNALS:
     void sent();
 
 private:
-    void saveData();
+    void saveData(CodeRatecodeDetailAdjust adjustment);
     void showPeriods();
 
     QDateTime begun;

@@ -13,6 +13,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     , list(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
 {
+    fields->show(CodeRatecodeDetailAdjustSub());
     list->setRows(periods);
     list->setFixedHeight(Theme::size(150));
     Form dates{};
@@ -26,16 +27,15 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
 
 void CodeRatecodeDetailAdjustDataAdd::add()
 {
-    if (!fields->check())
-        return;
-    auto periods = list->rows<CodeRatecodeDetailAdjustSub>();
-    CodeRatecodeDetailAdjustSub added;
-    fields->takeAll(added);
-    const auto isCovered = [&](const auto &other) { return haveCommonDay(added, other); };
-    if (std::ranges::any_of(periods, isCovered))
-        return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
-    periods.append(added);
-    list->setRows(periods);
+    const auto add = [this](const CodeRatecodeDetailAdjustSub &, const CodeRatecodeDetailAdjustSub &added) {
+        auto periods = list->rows<CodeRatecodeDetailAdjustSub>();
+        const auto isCovered = [&](const auto &other) { return haveCommonDay(added, other); };
+        if (std::ranges::any_of(periods, isCovered))
+            return void(refuseField(fields->control("beginDate"), "rates_periods_overlap"));
+        periods.append(added);
+        list->setRows(periods);
+    };
+    FieldTable::submit<CodeRatecodeDetailAdjustSub>({fields}, {this, add});
 }
 
 void CodeRatecodeDetailAdjustDataAdd::remove()

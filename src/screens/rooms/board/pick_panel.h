@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/fields/inputs.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/opened.h"
 #include "ui/theme/theme.h"
 
@@ -34,6 +34,8 @@ protected:
 
     QLabel *const caption = new QLabel;
     QLineEdit *const rooms = new QLineEdit;
-    QPushButton *const ok = pushButton("okLabel", this, [this] { whenSettled(this, [this] { confirm(); }); });
+    QPushButton *const ok = pushButton("okLabel", this, [this] {
+        FieldTable::submit(this, {this, [this] { confirm(); }});
+    });
     QPushButton *const cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
 };

@@ -17,6 +17,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"

@@ -68,8 +68,9 @@ DoorcardMakeClient::DoorcardMakeClient()
     const std::pair<const char *, const char *> operations[] = {
         {"door_card_make", "10"}, {"door_card_read", "20"}, {"door_card_cancel", "30"}};
     for (const auto &[caption, operation] : operations) {
-        auto *button =
-            pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] { run(operation); });
+        auto *button = pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
+            FieldTable::submit({tables[kind]}, {whileOpen(), [=, this] { run(operation); }});
+        });
         actions->addWidget(button);
         if (!defaultButton()) {
             setLook(button, "primary");
@@ -149,8 +150,6 @@ void DoorcardMakeClient::findLock()
 void DoorcardMakeClient::run(const QString &operation)
 {
     auto *table = tables[kind];
-    if (!table->check())
-        return;
     if (kind == Setting && !lock) {
         TheAlert::show(LanguageUtil::getMessage(Language::text("door_card_no_lock"), table->text("rmno")));
         return;

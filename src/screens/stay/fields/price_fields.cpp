@@ -70,6 +70,13 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         return price > 0 ||
                (price == price && this->pricing.part().realRate.isSet() && !this->pricing.isPriceMissing());
     };
+    // One that the hotel couldn't be asked for comes while the user reads that it is missing.
+    const auto whyNoPrice = [=, this](const QVariant &) {
+        if (hasPrice())
+            return QString();
+        this->pricing.askAgain();
+        return QStringLiteral("houseprice_input_illeg");
+    };
     const FieldRules forNight{.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight};
     const FieldRules forHours{
         .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
@@ -79,10 +86,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
                                .shows = needsReason};
     rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
             {"ratecode", "", hourRatecode, forHours},
-            {"",
-             "house_price_colon",
-             todayprice,
-             {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
+            {"", "house_price_colon", todayprice, {.check = whyNoPrice, .shows = isPriced}},
             {"dscReason", "preferential_reason", reason, forReason},
             {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
     if (pricing.guestType()) {

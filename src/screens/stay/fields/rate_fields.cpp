@@ -184,14 +184,6 @@ void RateFields::opened()
     pricing.askAgain();
 }
 
-bool RateFields::check()
-{
-    const bool isRight = rates->check();
-    if (!isRight)
-        pricing.askAgain();
-    return isRight;
-}
-
 SuggestDataInput *RateFields::input(QByteArrayView name) const
 {
     QWidget *found = nullptr;

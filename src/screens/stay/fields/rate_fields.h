@@ -22,8 +22,6 @@ public:
     void getPageValues();
     // A step with them is shown.
     void opened();
-    // Refuses what is wrong at its field; a price that the hotel couldn't be asked for comes while the user reads that.
-    bool check();
     // What the record has now; a field that is typed in keeps its text until it is left.
     void showRecord();
 

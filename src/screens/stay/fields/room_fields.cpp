@@ -460,16 +460,10 @@ QList<FieldCheck> RoomFields::checks(const StayTime &days) const
             {depDf, late.isEmpty() || days.dep.date() == before.date(), late}};
 }
 
-bool RoomFields::check() const
-{
-    return checkFields(checks(time())) && days->check() && room->check() && change->check();
-}
-
 bool RoomFields::isRight() const
 {
     const auto all = checks(time());
-    return std::all_of(all.begin(), all.end(), [](const FieldCheck &day) { return day.valid; }) && days->isRight() &&
-           room->isRight() && change->isRight();
+    return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(forms(), &FieldTable::isRight);
 }
 
 // The calendar shows the day that the typed nights lead to, and Tab passes it.

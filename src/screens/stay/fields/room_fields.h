@@ -31,11 +31,13 @@ public:
     void getPageValues();
     // The form that has them is shown.
     void opened();
-    bool check() const;
-    // The same without a word.
+    // Refuses days that can't be; the forms have their own rules.
+    bool checkDays() const { return checkFields(checks(time())); }
+    // All of it, without a word.
     bool isRight() const;
 
     FieldTable *days, *room, *change;
+    QList<FieldTable *> forms() const { return {days, room, change}; }
     ButtonBar *const rbgRsvClass;
     CusNumericStepper *const livedayNum;
     SuggestDataInput *rmnoInput;
