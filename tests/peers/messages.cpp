@@ -76,7 +76,13 @@ private Q_SLOTS:
         MessageCentre::getInstance().refresh();
         QVERIFY(changed.wait(60000));
         QVERIFY(!StaticVar::timesArray.isEmpty());
-        QVERIFY(StaticVar::timesArray.first().body.startsWith(room + ' '));
+        const auto body = StaticVar::timesArray.first().body;
+        QVERIFY(body.startsWith(room + ' ') && !body.endsWith(')'));
+
+        hotel->store.run("update master_base set sta = 'O' where id = (select accnt from alarm_clock)");
+        MessageCentre::getInstance().refresh();
+        QVERIFY(changed.wait(60000));
+        QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'), "somebody else would be woken");
     }
 
     // The list that was asked for before somebody answered the call comes after the next one.

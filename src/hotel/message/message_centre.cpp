@@ -51,13 +51,17 @@ void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &kno
         return known(calls);
     auto *login = UserManager::whileLoggedIn();
     const auto name = [=](const QVariantList &stays) mutable {
-        for (auto &call : calls)
-            for (const auto &stay : stays) {
-                const auto before = call.body.section(u' ', 0, 0), rmno = value(stay, "rmno").toString();
-                if (value(stay, "accnt").toDouble() == call.accnt.toDouble() && !rmno.isEmpty() &&
-                    call.body.startsWith(before + u' ' + value(stay, "name").toString()))
-                    call.body.replace(0, before.size(), rmno);
-            }
+        for (auto &call : calls) {
+            const auto stay = rowsWith(stays, [&](const QVariant &row) {
+                                  return value(row, "accnt").toDouble() == call.accnt.toDouble();
+                              }).value(0);
+            const auto before = call.body.section(u' ', 0, 0), rmno = value(stay, "rmno").toString();
+            if (!rmno.isEmpty() && call.body.startsWith(before + u' ' + value(stay, "name").toString()))
+                call.body.replace(0, before.size(), rmno);
+            // Somebody else may sleep there by now.
+            if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
+                call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
+        }
         known(calls);
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", sqlText(u"a.id in (?)", {QVariant(accounts)}),
