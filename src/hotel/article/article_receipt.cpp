@@ -1,6 +1,5 @@
 #include "hotel/article/article_receipt.h"
 
-#include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/article/article_receipt_service.h"
 #include "hotel/calls/common_service.h"
@@ -10,13 +9,6 @@
 #include "moc_article_receipt.cpp"
 
 RECORDS(ArticleReceiptMaster, ArticleReceiptDetail, ArticleReceiptDto, ArticleReceiptQueryDto)
-
-ArticleReceiptQueryDto ArticleReceiptQueryDto::ofToday()
-{
-    ArticleReceiptQueryDto query;
-    query.bizDate = DateUtils::bizDate;
-    return query;
-}
 
 void ArticleReceiptDto::changeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &typed)
 {

@@ -51,6 +51,4 @@ struct ArticleReceiptQueryDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, , feeCode, articleCode, userCode, taNo)
     FIELD(QDateTime, bizDate)
-
-    static ArticleReceiptQueryDto ofToday();
 };
