@@ -261,6 +261,17 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
     }
 
+    // Nights that were added at one price, whatever the rate code says for them.
+    void whatTheHotelHasTakenNeedsNoReason()
+    {
+        base.id = 7;
+        base.negoRate = base.realRate + 40;
+        pricing->load(stay);
+        QVERIFY(!pricing->needsReason());
+        base.realRate = base.realRate - 1;
+        QVERIFY(pricing->needsReason());
+    }
+
     void aPriceThatIsMissingIsAskedForAgain()
     {
         trouble(*hotel, "findRateCodeDetailByCodeRmtypeDate");

@@ -167,6 +167,9 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     const auto source = received.rsvSrcList.value(block);
     const auto negoRate = block < 0 ? before.negoRate : source.negoRate;
     const auto realRate = block < 0 ? before.realRate : source.realRate;
+    unreasoned.reset();
+    if (!isNew() && (block < 0 ? before.dscReason : source.dscReason).isEmpty())
+        unreasoned = realRate;
     accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
     const bool hasPrice = now.negoRate.cents() != 0 || now.realRate.cents() != 0;
     // Who goes on to another block doesn't wait for the price.
@@ -216,7 +219,7 @@ bool Pricing::isOtherPrice(const Question &before, const Question &now) const
 bool Pricing::isOnlyMoved(const Question &before, const Question &now) const
 {
     const Question sameDay{before.ratecode, before.rmtype, now.arrival, before.byHour};
-    return sameDay == now && before != now && needsReason();
+    return sameDay == now && before != now && isOwnPrice();
 }
 
 void Pricing::chosen()
@@ -241,6 +244,8 @@ void Pricing::chosen()
     if (!isOtherPrice(before, asked))
         return;
     isAgreed = isOnlyMoved(before, asked);
+    if (!isAgreed)
+        unreasoned.reset();
     // One more block begins with the rate code of the one before, and gets what comes with it.
     const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
     if (asked.ratecode != before.ratecode)

@@ -94,8 +94,8 @@ public:
     void askAgain();
     // Of another room type at the same rate; none where it has no price, or nobody knows.
     void findPrice(const QString &rmtype, const Reply<Money> &answer);
-    // Another price than the rate code's has its reason.
-    bool needsReason() const { return kind().price != RateKind::Free && part().realRate != part().negoRate; }
+    // Another price than the rate code's has its reason; what the hotel has taken without one stays so.
+    bool needsReason() const { return isOwnPrice() && part().realRate != unreasoned; }
 
     // Of the member's card; asked for when a record came with one.
     void findCardHolder();
@@ -160,6 +160,8 @@ private:
     QStringList offeredCategories() const;
     Question question() const;
     bool isOtherPrice(const Question &before, const Question &now) const;
+    // Another one than the rate code's.
+    bool isOwnPrice() const { return kind().price != RateKind::Free && part().realRate != part().negoRate; }
     // A price that was agreed stays on another day.
     bool isOnlyMoved(const Question &before, const Question &now) const;
     void beginKind();
@@ -186,11 +188,12 @@ private:
     const GuestKind *guest;
     int block = -1;
     QTime usualDeparture;
-    char flag = 0;         // of the category that was handled last
-    Question asked;        // what the price belongs to
-    Money accepted;        // the price that was allowed last
-    bool isAgreed = false; // and stays, whatever the hotel asks for
-    QVariant company;      // the chosen row
+    char flag = 0;                   // of the category that was handled last
+    Question asked;                  // what the price belongs to
+    Money accepted;                  // the price that was allowed last
+    std::optional<Money> unreasoned; // the hotel's own, such as that of added nights
+    bool isAgreed = false;           // and stays, whatever the hotel asks for
+    QVariant company;                // the chosen row
     Card card;
     Brought brought;
     Num broughtFor; // the record

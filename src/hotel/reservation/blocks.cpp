@@ -15,20 +15,28 @@ int mostOf(const char *item, int usual)
 
 StayTime daysOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
 
-std::optional<StayTime> takenDays(const RsvSrc &block, const FMasterDto &loaded)
+// As the hotel has it.
+const RsvSrc *takenAs(const RsvSrc &block, const FMasterDto &loaded)
 {
     for (const auto &known : loaded.rsvSrcList)
         if (!block.isNew() && known.id == block.id)
-            return daysOf(known);
-    return {};
+            return &known;
+    return nullptr;
+}
+
+bool lacksReason(const RsvSrc &block, const RsvSrc *taken)
+{
+    const bool isTaken = taken && taken->dscReason.isEmpty() && taken->realRate == block.realRate &&
+                         taken->ratecode == block.ratecode && taken->rmtype == block.rmtype;
+    return block.negoRate != block.realRate && block.dscReason.isEmpty() && !isTaken;
 }
 
 } // namespace
 
 int mostNights(const RsvSrc &block, const FMasterDto &loaded)
 {
-    const auto taken = takenDays(block, loaded);
-    return qMax(mostOf("allow_live_maxday", 90), taken ? taken->nights() : 0);
+    const auto *taken = takenAs(block, loaded);
+    return qMax(mostOf("allow_live_maxday", 90), taken ? daysOf(*taken).nights() : 0);
 }
 
 bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -142,8 +150,8 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
-    const auto taken = takenDays(block, loaded);
-    const bool isTaken = taken && taken->arr.date() == arrival && taken->dep.date() == departure;
+    const auto *taken = takenAs(block, loaded);
+    const bool isTaken = taken && taken->rsvArrDate.date() == arrival && taken->rsvDepDate.date() == departure;
     const auto slip = arrivalSlip(arrival), lateSlip = departureSlip(daysOf(block), mostNights(block, loaded)),
                longSlip = rate.flag == '7' ? longStaySlip(int(arrival.daysTo(departure))) : QString();
     const struct
@@ -171,8 +179,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
         {rate.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {rate.price != RateKind::Free && block.negoRate != block.realRate && block.dscReason.isEmpty(),
-         {"dscReason", "houseprice_modify_choice_reason"}},
+        {rate.price != RateKind::Free && lacksReason(block, taken), {"dscReason", "houseprice_modify_choice_reason"}},
     };
     for (const auto &check : checks)
         if (check.wrong)

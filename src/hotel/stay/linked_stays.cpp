@@ -63,7 +63,8 @@ QString PartyChange::faultOf(const FMasterDto &stay) const
         return slip;
     if (rate.flag == '7' && dep.isValid())
         return longStaySlip(StayTime{base.arr, base.dep}.nights());
-    return base.realRate != base.negoRate && base.dscReason.isEmpty() ? "houseprice_modify_choice_reason" : "";
+    const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
+    return lacksReason ? "houseprice_modify_choice_reason" : "";
 }
 
 void PartyChange::applyTo(FMasterDto &stay) const
