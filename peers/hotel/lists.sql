@@ -101,7 +101,7 @@ where a.sta in ('I', 'R', 'S') and #CONDITION#
 select max(a.id) id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.street address, a.nation country, a.race, a.division
 from master_guest a where #CONDITION# group by a.id_no order by a.name limit 20
 
--- list_member_card_f
+-- ListMemberCard
 select c.card_no, c.inner_card_no, c.member_id memberId, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, c.is_account isAccount, m.name, m.name2, m.id_no, m.mobile
 from member_card c join member m on m.id = c.member_id left join card_level l on l.code = c.level where #CONDITION# order by c.sta, c.card_no
 
@@ -279,7 +279,7 @@ from house_keeping_scores where #CONDITION# order by list_order, id
 
 -- rental_th_f
 select a.accnt, plu.descript, plu.descript_en, a.quantity, plu.price, c.name guest_name, d.rmno guest_rmno, c.mobile guest_mobile,
-a.begin_datetime from rental a join code_rental_plu plu on plu.code = a.plu_code join master_base d on d.id = a.accnt
+a.begin_datetime, a.sta from rental a join code_rental_plu plu on plu.code = a.plu_code join master_base d on d.id = a.accnt
 join master_guest c on c.id = a.accnt where #CONDITION# order by a.begin_datetime desc, a.id desc
 
 -- rental_ud_f

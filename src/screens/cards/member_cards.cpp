@@ -28,7 +28,7 @@ QString hasNoAccount(const QVariant &card)
 
 ListView::Table memberCards(QWidget *searchInput)
 {
-    return {.source = "list_member_card_f",
+    return {.source = "ListMemberCard",
             .columns = {{"card_no", "card_no_gridColumn", 120},
                         {"name", "name", 110},
                         {.title = "id_card_no", .width = 110, .text = idNo},

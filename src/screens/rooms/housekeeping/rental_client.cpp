@@ -33,6 +33,7 @@ ListSource lent(const char *list, const QString &always = {})
 QString yuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
 
 bool isRow(const QVariant &row) { return row.isValid(); }
+bool isOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != u"O"; }
 
 void openBorrower(Num stay)
 {
@@ -98,7 +99,7 @@ struct Rented : ListScreen<>
                        .icon = "guest",
                        .works = isRow,
                        .call = [](const QVariant &row, const Done &) { openBorrower(value(row, "accnt").toDouble()); }},
-                      {.caption = "rental_return", .icon = "undo", .works = isRow, .call = takeBack},
+                      {.caption = "rental_return", .icon = "undo", .works = isOut, .call = takeBack},
                       {.caption = "print",
                        .icon = "print",
                        .refusal = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },

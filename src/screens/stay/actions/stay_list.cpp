@@ -19,6 +19,7 @@ StayListTile::StayListTile(ShownStay &stay, const StayList &list)
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.other)
         setText(otherBtn, list.other);
+    connect(datagrid, &Grid::rowsSelected, this, &StayListTile::offerOther);
     new Draft(this, {.isTyped = [this] { return appOpened() && !isSaved && fields->isTyped(); },
                      .giveUp = [this] { closeApp(); }});
 }
@@ -59,9 +60,12 @@ void StayListTile::setMode(int mode)
     delBtn->setVisible(chosen && list.remove);
     // A list that is only looked at may still have something to be done with its rows.
     otherBtn->setVisible(list.other && (chosen || (isCloseMode && (list.otherReads || !stay->isHistory()))));
+    offerOther();
     if (mode == ADD_MODE)
         reset();
 }
+
+void StayListTile::offerOther() { otherBtn->setEnabled(!list.otherWorks || list.otherWorks(datagrid->selectedItem())); }
 
 void StayListTile::bindingVO()
 {

@@ -22,6 +22,7 @@ struct StayList
     bool changes = true; // rows that are there already, too
     // What else is done with a row.
     const char *other = nullptr;
+    std::function<bool(const QVariant &row)> otherWorks{}; // with any, without a rule
     Change otherCall{};
     bool otherReads = false; // and changes nothing
     std::function<void()> changed{};
@@ -49,6 +50,7 @@ protected:
 
 private:
     void load(bool isTyping);
+    void offerOther();
     Done changed();
     void act(const StayList::Change &call);
 

@@ -206,20 +206,20 @@ StayList rentals()
             rental.rackAmount = rental.realAmount = plu.price.toDouble() * rental.quantity;
         return rental;
     };
+    const auto isOut = [](const QVariant &row) { return value(row, "sta").toString() == u"I"; };
     auto priced = lent;
     priced.add = [withPrice](const Rental &rental, const auto &saved) { lent.add(withPrice(rental), saved); };
     priced.change = [withPrice](const Rental &rental, const auto &saved) {
         RentalFacadeService::updateRental(withPrice(rental), saved);
     };
-    return {.columns = {{"thing", "rental_thing", 110},
-                        {"quantity", "article_num", 50},
-                        {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+    return {.columns = {{"thing", "rental_thing", 85},
+                        {"quantity", "article_num", 45},
+                        {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTime},
                         {.field = "sta",
                          .title = "status",
-                         .width = 65,
-                         .text = [](const QVariant &row) -> QVariant {
-                             const bool isOut = value(row, "sta").toString() == u"I";
-                             return Language::text(isOut ? "rental_out" : "rental_back");
+                         .width = 78,
+                         .text = [isOut](const QVariant &row) -> QVariant {
+                             return Language::text(isOut(row) ? "rental_out" : "rental_back");
                          }}},
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
             .fields = {{"pluCode", "rental_thing", thing, {.check = required("rental_thing_missing")}},
@@ -241,6 +241,7 @@ StayList rentals()
                 },
             .stored = priced,
             .other = "rental_return",
+            .otherWorks = isOut,
             .otherCall =
                 [](const FMasterDto &, const QVariant &row, const Done &done) {
                     const auto takeBack = [](Rental &now) {
