@@ -113,9 +113,7 @@ private Q_SLOTS:
         first->begin();
         QTRY_COMPARE(failed.size(), 1);
         trouble(*hotel, "updateMaster", "slow");
-        for (auto *button : desk.findChildren<QPushButton *>())
-            if (button->text().contains(Language::text("close_label")))
-                button->click();
+        press(desk, "close_label");
         auto *again = new StaySave(stay, {});
         QSignalSpy saved(again, &StaySave::saved);
         again->begin();
@@ -124,7 +122,68 @@ private Q_SLOTS:
         QCOMPARE(reportsOf("Olga Lind"), 1);
     }
 
+    // Their mark for an attachment is no call for a deposit either.
+    void whatAColleagueHasChangedIsAskedAbout()
+    {
+        QWidget desk;
+        desk.show();
+        const Num id =
+            hotel->store.cell("select id from master_base where sta = 'I' and rsv_class = 'F' order by id").toDouble();
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto typed = loaded;
+        typed.masterGuest.mobile = "13900000002";
+        typed.masterGuest.email = "anna@example.com";
+        hotel->store.run("update master_guest set mobile = '13900000001' where id = ?", {id.toDouble()});
+        hotel->store.run("update master_base set extra_flag = '1' || substr(extra_flag, 2) where id = ?",
+                         {id.toDouble()});
+        for (const bool wantsOwn : {false, true}) {
+            auto *save = new StaySave(typed, loaded);
+            auto marks = loaded.masterBase.extraFlag;
+            connect(save, &StaySave::learned, this, [&](Num, const std::function<void(FMasterDto &)> &change) {
+                FMasterDto guest;
+                change(guest);
+                marks = guest.masterBase.extraFlag;
+            });
+            QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
+            save->begin();
+            QTRY_VERIFY(desk.findChild<TheAlert *>());
+            QVERIFY(press(desk, wantsOwn ? "yesLabel" : "noLabel"));
+            QTRY_COMPARE((wantsOwn ? saved : failed).size(), 1);
+            QCOMPARE(hotel->store.cell("select mobile || email from master_guest where id = ?", {id.toDouble()}),
+                     wantsOwn ? "13900000002anna@example.com" : "13900000001");
+            QCOMPARE(marks.startsWith('1'), wantsOwn);
+            QTRY_VERIFY(!desk.findChild<TheAlert *>());
+        }
+    }
+
+    // Who sells a room that a colleague may have sold meanwhile.
+    void aFullHouseIsAskedAbout()
+    {
+        QWidget desk;
+        desk.show();
+        const auto stay = walkIn("Lars Late");
+        hotel->store.run("insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date), ?, -99 from "
+                         "business_day",
+                         {stay.masterBase.rmtype});
+        auto *save = new StaySave(stay, {});
+        QSignalSpy failed(save, &StaySave::failed);
+        save->begin();
+        QTRY_VERIFY(desk.findChild<TheAlert *>());
+        QVERIFY(press(desk, "cancelLabel"));
+        QTRY_COMPARE(failed.size(), 1);
+        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Lars Late'"), 0);
+    }
+
 private:
+    static bool press(QWidget &desk, const char *label)
+    {
+        for (auto *button : desk.findChildren<QPushButton *>())
+            if (button->text().contains(Language::text(label))) {
+                button->click();
+                return true;
+            }
+        return false;
+    }
     QVariant reportsOf(const QString &name)
     {
         return hotel->store.cell(

@@ -1,7 +1,6 @@
 #include "hotel/stay/stay_desk.h"
 
 #include "base/date_utils.h"
-#include "base/follow.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -49,11 +48,12 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
 Num idOf(const RsvSrc &block) { return block.id; }
 
-void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now)
+void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now, Follow whose)
 {
-    follow(stay.masterBase, loaded.masterBase, now.masterBase);
-    follow(stay.masterGuest, loaded.masterGuest, now.masterGuest);
-    follow(stay.masterSub, loaded.masterSub, now.masterSub);
+    follow(stay.masterBase, loaded.masterBase, now.masterBase, whose);
+    follow(stay.masterGuest, loaded.masterGuest, now.masterGuest, whose);
+    follow(stay.masterSub, loaded.masterSub, now.masterSub, whose);
+    stay.masterStalog = now.masterStalog;
     // Who was taken out of the room, and a block that was deleted, don't come back.
     const auto followList = [&]<class T>(QList<T> FMasterDto::*list, auto followOne) {
         const auto in = [list](const FMasterDto &record, const T &part) -> const T * {
@@ -66,13 +66,13 @@ void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterD
         (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !in(now, part); });
         for (auto &part : stay.*list)
             if (const auto *before = in(loaded, part); before && !isNew(part))
-                followOne(part, *before, *in(now, part));
+                followOne(part, *before, *in(now, part), whose);
     };
     followList(&FMasterDto::masterLiveList, followColleagues);
-    followList(&FMasterDto::rsvSrcList, [](RsvSrc &block, const RsvSrc &loaded, const RsvSrc &now) {
+    followList(&FMasterDto::rsvSrcList, [](RsvSrc &block, const RsvSrc &loaded, const RsvSrc &now, Follow whose) {
         // Rooms that were arranged meanwhile don't come back.
         const int rooms = std::max(0, now.rmnum + block.rmnum - loaded.rmnum);
-        follow(block, loaded, now);
+        follow(block, loaded, now, whose);
         block.rmnum = rooms;
     });
     for (const auto &block : now.rsvSrcList)
@@ -98,13 +98,14 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 void isNow(OperationInfo &typed, const OperationInfo &there) { typed = there; }
 void isNow(FMasterDto &typed, const FMasterDto &there)
 {
-    auto &base = typed.masterBase;
-    const auto &kept = there.masterBase;
-    isNow(base, kept);
-    base.masterId = kept.masterId;
-    base.rsvSrcId = kept.rsvSrcId;
-    base.bizDate = kept.bizDate;
-    base.extraFlag = kept.extraFlag;
+    if (auto &base = typed.masterBase; base.isNew()) {
+        const auto &kept = there.masterBase;
+        base.masterId = kept.masterId;
+        base.rsvSrcId = kept.rsvSrcId;
+        base.bizDate = kept.bizDate;
+        base.extraFlag = kept.extraFlag;
+    }
+    isNow(typed.masterBase, there.masterBase);
     isNow(typed.masterGuest, there.masterGuest);
     isNow(typed.masterSub, there.masterSub);
     typed.masterStalog = there.masterStalog;
@@ -113,11 +114,14 @@ void isNow(FMasterDto &typed, const FMasterDto &there)
 // The hotel has these guests already: what was typed goes into their stays, and makes no others.
 void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    if (stay.isNew())
-        isNow(stay, there);
+    isNow(stay, there);
     auto &unmet = there.masterLiveList;
-    const auto isHere = [&](const FMasterDto &known) { return StayDesk::guestOf(stay, known.masterBase.id); };
-    unmet.removeIf(isHere);
+    unmet.removeIf([&](const FMasterDto &known) {
+        auto *guest = StayDesk::guestOf(stay, known.masterBase.id);
+        if (guest)
+            isNow(*guest, known);
+        return guest != nullptr;
+    });
     // By name and document, and who is left over got another name since.
     for (const bool byName : {true, false})
         for (auto &sharer : stay.masterLiveList) {
@@ -229,13 +233,6 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
 bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
 {
     return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name;
-}
-
-void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change &change, const Reply<FMasterDto> &saved,
-                 const Reply<Fault> &failed)
-{
-    const auto send = [=](const FMasterDto &now) { change(now, saved, failed); };
-    StayDesk::asItIs(stay, loaded, {UserManager::whileLoggedIn(), send}, failed);
 }
 
 bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
@@ -452,7 +449,12 @@ bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
            !samePairs(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
 }
 
-void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &go,
+void StayDesk::asItIs(const FMasterDto &stay, const Reply<FMasterDto> &go, const Reply<Fault> &failed)
+{
+    asItIs(stay, stay, {go, [go](const FMasterDto &now, const FMasterDto &) { go(now); }}, failed);
+}
+
+void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto, FMasterDto> &go,
                       const Reply<Fault> &failed)
 {
     const auto merge = [=](const std::optional<FMasterDto> &now) {
@@ -460,8 +462,8 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
                              isOtherGuest(typed.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             auto merged = typed;
-            followColleagues(merged, loaded, *now);
-            return go(merged);
+            followColleagues(merged, loaded, *now, Follow::Mine);
+            return go(merged, *now);
         }
         failed(Fault::business(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
                                                                   now->masterBase.rmno, now->masterGuest.name)
@@ -470,12 +472,19 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
     load(typed.masterBase.id, false, {UserManager::whileLoggedIn(), merge}, failed);
 }
 
-FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded)
+FMasterDto StayDesk::receivedAs(FMasterDto now, const FMasterDto &typed, const FMasterDto &loaded)
+{
+    keepOpen(now.masterBase, typed.masterBase, loaded.masterBase);
+    keepOpen(now.masterGuest, typed.masterGuest, loaded.masterGuest);
+    return now;
+}
+
+FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded, Follow whose)
 {
     if (isReadOnly(now) || !isChanged(typed, loaded))
         return now;
     auto mine = typed;
-    followColleagues(mine, loaded, now);
+    followColleagues(mine, loaded, now, whose);
     for (const auto &sharer : now.masterLiveList)
         if (!guestOf(mine, sharer.masterBase.id))
             mine.masterLiveList.append(sharer);
@@ -659,22 +668,28 @@ static FMasterDto withSharers(FMasterDto stay)
 void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
                     const Reply<Fault> &failed)
 {
+    if (typed.isNew() || loaded.isNew() || typed.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return send(typed, saved, failed);
+    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &) { send(stay, saved, failed); };
+    asItIs(typed, loaded, {UserManager::whileLoggedIn(), sendNow}, failed);
+}
+
+void StayDesk::send(const FMasterDto &typed, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
     const auto stay = withSharers(typed);
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
         stay.isNew() ? newHouseAccount(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
-    else if (stay.isNew() && base.sta == StaySta::RESERVED)
+    else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isReservation())
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
-    else if (const auto change = stay.isReservation() ? Change(saveReservation) : once(update); loaded.isNew())
-        change(stay, saved, failed);
     else
-        changeKnown(stay, loaded, change, saved, failed);
+        once(update)(stay, saved, failed);
 }
 
-void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &loaded, const QString &block,
-                          const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const Reply<FMasterDto> &saved,
+                          const Reply<Fault> &failed)
 {
     const auto stay = withSharers(typed);
     const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
@@ -697,7 +712,7 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &loaded, con
     if (stay.isNew())
         change(stay, {UserManager::whileLoggedIn(), named}, failed);
     else
-        changeKnown(stay, loaded, once(change, moveIn), saved, failed);
+        once(change, moveIn)(stay, saved, failed);
 }
 
 FMasterDto StayDesk::newSharer(const FMasterDto &main)

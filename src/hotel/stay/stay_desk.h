@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/follow.h"
 #include "base/reply.h"
 #include "hotel/calls/underway.h"
 #include "hotel/stay/stay.h"
@@ -16,7 +17,10 @@ bool isReadOnly(const FMasterDto &stay);
 bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
 
 // What the hotel has now, with what was typed since the stay was loaded.
-FMasterDto withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded);
+FMasterDto withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded,
+                     Follow whose = Follow::Mine);
+// As what it was received then, for the next save.
+FMasterDto receivedAs(FMasterDto now, const FMasterDto &typed, const FMasterDto &loaded);
 
 // The stay itself or one who shares its room.
 FMasterDto *guestOf(FMasterDto &stay, Num id);
@@ -30,14 +34,19 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // even when an answer gets lost; what was typed since then is saved all the same. What colleagues have changed since
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+// The same for one that is as the hotel has it by now but for what was typed.
+void send(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
-// For other changes that send the whole stay: goes on with it as the hotel has it by now, and what was typed. Where a
-// colleague has closed it meanwhile, or given its room to somebody else, it fails.
-void asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &go, const Reply<Fault> &failed);
+// For changes that send the whole stay: goes on with it as the hotel has it by now. Where a colleague has closed it
+// meanwhile, or given its room to somebody else, it fails.
+void asItIs(const FMasterDto &stay, const Reply<FMasterDto> &go, const Reply<Fault> &failed);
+// With what was typed since it was loaded, and once more without.
+void asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto, FMasterDto> &go,
+            const Reply<Fault> &failed);
 
 // Saves who lives in one of several rooms that came together; whose room was reserved is checked in. The block
 // is the one that it was reserved in.
-void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block, const Reply<FMasterDto> &saved,
+void saveGuests(const FMasterDto &stay, const QString &block, const Reply<FMasterDto> &saved,
                 const Reply<Fault> &failed);
 
 // Checks a walk-in in with who came along, all known to the police; nobody twice either.

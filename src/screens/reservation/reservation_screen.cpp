@@ -14,6 +14,7 @@
 #include "remote/background.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/reservation/booker_names.h"
+#include "screens/stay/record/typed_over.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -129,21 +130,21 @@ void ReservationScreen::send(bool goingOn)
     const auto isShown = [self, serial = stay->serialVersionUID] {
         return self && self->openFlag() && self->stay->serialVersionUID == serial;
     };
-    StayDesk::save(*stay, stay.loaded(),
-                   {login,
-                    [=](const FMasterDto &answer) {
-                        TrayManager::getInstance().removeTray(parked);
-                        if (!isShown())
-                            return;
-                        self->setSaving(false);
-                        self->showSaved(answer, goingOn);
-                    }},
-                   {login, [=](const Fault &fault) {
-                        MivoUtil::showFaultMessage(fault);
-                        if (!isShown())
-                            return;
-                        self->tell({});
-                        self->setSaving(false);
-                        self->lookAgain(fault);
-                    }});
+    saveTyped(*stay, stay.loaded(),
+              {login,
+               [=](const FMasterDto &answer) {
+                   TrayManager::getInstance().removeTray(parked);
+                   if (!isShown())
+                       return;
+                   self->setSaving(false);
+                   self->showSaved(answer, goingOn);
+               }},
+              {login, [=](const Fault &fault) {
+                   MivoUtil::showFaultMessage(fault);
+                   if (!isShown())
+                       return;
+                   self->tell({});
+                   self->setSaving(false);
+                   self->lookAgain(fault);
+               }});
 }

@@ -104,7 +104,7 @@ struct Typed
 
     // Laid over the record as the hotel has it by now. Where a colleague has changed the same, the user is asked first;
     // a no takes over the colleague's value.
-    void layOver(const QVariant &now, const Reply<QVariant> &laid) const;
+    void layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver = {}) const;
 };
 
 // Whether what was typed counts, though a colleague has changed the same meanwhile: a line for each field.

@@ -241,7 +241,7 @@ QList<FieldTable *> FieldTable::withInner(QList<FieldTable *> forms)
     return forms;
 }
 
-void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid) const
+void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver) const
 {
     QString others;
     QList<Edit> changed;
@@ -252,7 +252,7 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid) const
         if (edit.isBox || stored == edit.before || same == edit.now)
             continue;
         changed << edit;
-        others += u'\n' + edit.caption + QStringLiteral(": ") + shownText(stored);
+        others += u'\n' + (edit.caption.isEmpty() ? QString() : edit.caption + ": ") + shownText(stored);
     }
     const auto lay = [edits = edits, now, laid] {
         auto record = now;
@@ -262,12 +262,13 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid) const
     };
     if (others.isEmpty())
         return lay();
-    const auto takeOver = [changed, now] {
+    const auto takeOver = [changed, now, takenOver] {
         for (const auto &edit : changed)
             if (edit.form)
                 edit.form->takeOver(edit.name, now);
         if (const auto &first = changed.first(); first.form)
             first.form->control(first.name)->setFocus(Qt::OtherFocusReason);
+        takenOver();
     };
     auto *login = UserManager::whileLoggedIn();
     askOver(others, {login, lay}, {login, takeOver});

@@ -23,7 +23,7 @@ QList<std::pair<const char *, Reply<>>> MivoUtil::waysOut(const Fault &fault)
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)
 {
     // The lock window says it already, and wants the next keys.
-    if (fault.kind == Fault::Refused && !Underway::isOpen(fault)) {
+    if (fault.isTold || (fault.kind == Fault::Refused && !Underway::isOpen(fault))) {
         closeHandler(TheAlert::OK);
         return nullptr;
     }

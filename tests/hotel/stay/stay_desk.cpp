@@ -2,6 +2,7 @@
 #include "base/date_utils.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/rate/stay_rates.h"
+#include "hotel/room/rooms_sold.h"
 
 #include <QTest>
 
@@ -168,6 +169,75 @@ private Q_SLOTS:
         QVERIFY(!StayDesk::followUps(loaded, saved, "8", {}).freeNights);
         QVERIFY(!StayDesk::followUps(saved, saved, "1", {}).deposit);
         QVERIFY(StayDesk::followUps(saved, saved, "1", {}).freeNights);
+    }
+
+    void aSaveSellsWhatIsNew_data()
+    {
+        QTest::addColumn<QString>("known"); // "ST 0-2", of a stay, or a number of rooms more of a reservation
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("sold");
+        QTest::newRow("walk-in") << ""
+                                 << "ST 0-2"
+                                 << "1 ST 0-2";
+        QTest::newRow("nothing") << "ST 0-2"
+                                 << "ST 0-2"
+                                 << "";
+        QTest::newRow("longer") << "ST 0-2"
+                                << "ST 0-4"
+                                << "1 ST 2-4";
+        QTest::newRow("another room type") << "ST 0-2"
+                                           << "SU 0-2"
+                                           << "1 SU 0-2";
+        QTest::newRow("one day later") << "3 ST 1-3"
+                                       << "3 ST 2-4"
+                                       << "3 ST 3-4";
+        QTest::newRow("more rooms") << "3 ST 1-3"
+                                    << "5 ST 1-4"
+                                    << "2 ST 1-3, 5 ST 3-4";
+        QTest::newRow("fewer") << "3 ST 1-3"
+                               << "1 ST 1-3"
+                               << "";
+        QTest::newRow("two blocks") << ""
+                                    << "1 ST 1-3, 2 ST 1-3"
+                                    << "3 ST 1-3";
+    }
+    void aSaveSellsWhatIsNew()
+    {
+        const auto today = QDate::currentDate();
+        const auto before = DateUtils::bizDate.value();
+        const auto restore = qScopeGuard([=] { DateUtils::bizDate = before; });
+        DateUtils::bizDate = today.startOfDay();
+        const auto record = [&](const QString &text) {
+            FMasterDto stay;
+            if (!text.isEmpty())
+                stay.masterBase.id = 7;
+            for (const auto &part : text.split(", ", Qt::SkipEmptyParts)) {
+                const auto words = part.split(' ');
+                const auto days = words.last().split('-');
+                RsvSrc block;
+                block.id = double(stay.rsvSrcList.size() + 1);
+                block.rmtype = words[words.size() - 2];
+                block.rsvArrDate = today.addDays(days[0].toInt()).startOfDay();
+                block.rsvDepDate = today.addDays(days[1].toInt()).startOfDay();
+                block.rmnum = words.first().toInt();
+                if (words.size() == 3)
+                    stay.rsvSrcList << block;
+                stay.masterBase.rmtype = block.rmtype;
+                stay.masterBase.arr = block.rsvArrDate;
+                stay.masterBase.dep = block.rsvDepDate;
+            }
+            return stay;
+        };
+        QFETCH(QString, known);
+        QFETCH(QString, typed);
+        QStringList sold;
+        for (const auto &one : roomsSold(record(typed), record(known)))
+            sold << QString("%1 %2 %3-%4")
+                        .arg(one.rooms)
+                        .arg(one.rmtype)
+                        .arg(today.daysTo(one.from))
+                        .arg(today.daysTo(one.to));
+        QTEST(sold.join(", "), "sold");
     }
 
     void whoPaysDecidesTheRateCodes_data()

@@ -19,6 +19,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/typed_over.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
@@ -485,7 +486,8 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
     MasterUtil::prepareData(typed);
     auto *save = new StaySave(typed, {});
     save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        StayDesk::quickCheckIn(typed, saved, failed);
+        const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
+        whenFree(typed, {}, {UserManager::whileLoggedIn(), send}, failed);
     };
     begin(save);
 }

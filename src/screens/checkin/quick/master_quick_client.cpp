@@ -16,6 +16,7 @@
 #include "screens/stay/folio/deposit_step.h"
 #include "screens/stay/record/stay_save.h"
 #include "screens/stay/record/summaries.h"
+#include "screens/stay/record/typed_over.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
@@ -411,7 +412,12 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
     save->documents = guestStep->documents();
     save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        StayDesk::saveGuests(stay, loaded, block, saved, failed);
+        if (stay.isNew())
+            return StayDesk::saveGuests(stay, block, saved, failed);
+        const auto go = [=](const FMasterDto &typed, const FMasterDto &) {
+            StayDesk::saveGuests(typed, block, saved, failed);
+        };
+        typedOver(stay, loaded, {UserManager::whileLoggedIn(), go}, failed);
     };
     const auto isShown = [this, serial = room->serialVersionUID] {
         return openFlag() && room->serialVersionUID == serial;

@@ -1,7 +1,7 @@
 #include "screens/stay/actions/day_use_tile.h"
 
-#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "screens/stay/record/typed_over.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -66,22 +66,22 @@ void DayUseToNormalTile::send()
         stay.reload();
         closeApp();
     };
-    StayDesk::asItIs(*changed, changed.loaded(),
-                     {this,
-                      [=, this](FMasterDto now) {
-                          // Who shares the room stays as long, at the same rate.
-                          const auto &base = now.masterBase;
-                          for (auto &sharer : now.masterLiveList) {
-                              auto &own = sharer.masterBase;
-                              if (own.sta != base.sta)
-                                  continue;
-                              own.rsvClass = base.rsvClass;
-                              own.dep = base.dep;
-                              own.ratecode = base.ratecode;
-                              own.ratecodeCategory = base.ratecodeCategory;
-                              own.realRate = own.realRate == Money(0) ? Money(0) : base.realRate;
-                          }
-                          change({}, now, {this, done}, failed);
-                      }},
-                     failed);
+    typedOver(*changed, changed.loaded(),
+              {this,
+               [=, this](FMasterDto now, const FMasterDto &) {
+                   // Who shares the room stays as long, at the same rate.
+                   const auto &base = now.masterBase;
+                   for (auto &sharer : now.masterLiveList) {
+                       auto &own = sharer.masterBase;
+                       if (own.sta != base.sta)
+                           continue;
+                       own.rsvClass = base.rsvClass;
+                       own.dep = base.dep;
+                       own.ratecode = base.ratecode;
+                       own.ratecodeCategory = base.ratecodeCategory;
+                       own.realRate = own.realRate == Money(0) ? Money(0) : base.realRate;
+                   }
+                   change({}, now, {this, done}, failed);
+               }},
+              failed);
 }

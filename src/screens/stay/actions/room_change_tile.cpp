@@ -60,7 +60,7 @@ void ChangeRoomTile::doOk()
                                                                                                 }});
     };
     FieldTable::submit({fields}, {this, [this, begin] {
-                                      StayDesk::asItIs(stay.loaded(), stay.loaded(), {this, begin}, tellFault(this));
+                                      StayDesk::asItIs(stay.loaded(), {this, begin}, tellFault(this));
                                   }});
 }
 

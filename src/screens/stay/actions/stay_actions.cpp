@@ -127,7 +127,7 @@ void leaveGroup(ShownStay &shown, const Done &done)
     const auto leave = [&shown, left](const FMasterDto &now) {
         FMasterFacadeService::outGroup({}, now, {&shown, left});
     };
-    StayDesk::asItIs(shown.loaded(), shown.loaded(), {&shown, leave}, done.failed());
+    StayDesk::asItIs(shown.loaded(), {&shown, leave}, done.failed());
 }
 
 auto listTile(ShownStay &shown, StayList (*list)())
@@ -160,14 +160,15 @@ Tile *groupEntry(ShownStay &shown)
         [](const FMasterDto &) {
             return QVariant(QVariantMap{{"group", ""}});
         },
-        [&shown](const QVariant &filled, const Done &done) {
-            const auto enter = [&shown, done, group = Num(value(filled, "group").toDouble())](const FMasterDto &now) {
+        [&shown](const Typed &typed, const Done &done) {
+            const auto enter = [&shown, done,
+                                group = Num(value(typed.record, "group").toDouble())](const FMasterDto &now) {
                 FMasterFacadeService::inGroup({}, group, now, {&shown, [&shown, done](const QVariant &) {
                                                                    shown.reload();
                                                                    done();
                                                                }});
             };
-            StayDesk::asItIs(shown.loaded(), shown.loaded(), {&shown, enter}, done.failed());
+            StayDesk::asItIs(shown.loaded(), {&shown, enter}, done.failed());
         });
 }
 
@@ -184,7 +185,7 @@ Tile *memberPoints(ShownStay &shown)
         [](const FMasterDto &stay) {
             return QVariant(QVariantMap{{"card", stay.memberCards().join(u'，')}});
         },
-        [&shown](const QVariant &, const Done &done) {
+        [&shown](const Typed &, const Done &done) {
             const Reply<> pay{
                 &shown, [&shown, done] { payNights(shown, CardChange::nights(shown.loaded(), newMoment()), done); }};
             const auto ask = [=](const std::optional<MemberWithCardDto> &member) {

@@ -2,6 +2,7 @@
 
 #include "hotel/stay/stay_desk.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/stored.h"
 
 StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save)
     : stay(stay)
@@ -31,7 +32,7 @@ void StayForm::doOk()
                                               tellFault(fault, {&stay, [this] { stay.reload(); }});
                                           });
                                       const OnBehalf sent(done.failed());
-                                      save(typed.record, done);
+                                      save(typed, done);
                                   }});
 }
 
@@ -42,20 +43,19 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
         field.rules.locks.append("readOnly");
     return new StayForm(
         stay, own, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
-        [&stay, fields](const QVariant &filled, const Done &done) {
-            auto row = QVariant::fromValue(stay.loaded());
-            for (const auto &field : fields)
-                setValue(row, field.name, value(filled, field.name));
-            const auto changed = toRecord<FMasterDto>(row);
-            if (!StayDesk::isChanged(changed, stay.loaded()))
+        [&stay](const Typed &typed, const Done &done) {
+            if (typed.edits.isEmpty())
                 return done();
-            StayDesk::save(changed, stay.loaded(),
-                           {&stay,
-                            [&stay, done](const FMasterDto &now) {
-                                stay.follow(now);
-                                done();
-                            }},
-                           done);
+            const Stored<FMasterDto> stays{
+                .find =
+                    [loaded = stay.loaded(), done](const FMasterDto &, const auto &now) {
+                        StayDesk::asItIs(loaded, {now, now}, done.failed());
+                    },
+                .change = [](const FMasterDto &one, const auto &saved) { StayDesk::send(one, saved, saved); }};
+            stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {
+                                   stay.follow(now);
+                                   done();
+                               }});
         });
 }
 

@@ -13,7 +13,7 @@ class StayForm : public Tile
 public:
     // What the fields show, and what is done with it once they are filled.
     using Fresh = std::function<QVariant(const FMasterDto &stay)>;
-    using Save = std::function<void(const QVariant &filled, const Done &done)>;
+    using Save = std::function<void(const Typed &typed, const Done &done)>;
 
     StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save);
     void opened() override;

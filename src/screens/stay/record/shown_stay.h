@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/follow.h"
 #include "base/reply.h"
 #include "hotel/stay/stay.h"
 
@@ -30,16 +31,16 @@ public:
     void learn(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
     // The user had the hotel change the stay at once; what was typed elsewhere stays.
-    void follow(const FMasterDto &now) { Q_EMIT followed(now); }
+    void follow(const FMasterDto &now, Follow whose = Follow::Mine) { Q_EMIT followed(now, whose); }
     // The same where the hotel doesn't answer the stay.
-    void reload(const Reply<FMasterDto> &then = {});
+    void reload(const Reply<FMasterDto> &then = {}, Follow whose = Follow::Mine);
     // Goes on once the hotel has what was typed; not at all where it can't be saved.
     void whenSaved(const Reply<> &goOn) { isChanged() ? Q_EMIT saveAsked(goOn) : goOn(); }
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
     void askNotes();
 
 Q_SIGNALS:
-    void followed(const FMasterDto &now);
+    void followed(const FMasterDto &now, Follow whose);
     void replaced();
     void changed();
     // A payment or charge was posted.

@@ -25,6 +25,7 @@
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/stay/record/same_id_panel.h"
+#include "screens/stay/record/typed_over.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
@@ -84,9 +85,7 @@ static void tellLeft(const FMasterDto &guest)
 
 StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     : QObject(UserManager::whileLoggedIn())
-    , send([this](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        StayDesk::save(this->stay, this->loaded, saved, failed);
-    })
+    , send([this](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) { sendTyped(saved, failed); })
     , stay(stay)
     , loaded(loaded)
 {}
@@ -178,6 +177,18 @@ void StaySave::save()
               if (!Underway::isOpen(fault))
                   deleteLater();
           }});
+}
+
+// What follows is for what this save changes, and not for what colleagues have changed since the stay was loaded.
+void StaySave::sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto leaving = [this](const FMasterDto &typed, const FMasterDto &now) {
+        stay = typed;
+        loaded = now;
+        Q_EMIT learned(now.masterBase.id,
+                       [marks = now.masterBase.extraFlag](FMasterDto &guest) { guest.masterBase.extraFlag = marks; });
+    };
+    saveTyped(stay, loaded, saved, failed, {this, leaving});
 }
 
 void StaySave::followUp(const FMasterDto &answer)

@@ -63,6 +63,7 @@ private:
                         const Reply<Fault> &failed);
     bool comesIn() const;
     void save();
+    void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
     void followUp(const FMasterDto &answer);
     void offerDoorCard(const FMasterDto &answer);
     void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);

@@ -113,10 +113,11 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::followed, this, [this](FMasterDto now) {
+    connect(&stay, &ShownStay::followed, this, [this](FMasterDto now, Follow whose) {
         getStepValues();
         now.selectedStepName = steps->selectedStepName();
-        stay.replace(StayDesk::withTyped(now, *stay, stay.loaded()), now);
+        const auto typed = StayDesk::withTyped(now, *stay, stay.loaded(), whose);
+        stay.replace(typed, whose == Follow::Mine ? StayDesk::receivedAs(now, *stay, stay.loaded()) : now);
         begin();
     });
     followLanguage(this, [this] { showTitle(); });
@@ -148,10 +149,11 @@ void StayScreen::tell(const QString &text) { notice->setText(text); }
 
 void StayScreen::lookAgain(const Fault &fault)
 {
-    if (stay->isNew() || !Underway::isInDoubt(fault))
+    const bool givesWay = fault.isTold;
+    if (stay->isNew() || !(givesWay || Underway::isInDoubt(fault)))
         return;
     const Unheard quiet;
-    stay.reload();
+    stay.reload({}, givesWay ? Follow::Theirs : Follow::Mine);
 }
 
 void StayScreen::setSaving(bool isOn)

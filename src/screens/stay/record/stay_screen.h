@@ -78,7 +78,8 @@ protected:
     bool isAsked() const { return Popup::covers(this); }
     // Whoever saves once more waits for the answer.
     void setSaving(bool isOn);
-    // Where nobody knows whether it was saved, what the hotel has is shown under what was typed.
+    // Where nobody knows whether it was saved, what the hotel has is shown under what was typed. Who gives way to a
+    // colleague sees what that one typed.
     void lookAgain(const Fault &fault);
     // A stored stay has one place in the tray, however often it was fetched.
     static Num trayId(const FMasterDto &stay);

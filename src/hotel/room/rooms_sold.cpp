@@ -1,0 +1,94 @@
+#include "hotel/room/rooms_sold.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/room/room_fault.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_time.h"
+
+QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now)
+{
+    QList<RoomsSold> sold;
+    const auto sell = [&](const QString &rmtype, QDate from, const QDate &to, int rooms) {
+        from = std::max(from, DateUtils::bizDate.value().date());
+        if (rooms <= 0 || from >= to || rmtype.isEmpty())
+            return;
+        const auto same = std::ranges::find_if(sold, [&](const RoomsSold &other) {
+            return other == RoomsSold{rmtype, from, to, other.rooms};
+        });
+        if (same == sold.end())
+            sold.append({rmtype, from, to, rooms});
+        else
+            same->rooms += rooms;
+    };
+    const auto sellMore = [&](const RoomsSold &wanted, const RoomsSold &known) {
+        if (wanted.rmtype != known.rmtype || wanted.from >= known.to || wanted.to <= known.from)
+            return sell(wanted.rmtype, wanted.from, wanted.to, wanted.rooms);
+        sell(wanted.rmtype, wanted.from, known.from, wanted.rooms);
+        sell(wanted.rmtype, std::max(wanted.from, known.from), std::min(wanted.to, known.to),
+             wanted.rooms - known.rooms);
+        sell(wanted.rmtype, known.to, wanted.to, wanted.rooms);
+    };
+    const auto &base = stay.masterBase;
+    if (stay.isDayuse() || base.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return sold;
+    const auto ofStay = [](const MasterBase &base) { return RoomsSold{base.rmtype, base.arr.date(), base.dep.date()}; };
+    const auto ofBlock = [](const RsvSrc &block) {
+        return RoomsSold{block.rmtype, block.rsvArrDate.date(), block.rsvDepDate.date(), block.rmnum};
+    };
+    if (stay.rsvSrcList.isEmpty())
+        sellMore(ofStay(base), now.isNew() ? RoomsSold() : ofStay(now.masterBase));
+    for (const auto &block : stay.rsvSrcList) {
+        const auto known = std::ranges::find(now.rsvSrcList, block.id, &RsvSrc::id);
+        sellMore(ofBlock(block), block.isNew() || known == now.rsvSrcList.end() ? RoomsSold() : ofBlock(*known));
+    }
+    return sold;
+}
+
+void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QString> &answer)
+{
+    struct Answers
+    {
+        qsizetype open;
+        QStringList full;
+    };
+    const auto sold = roomsSold(stay, now);
+    if (sold.isEmpty())
+        return answer({});
+    // Who stays on may have the room of the next guest.
+    const auto &base = stay.masterBase;
+    const bool staysOn = !now.isNew() && !base.rmno.isEmpty() && base.rmno == now.masterBase.rmno;
+    const auto answers = std::make_shared<Answers>(Answers{sold.size() + staysOn, {}});
+    auto *login = UserManager::whileLoggedIn();
+    const auto take = [=](const QString &fault) {
+        if (!fault.isEmpty() && !answers->full.contains(fault))
+            answers->full << fault;
+        if (--answers->open == 0)
+            answer(answers->full.join(u'\n'));
+    };
+    const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};
+    for (const auto &wanted : sold) {
+        RateQueryDto query;
+        query.arr = wanted.from.startOfDay();
+        query.dateDayCount = double(wanted.from.daysTo(wanted.to));
+        const auto look = [=](const QVariantList &free) {
+            const auto isThere = std::ranges::any_of(free, [&](const QVariant &type) {
+                const auto left = value(type, "sellable");
+                return value(type, "code").toString() == wanted.rmtype &&
+                       (!left.isValid() || left.toInt() >= wanted.rooms);
+            });
+            take(isThere ? QString() : LanguageUtil::getMessage(Language::text("rmtype_full"), wanted.rmtype));
+        };
+        FRoomFacadeService::rateQuery({}, {}, query, {login, look}, unknown);
+    }
+    if (!staysOn)
+        return;
+    const StayTime longer{now.masterBase.dep, base.dep};
+    FRoomFacadeService::findRoomToopTipByRoomNo(
+        base.rmno, {},
+        {login,
+         [=, id = base.id, rmno = base.rmno](const RoomToopTip &room) { take(roomFault(rmno, room, longer, id)); }},
+        unknown);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/stay/stay.h"
+
+// Rooms of one type for the nights between two days.
+struct RoomsSold
+{
+    QString rmtype;
+    QDate from, to;
+    int rooms = 1;
+    bool operator==(const RoomsSold &) const = default;
+};
+
+// What a save sells beyond what the hotel has sold of this stay or reservation already; nothing of day use.
+QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now);
+// Why it can't be had any more, a line each; nothing when it can, or nobody knows.
+void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QString> &answer);

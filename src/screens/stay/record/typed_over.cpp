@@ -1,0 +1,127 @@
+#include "screens/stay/record/typed_over.h"
+
+#include "hotel/room/rooms_sold.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/texts.h"
+
+namespace {
+
+// What a user would miss, with its caption. Other fields follow from these.
+using Facts = QList<std::pair<const char *, const char *>>;
+
+const Facts ofGuest{{"masterGuest.name", "name_colon"},
+                    {"masterGuest.idCode", "card_no_type_colon"},
+                    {"masterGuest.idNo", "id_card_no"},
+                    {"masterGuest.mobile", "cellphone_colon"},
+                    {"masterGuest.phone", "phone_colon"},
+                    {"masterGuest.email", "email"},
+                    {"masterGuest.sex", "sex_colon"},
+                    {"masterGuest.birth", "birthday_colon"},
+                    {"masterGuest.nation", "nationality_colon"},
+                    {"masterGuest.street", "address_colon"},
+                    {"masterBase.memberNo", "vip_no_colon"},
+                    {"masterBase.remark", "remark"}};
+const Facts ofStay{{"masterBase.rmno", "room_no_colon"},
+                   {"masterBase.market", "market_colon"},
+                   {"masterBase.src", "source_colon"},
+                   {"masterBase.channel", "mem_channel"},
+                   {"masterBase.companyId", "company"},
+                   {"masterBase.salesman", "salesman_colon"},
+                   {"masterBase.cmscode", "commission_code_colon"},
+                   {"masterBase.rsvMan", "res_p_colon"},
+                   {"masterBase.mobile", "cellphone_colon"},
+                   {"masterBase.cutoffDate", "resrv_hold_until_colon"}};
+const Facts ofRoom{
+    {"arr", "arriving_colon"},         {"rsvArrDate", "arriving_colon"},     {"dep", "leaving_colon"},
+    {"rsvDepDate", "leaving_colon"},   {"rmtype", "room_type_colon"},        {"ratecode", "room_rate_code_colon"},
+    {"realRate", "house_price_colon"}, {"dscReason", "preferential_reason"}, {"packages", "packrate_colon"}};
+
+// By the record's id and the field.
+struct Fact
+{
+    QByteArray name;
+    QString caption;
+    QVariant value;
+};
+
+QList<Fact> factsOf(const FMasterDto &stay)
+{
+    QList<Fact> all;
+    const auto add = [&](const auto &record, Num id, const Facts &facts, const QString &whose = {}) {
+        const auto row = QVariant::fromValue(record);
+        for (const auto &[field, caption] : facts)
+            if (const auto known = value(row, field); known.isValid())
+                all.append({id.toString().toLatin1() + ' ' + QByteArray(field).replace('.', ' '),
+                            whose + captionText(caption), known});
+    };
+    const auto &base = stay.masterBase;
+    add(stay, base.id, ofGuest + ofStay);
+    for (const auto &sharer : stay.masterLiveList)
+        add(sharer, sharer.masterBase.id, ofGuest, sharer.masterGuest.name + ", ");
+    if (stay.rsvSrcList.isEmpty())
+        add(base, base.id, ofRoom);
+    for (const auto &block : stay.rsvSrcList)
+        add(block, block.id, ofRoom, stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString());
+    return all;
+}
+
+// The user has seen why, and wants it otherwise.
+Fault givenUp()
+{
+    auto told = Fault::business({});
+    told.isTold = true;
+    return told;
+}
+
+} // namespace
+
+void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto, FMasterDto> &go,
+               const Reply<Fault> &failed)
+{
+    const auto lay = [=](const FMasterDto &stay, const FMasterDto &now) {
+        QVariantMap before, there;
+        for (const auto &fact : factsOf(loaded))
+            before.insert(fact.name, fact.value);
+        for (const auto &fact : factsOf(now))
+            there.insert(fact.name, fact.value);
+        Typed changes;
+        for (const auto &fact : factsOf(typed))
+            if (before.contains(fact.name) && there.contains(fact.name) && fact.value != before[fact.name])
+                changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
+        auto *login = UserManager::whileLoggedIn();
+        changes.layOver(there, {login, [=](const QVariant &) { go(stay, now); }},
+                        {login, [failed] { failed(givenUp()); }});
+    };
+    StayDesk::asItIs(typed, loaded, {UserManager::whileLoggedIn(), lay}, failed);
+}
+
+void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
+               const Reply<Fault> &failed, const Reply<FMasterDto, FMasterDto> &leaving)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto sell = [=](const FMasterDto &stay, const FMasterDto &now) {
+        const auto send = [=] {
+            leaving(stay, now);
+            StayDesk::send(stay, saved, failed);
+        };
+        whenFree(stay, now, {login, send}, failed);
+    };
+    typed.isNew() ? sell(typed, loaded) : typedOver(typed, loaded, {login, sell}, failed);
+}
+
+void whenFree(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : failed(givenUp()); };
+    const auto ask = [=](const QString &full) {
+        if (full.isEmpty())
+            return goOn();
+        TheAlert::show(LanguageUtil::getMessage(Language::text("rooms_sold_out"), full), Language::infoAlert(),
+                       TheAlert::YES | TheAlert::CANCEL, nullptr, {login, answered},
+                       {.defaultButtonFlag = TheAlert::CANCEL});
+    };
+    findSoldOut(stay, now, {login, ask});
+}
