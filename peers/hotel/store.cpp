@@ -289,6 +289,11 @@ qint64 Store::put(const QString &table, QVariantMap row)
     const auto known = columnsOf(table);
     const auto id = row.value("id").toLongLong();
     const bool isNew = cell(QStringLiteral("select 1 from `%1` where id = ?").arg(table), {id}).isNull();
+    if (const auto read = row.value("modifyDatetime").toDateTime(); !isNew && read.isValid()) {
+        const auto now = cell(QStringLiteral("select modify_datetime from `%1` where id = ?").arg(table), {id});
+        if (now.toDateTime().toSecsSinceEpoch() > read.toSecsSinceEpoch())
+            throw std::runtime_error((table + " was changed since it was read").toStdString());
+    }
     for (const QString &done : user.isEmpty() ? QStringList() : QStringList{"create", "modify"})
         for (const auto &[what, now] :
              {std::pair("User", QVariant(user)), {"Datetime", QDateTime::currentDateTime()}}) {

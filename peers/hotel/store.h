@@ -56,7 +56,7 @@ public:
     QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
     // Writes a row under its id, or under a new one, and answers the id. It says who made or changed it, and when, and
     // belongs to this hotel unless it says otherwise. Parts and lists of a row are left out, a field that its table
-    // lacks is refused.
+    // lacks is refused, and so is a row that is older than the stored one.
     qint64 put(const QString &table, QVariantMap row);
     template <IsRecord T>
     void save(T &row)

@@ -93,6 +93,12 @@ class CardPaymentsTest : public QObject
     {
         return hotel->store.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
+    // Somebody has changed a held amount since it was listed.
+    void touch(const QString &which)
+    {
+        hotel->store.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
+                         which);
+    }
     int charged() const { return int(devices->received.filter("consumeLow").size()); }
 
 private Q_SLOTS:
@@ -361,6 +367,7 @@ private Q_SLOTS:
 
         trouble(*hotel, "updateAccredit", "stall");
         QVERIFY(!take(CardPayment::releasing(hotel->store.find<Accredit>("amount = 90").value(0))));
+        touch("amount = 90");
         QTRY_COMPARE(CardPayments::desk()->waiting(), 0); // the next one can be paid
     }
 
@@ -373,7 +380,7 @@ private Q_SLOTS:
         QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
         const auto held = hotel->store.find<Accredit>("amount = 80").value(0);
         devices->received.clear();
-        trouble(*hotel, "updateAccredit");
+        touch("amount = 80");
         QVERIFY(!take(CardPayment::releasing(held)));
         QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
         QTRY_COMPARE(CardPayments::desk()->waiting(), 0);

@@ -172,10 +172,11 @@ void takeOver(CardPayment &payment, const PosSt &result)
 
 // The hotel may hear twice what became of a payment. A lost answer would hold up whoever pays next until the connection
 // ends; so it counts as a failure, and the hotel is told again later.
-std::pair<Reply<>, Reply<Fault>> inTime(const Reply<> &done, const Reply<Fault> &failed)
+template <class... Answer>
+std::pair<Reply<Answer...>, Reply<Fault>> inTime(const Reply<Answer...> &done, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto open = std::make_shared<std::pair<Reply<>, Reply<Fault>>>(done, failed); // for the first word of it
+    const auto open = std::make_shared<std::pair<Reply<Answer...>, Reply<Fault>>>(done, failed); // for the first word
     QTimer::singleShot(8 * silence, login, [waiting = std::weak_ptr(open)] {
         Fault lost;
         lost.kind = Fault::TimedOut;
@@ -183,7 +184,7 @@ std::pair<Reply<>, Reply<Fault>> inTime(const Reply<> &done, const Reply<Fault> 
         if (const auto open = waiting.lock())
             std::exchange(*open, {}).second(lost);
     });
-    return {{login, [open] { std::exchange(*open, {}).first(); }},
+    return {{login, [open](const Answer &...answer) { std::exchange(*open, {}).first(answer...); }},
             {login, [open](const Fault &fault) { std::exchange(*open, {}).second(fault); }}};
 }
 
@@ -519,9 +520,22 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
                        }};
     if (!payment.line && payment.hold->isNew())
         return Deposits::hold(*payment.hold, told, failed);
-    const auto &[updated, unknown] = inTime(told, failed);
-    AccreditFacadeService::updateAccredit("", *payment.hold, UserManager::getUserCode(), payment.accnt(), updated,
-                                          unknown);
+    const auto update = [=](const Accredit &hold) {
+        const auto &[updated, unknown] = inTime(told, failed);
+        AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), payment.accnt(), updated, unknown);
+    };
+    if (!again)
+        return update(*payment.hold);
+    // Once the hotel has heard of it, the amount isn't held any longer.
+    const auto look = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
+        const auto now = std::ranges::find(held, hold.id, &Accredit::id);
+        if (now == held.end())
+            return told();
+        hold.modifyDatetime = now->modifyDatetime;
+        update(hold);
+    };
+    const auto &[listed, unlisted] = inTime<QList<Accredit>>({login, look}, failed);
+    Deposits::held({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
 }
 
 // The card is charged: the hotel is told until it knows.
