@@ -1,11 +1,9 @@
 #include "screens/cashier/payments/account_actions.h"
 
-#include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
-#include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
@@ -23,13 +21,13 @@
 #include "screens/cashier/invoices/invoice_request.h"
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/folio_form.h"
+#include "screens/cashier/payments/held_cards.h"
 #include "screens/cashier/payments/offline_credit_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
 #include "screens/cashier/payments/settlement_panel.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
-#include "ui/panels/passing_note.h"
 
 #include <QLineEdit>
 
@@ -111,77 +109,6 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
                     }});
 }
 
-Reply<CardFault> cardFailed()
-{
-    return {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }};
-}
-
-QString noticeOf(Num accnt) { return "held " + accnt.toString(); }
-
-bool isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
-
-void release(const View &view, QList<Accredit> held, const Reply<> &released)
-{
-    if (held.isEmpty())
-        return released();
-    auto hold = held.takeFirst();
-    const Done next(login(), [=] {
-        NoticeBar::takeBack(noticeOf(hold.accnt));
-        release(view, held, released);
-    });
-    if (PosUtil::posCodeTransaction(hold.taCode)) {
-        auto payment = CardPayment::releasing(hold);
-        payment.room = view.nameOf(hold.accnt);
-        const auto chosen = [=](const CardEntered &entry) {
-            CardPayments::desk()->take(payment, next, cardFailed(), entry);
-        };
-        return CardEntry::ask(payment, {login(), chosen}, {});
-    }
-    hold.tag = "X";
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
-}
-
-// Who pays in another way gets back what the card holds.
-void releaseHeld(const View &view, const QList<Num> &accounts, const Reply<> &done = {})
-{
-    const Reply<> released{login(), [done] {
-                               sayInPassing(Language::text("card_released"));
-                               done();
-                           }};
-    const auto ask = [view, released](QList<Accredit> held) {
-        held.removeIf(isOnPhone);
-        QStringList texts{Language::text("card_release_sure")};
-        for (const auto &hold : held)
-            texts.append(hold.text());
-        if (held.isEmpty())
-            TheAlert::show(Language::text("card_held_none"));
-        else
-            TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(view, held, released); }});
-    };
-    CardEntry::afterEarlier(accounts, {login(), [=] { Deposits::held(accounts, {login(), ask}); }});
-}
-
-// They are still at the desk, and a card may hold an amount that they have paid in another way.
-void tellHeld(const View &view, const QList<Num> &leaving)
-{
-    const auto tell = [view](Num accnt, const QList<Accredit> &held) {
-        if (held.isEmpty())
-            return NoticeBar::takeBack(noticeOf(accnt));
-        QStringList texts;
-        for (const auto &hold : held)
-            texts.append(hold.text());
-        QList<NoticeBar::Answer> answers{{"okLabel"}};
-        if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
-            answers.prepend({"card_release", {login(), [=] { releaseHeld(view, {accnt}); }}});
-        const auto text =
-            LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
-        NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
-    };
-    const Unheard background;
-    for (const auto accnt : leaving)
-        Deposits::held({accnt}, {login(), [=](const QList<Accredit> &held) { tell(accnt, held); }});
-}
-
 void settle(const SettlementPanel::Bill &bill, const Done &done)
 {
     const bool leaves = bill.lines.isEmpty();
@@ -190,7 +117,7 @@ void settle(const SettlementPanel::Bill &bill, const Done &done)
                           [=](const QList<Num> &leaving) {
                               leaves ? showStay() : showLines({});
                               done();
-                              tellHeld({bill.stay}, leaving);
+                              HeldCards::tell({bill.stay}, leaving);
                           }},
                          {login(), showLines}))
         ->open();
@@ -256,7 +183,7 @@ void settleByMarketplace(const View &view, const Done &done)
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
                         const auto left = [=] {
                             showStay();
-                            tellHeld(view, {accnt});
+                            HeldCards::tell(view, {accnt});
                         };
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
@@ -368,7 +295,8 @@ void addSlip(const View &view, const Done &done)
         const auto slip = entered["slip"].toString().trimmed();
         if (slip.isEmpty())
             return;
-        CardPayments::desk()->sign(line, slip, signedOne, cardFailed());
+        CardPayments::desk()->sign(line, slip, signedOne,
+                                   {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }});
     };
     (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
 }
@@ -571,7 +499,7 @@ const QList<Action<FolioView>> &accountActions()
                  QList<Num> accounts;
                  for (const auto &room : view.rooms(!view.thisRoom))
                      accounts.append(room.accnt);
-                 releaseHeld(view, accounts, done.after(showStay));
+                 HeldCards::release(view, accounts, done.after(showStay));
              },
          .rare = true},
         {.caption = "folio_slip",

@@ -1,0 +1,85 @@
+#include "screens/cashier/payments/held_cards.h"
+
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/cashier/deposits.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+#include "local/codes/pos_util.h"
+#include "local/options.h"
+#include "screens/cashier/payments/card_entry.h"
+#include "ui/panels/done.h"
+#include "ui/panels/passing_note.h"
+
+namespace {
+
+QString noticeOf(Num accnt) { return "held " + accnt.toString(); }
+
+bool isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
+
+void releaseAll(const FolioView &view, QList<Accredit> held, const Reply<> &released)
+{
+    if (held.isEmpty())
+        return released();
+    auto hold = held.takeFirst();
+    const Done next(UserManager::whileLoggedIn(), [=] {
+        NoticeBar::takeBack(noticeOf(hold.accnt));
+        releaseAll(view, held, released);
+    });
+    if (PosUtil::posCodeTransaction(hold.taCode)) {
+        auto payment = CardPayment::releasing(hold);
+        payment.room = view.nameOf(hold.accnt);
+        const auto chosen = [=](const CardEntered &entry) {
+            CardPayments::desk()->take(
+                payment, next,
+                {UserManager::whileLoggedIn(), [](const CardFault &fault) { TheAlert::show(fault.text); }}, entry);
+        };
+        return CardEntry::ask(payment, {UserManager::whileLoggedIn(), chosen}, {});
+    }
+    hold.tag = "X";
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
+}
+
+} // namespace
+
+void HeldCards::release(const FolioView &view, const QList<Num> &accounts, const Reply<> &done)
+{
+    const Reply<> released{UserManager::whileLoggedIn(), [done] {
+                               sayInPassing(Language::text("card_released"));
+                               done();
+                           }};
+    const auto ask = [view, released](QList<Accredit> held) {
+        held.removeIf(isOnPhone);
+        QStringList texts{Language::text("card_release_sure")};
+        for (const auto &hold : held)
+            texts.append(hold.text());
+        if (held.isEmpty())
+            TheAlert::show(Language::text("card_held_none"));
+        else
+            TheAlert::ask(texts.join(u'\n'), {UserManager::whileLoggedIn(), [=] { releaseAll(view, held, released); }});
+    };
+    CardEntry::afterEarlier(accounts, {UserManager::whileLoggedIn(), [=] {
+                                           Deposits::held(accounts, {UserManager::whileLoggedIn(), ask});
+                                       }});
+}
+
+void HeldCards::tell(const FolioView &view, const QList<Num> &leaving)
+{
+    const auto tell = [view](Num accnt, const QList<Accredit> &held) {
+        if (held.isEmpty())
+            return NoticeBar::takeBack(noticeOf(accnt));
+        QStringList texts;
+        for (const auto &hold : held)
+            texts.append(hold.text());
+        QList<NoticeBar::Answer> answers{{"okLabel"}};
+        if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
+            answers.prepend({"card_release", {UserManager::whileLoggedIn(), [=] { release(view, {accnt}); }}});
+        const auto text =
+            LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
+        NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
+    };
+    const Unheard background;
+    for (const auto accnt : leaving)
+        Deposits::held({accnt},
+                       {UserManager::whileLoggedIn(), [=](const QList<Accredit> &held) { tell(accnt, held); }});
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/cashier/folio_view.h"
+
+// Amounts that the cards of guests hold. Who pays in another way gets them back.
+namespace HeldCards {
+
+// Asks first, and says when it is done.
+void release(const FolioView &view, const QList<Num> &accounts, const Reply<> &done = {});
+// Who has left a moment ago is still at the desk.
+void tell(const FolioView &view, const QList<Num> &leaving);
+
+} // namespace HeldCards
