@@ -146,6 +146,28 @@ private Q_SLOTS:
         QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
     }
 
+    // A day before the room is free and the price begins.
+    void whoComesEarlyNeedsTheRoomFromTodayOn()
+    {
+        const auto id = cell("select id from master_base where sta = 'R' and rmno <> '' limit 1").toDouble();
+        const auto comeFrom = [&](const char *room) {
+            hotel->store.run("update master_base set arr = datetime(date('now', 'localtime'), '38 hours'), dep = "
+                             "datetime(date('now', 'localtime'), '60 hours'), rmno = (" +
+                                 QString(room) + ") where id = ?",
+                             {id});
+            ask(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{Num(id).toString()});
+        };
+        comeFrom(
+            "select rmno from master_base where sta = 'I' and date(dep) = date('now', 'localtime', '1 day') limit 1");
+        QVERIFY2(!refusal.isEmpty(), "somebody sleeps there");
+        comeFrom("select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
+                 "master_base where sta = 'R') limit 1");
+        QCOMPARE(refusal, "");
+        QCOMPARE(
+            hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt(),
+            2);
+    }
+
     void whoComesWhileTheDayIsClosedPays()
     {
         // One before midnight; two after it, of whom one leaves in the morning and one stays for the next night.

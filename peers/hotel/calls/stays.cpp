@@ -88,11 +88,16 @@ double keep(Call &call, FMasterDto stay, Num main)
 
 void moveIn(Call &call, double id)
 {
+    // Who was due on a later day needs the room from today on, and pays for it.
+    const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
+    call.store.run("update master_base set arr = now() where (id = ?1 or master_id = ?1) and sta = 'R'", {id});
     demandRoom(call, id);
-    call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id), arr = "
-                   "now() where id = ? and sta = 'R'",
+    call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id) where id = "
+                   "? and sta = 'R'",
                    {id});
-    call.store.run("update master_base set sta = 'I', arr = now() where master_id = ? and sta = 'R'", {id});
+    call.store.run("update master_base set sta = 'I' where master_id = ? and sta = 'R'", {id});
+    if (isEarly)
+        priceNights(call, id);
 }
 
 void markNoShow(Call &call, double id)
