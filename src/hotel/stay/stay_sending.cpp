@@ -1,0 +1,544 @@
+#include "hotel/stay/stay_desk.h"
+
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/shared/constants.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+
+// How stays and reservations reach the hotel: nobody is checked in twice, and no rooms are reserved twice.
+
+namespace {
+
+bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
+{
+    const auto &one = a.masterGuest, &other = b.masterGuest;
+    return one.name == other.name && one.idCode == other.idCode && one.idNo == other.idNo;
+}
+
+// A record that was typed is one that the hotel has, with who made it and when.
+void isNow(OperationInfo &typed, const OperationInfo &there) { typed = there; }
+void isNow(FMasterDto &typed, const FMasterDto &there)
+{
+    if (auto &base = typed.masterBase; base.isNew()) {
+        const auto &kept = there.masterBase;
+        base.masterId = kept.masterId;
+        base.rsvSrcId = kept.rsvSrcId;
+        base.bizDate = kept.bizDate;
+        base.extraFlag = kept.extraFlag;
+    }
+    isNow(typed.masterBase, there.masterBase);
+    isNow(typed.masterGuest, there.masterGuest);
+    isNow(typed.masterSub, there.masterSub);
+    typed.masterStalog = there.masterStalog;
+}
+
+// The hotel has these guests already: what was typed goes into their stays, and makes no others.
+void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    isNow(stay, there);
+    auto &unmet = there.masterLiveList;
+    unmet.removeIf([&](const FMasterDto &known) {
+        auto *guest = StayDesk::guestOf(stay, known.masterBase.id);
+        if (guest)
+            isNow(*guest, known);
+        return guest != nullptr;
+    });
+    // By name and document, and who is left over got another name since.
+    for (const bool byName : {true, false})
+        for (auto &sharer : stay.masterLiveList) {
+            const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const FMasterDto &known) {
+                return !byName || isSamePerson(known, sharer);
+            });
+            if (!sharer.isNew() || same == unmet.end())
+                continue;
+            isNow(sharer, *same);
+            unmet.erase(same);
+        }
+    FMasterFacadeService::updateMaster({}, stay, saved, failed);
+}
+
+// What left for the hotel, as the user calls it.
+Underway sent(const QString &subject, const FMasterDto &stay, const QString &text)
+{
+    Underway request;
+    request.subject = request.key = subject;
+    request.text = text;
+    request.what = QVariant::fromValue(stay);
+    return request;
+}
+
+QString called(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
+
+using Found = Reply<std::optional<FMasterDto>>;
+
+// The stay that is in a room now, if it is the right one.
+template <class Test>
+void findInRoom(const QString &rmno, Test isIt, const Found &found, const Reply<Fault> &failed)
+{
+    CRSQueryDto room;
+    room.rmno = rmno;
+    room.sta = StaySta::IN_HOUSE;
+    FMasterFacadeService::findMasterBaseInHotel(
+        {}, room,
+        {UserManager::whileLoggedIn(),
+         [=](const std::optional<FMasterDto> &there) { found(there && isIt(*there) ? there : std::nullopt); }},
+        failed);
+}
+
+SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
+{
+    return {.request = sent("stay " + stay.serialVersionUID.toString(), stay, called(stay)),
+            .send = [=](const Reply<FMasterDto> &done,
+                        const Reply<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
+            .find = [](const Underway &sent, const Found &found,
+                       const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
+            .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                          const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }};
+}
+
+QList<FMasterDto> newSharers(const FMasterDto &stay)
+{
+    auto sharers = stay.masterLiveList;
+    sharers.removeIf([](const FMasterDto &sharer) { return !sharer.isNew(); });
+    return sharers;
+}
+
+using Change = std::function<void(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)>;
+
+// Changes may be sent again, those who come to share the room may not. What belongs to the change follows it, also
+// where the hotel has the guests already.
+Change once(const Change &change, const Change &follow = {})
+{
+    return [change, follow](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        // Where only what follows was refused, the guests are there all the same.
+        const auto goOn = [follow, refused = failed](const Reply<FMasterDto> &done,
+                                                     const Reply<Fault> &failed) -> Reply<FMasterDto> {
+            if (!follow)
+                return done;
+            auto *login = UserManager::whileLoggedIn();
+            const Reply<Fault> left{
+                login, [=](const Fault &fault) { Underway::isRefused(fault) ? refused(fault) : failed(fault); }};
+            return {login, [=](const FMasterDto &there) { follow(there, done, left); }};
+        };
+        const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+            change(stay, goOn(done, failed), failed);
+        };
+        const auto newcomers = newSharers(stay);
+        if (newcomers.isEmpty())
+            return send(saved, failed);
+        auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
+        for (const auto &sharer : newcomers)
+            request.key += ' ' + sharer.serialVersionUID.toString();
+        const auto find = [goOn](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+            const Reply<FMasterDto> done{UserManager::whileLoggedIn(), [found](const FMasterDto &now) { found(now); }};
+            const auto take = [=](const std::optional<FMasterDto> &there) {
+                there ? goOn(done, failed)(*there) : found(there);
+            };
+            StayDesk::findCheckedIn(sent, {UserManager::whileLoggedIn(), take}, failed);
+        };
+        SendOnce<FMasterDto>{.request = request,
+                             .send = send,
+                             .find = find,
+                             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                                           const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(
+            saved, failed);
+    };
+}
+
+void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    FMasterFacadeService::updateMaster({}, stay, saved, failed);
+}
+
+bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
+{
+    return isSamePerson(a, b) && a.masterGuest.mobile == b.masterGuest.mobile &&
+           std::ranges::equal(a.rsvSrcList, b.rsvSrcList, [](const RsvSrc &a, const RsvSrc &b) {
+               return a.rmtype == b.rmtype && a.rmnum == b.rmnum;
+           });
+}
+
+// One that was held back, closed and typed again is still the same.
+QString subjectOf(const FMasterDto &reservation)
+{
+    const QString kind("reservation ");
+    for (const auto &sent : Underway::all())
+        if (const auto other = toRecord<FMasterDto>(sent.what);
+            !sent.isDone && sent.subject.startsWith(kind) && isSameReservation(other, reservation) &&
+            other.masterBase.arr.date() == reservation.masterBase.arr.date())
+            return sent.subject;
+    return kind + reservation.serialVersionUID.toString();
+}
+
+void listReservations(const Underway &sent, const Reply<QVariantList> &reservations, const Reply<Fault> &failed)
+{
+    MasterQueryDto query;
+    query.sta = StaySta::RESERVED;
+    query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
+    const auto look = [=](const Container &answer) {
+        reservations(withId(rowsWith(answer.results,
+                                     [](const QVariant &row) {
+                                         return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
+                                     }),
+                            "accnt"));
+    };
+    const int kind = 11;
+    FMasterFacadeService::listReserve1({}, query, 1, 0, kind, {}, {UserManager::whileLoggedIn(), look}, failed);
+}
+
+void loadReservation(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+{
+    const auto compare = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &there) {
+        found(there && isSameReservation(*there, stay) ? there : std::nullopt);
+    };
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::whileLoggedIn(), compare},
+                                         failed);
+}
+
+// What was typed since a new reservation arrived goes into that one.
+FMasterDto onto(const FMasterDto &there, FMasterDto stay)
+{
+    isNow(stay, there);
+    stay.masterBase.rsvId = there.masterBase.rsvId;
+    stay.masterBase.rsvNo = there.masterBase.rsvNo;
+    for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), there.rsvSrcList.size()); ++i) {
+        isNow(stay.rsvSrcList[i], there.rsvSrcList[i]);
+        stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
+    }
+    return stay;
+}
+
+void listHouseAccounts(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
+{
+    const auto look = [=, name = toRecord<FMasterDto>(sent.what).masterGuest.name](const QVariantList &rows) {
+        accounts(rowsWith(rows, [&](const QVariant &row) { return value(row, "name").toString() == name; }));
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, {UserManager::whileLoggedIn(), look}, failed);
+}
+
+void loadStay(const Underway &, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+{
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), found, failed);
+}
+
+void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    FMasterFacadeService::updateHMaster({}, account, saved, failed);
+}
+
+SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
+{
+    return {.request = sent("house account " + account.serialVersionUID.toString(), account, called(account)),
+            .send = [=](const Reply<FMasterDto> &done,
+                        const Reply<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
+            .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                          const Reply<Fault> &failed) { updateHouseAccount(onto(there, account), done, failed); },
+            .alike = listHouseAccounts,
+            .take = loadStay};
+}
+
+QList<RsvSrc> newBlocks(const FMasterDto &reservation)
+{
+    auto blocks = reservation.rsvSrcList;
+    blocks.removeIf([](const RsvSrc &block) { return !block.isNew(); });
+    return blocks;
+}
+
+// What became of the blocks that were new when they were sent; nothing while one is missing.
+std::optional<QList<RsvSrc>> arrivedBlocks(const FMasterDto &sent, const FMasterDto &there)
+{
+    auto unmet = there.rsvSrcList;
+    unmet.removeIf([&](const RsvSrc &block) {
+        return std::any_of(sent.rsvSrcList.begin(), sent.rsvSrcList.end(),
+                           [&](const RsvSrc &known) { return known.id == block.id; });
+    });
+    QList<RsvSrc> arrived;
+    for (const auto &block : newBlocks(sent)) {
+        const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const RsvSrc &other) {
+            return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
+                   other.rsvArrDate.date() == block.rsvArrDate.date() &&
+                   other.rsvDepDate.date() == block.rsvDepDate.date() &&
+                   other.rmnum + arrangedRooms(there, other) == block.rmnum;
+        });
+        if (same == unmet.end())
+            return {};
+        arrived.append(*same);
+        unmet.erase(same);
+    }
+    return arrived;
+}
+
+// What was typed since goes into the blocks that arrived.
+FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
+{
+    reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
+        return std::any_of(arrived.begin(), arrived.end(), [&](const RsvSrc &other) { return other.id == block.id; });
+    });
+    // By room type, and what is left over got another one since.
+    for (const bool byType : {true, false})
+        for (auto &block : reservation.rsvSrcList) {
+            const auto same = std::find_if(arrived.begin(), arrived.end(), [&](const RsvSrc &other) {
+                return !byType || other.rmtype == block.rmtype;
+            });
+            if (!block.isNew() || same == arrived.end())
+                continue;
+            isNow(block, *same);
+            block.accnt = same->accnt;
+            arrived.erase(same);
+        }
+    return reservation;
+}
+
+// Changes may be sent again, new blocks may not.
+void updateReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), done, failed);
+    };
+    if (newBlocks(stay).isEmpty())
+        return send(saved, failed);
+    auto request = sent("blocks " + stay.masterBase.id.toString(), stay, called(stay));
+    request.key += ' ' + stay.serialVersionUID.toString();
+    SendOnce<FMasterDto>{
+        .request = request,
+        .send = send,
+        .find =
+            [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+                const auto reservation = toRecord<FMasterDto>(sent.what);
+                const auto compare = [=](const std::optional<FMasterDto> &there) {
+                    found(there && arrivedBlocks(reservation, *there) ? there : std::nullopt);
+                };
+                FMasterFacadeService::findByMasterId({}, reservation.masterBase.id,
+                                                     {UserManager::whileLoggedIn(), compare}, failed);
+            },
+        .change =
+            [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                auto next = stay;
+                if (const auto earlier = Underway::of(request.subject)) {
+                    next = ontoBlocks(
+                        stay, arrivedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
+                    earlier->forget();
+                }
+                updateReservation(next, done, failed);
+            }}(saved, failed);
+}
+
+void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    if (!stay.isNew())
+        return updateReservation(stay, saved, failed);
+    SendOnce<FMasterDto>{
+        .request = sent(subjectOf(stay), stay, called(stay)),
+        .send =
+            [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                // Rooms that were chosen on the room board stay those, but for blocks that were
+                // deleted.
+                QString rooms;
+                const auto chosen = value(stay.value, "rmtypeMap").toMap();
+                for (const auto &block : stay.rsvSrcList)
+                    if (chosen.contains(block.rmtype))
+                        rooms += chosen[block.rmtype].toString() + u',';
+                if (stay.value.isValid())
+                    FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, done, failed);
+                else
+                    FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
+            },
+        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                      const Reply<Fault> &failed) { updateReservation(onto(there, stay), done, failed); },
+        .alike = listReservations,
+        .take = loadReservation}(saved, failed);
+}
+
+} // namespace
+
+// Who was checked in; without an answer the hotel is asked who is there.
+static Found checkedIn(const Reply<FMasterDto> &done, const Reply<Fault> &failed)
+{
+    return {UserManager::whileLoggedIn(), [=](const std::optional<FMasterDto> &there) {
+                if (there)
+                    return done(*there);
+                Fault fault;
+                fault.kind = Fault::Server;
+                fault.faultString = Language::text("data_error");
+                failed(fault);
+            }};
+}
+
+// One call for all of whom the hotel needn't be asked first. Their whole stays are loaded, or only their ids are known.
+static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Reply<FMasterDto> &saved,
+                         const Reply<Fault> &failed)
+{
+    struct Sent
+    {
+        FMasterDto stay;
+        Reply<FMasterDto> done;
+        Reply<Fault> failed;
+    };
+    const auto leaving = std::make_shared<QList<Sent>>();
+    for (auto once : walkIns) {
+        once.send = [leaving, stay = toRecord<FMasterDto>(once.request.what)](const Reply<FMasterDto> &done,
+                                                                              const Reply<Fault> &failed) {
+            leaving->append({stay, done, failed});
+        };
+        once(saved, failed);
+    }
+    const auto all = std::exchange(*leaving, {});
+    if (all.isEmpty())
+        return;
+    QList<FMasterDto> stays;
+    for (const auto &sent : all)
+        stays << sent.stay;
+    auto *login = UserManager::whileLoggedIn();
+    const auto arrived = [=](const QList<ResrvListDto> &made) {
+        for (auto [stay, done, failed] : all) {
+            const auto take = checkedIn(done, failed);
+            const auto room = std::find_if(made.begin(), made.end(), [&rmno = stay.masterBase.rmno](const auto &room) {
+                return room.rmno == rmno;
+            });
+            if (room == made.end()) {
+                take({});
+            } else if (isWhole) {
+                StayDesk::load(room->id, false, take, failed);
+            } else {
+                stay.masterBase.id = room->id;
+                take(stay);
+            }
+        }
+    };
+    FMasterFacadeService::quickCheckIn({}, stays, {login, arrived}, {login, [=](const Fault &fault) {
+                                                                         for (const auto &sent : all)
+                                                                             sent.failed(fault);
+                                                                     }});
+}
+
+void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    ::quickCheckIn({checkIn(stay)}, true, saved, failed);
+}
+
+void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    QList<SendOnce<FMasterDto>> walkIns;
+    for (const auto &stay : rooms) {
+        auto once = checkIn(stay);
+        // Whoever sells the room again begins another stay.
+        once.request.subject = "stay " + stay.masterBase.rmno;
+        once.change = [=, change = once.change](const FMasterDto &there, const Reply<FMasterDto> &done,
+                                                const Reply<Fault> &failed) {
+            isSamePerson(there, stay) ? change(there, done, failed) : done(there);
+        };
+        walkIns << once;
+    }
+    ::quickCheckIn(walkIns, false, saved, failed);
+}
+
+void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMasterDto> &saved,
+                      const Reply<Fault> &failed)
+{
+    auto once = checkIn(guest);
+    once.send = [room](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, checkedIn(done, failed), failed);
+    };
+    // The hotel may still call the guest as the reservation does.
+    once.find = [room](const Underway &, const Found &found, const Reply<Fault> &failed) {
+        const auto isIt = [room](const FMasterDto &there) {
+            const auto &base = there.masterBase;
+            return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
+        };
+        findInRoom(room.rmno, isIt, found, failed);
+    };
+    once.change = [](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &) { done(there); };
+    once(saved, failed);
+}
+
+void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found,
+                             const Reply<Fault> &failed)
+{
+    auto stay = toRecord<FMasterDto>(sent.what);
+    if (!stay.isNew()) {
+        const auto allThere = [=](const std::optional<FMasterDto> &there) mutable {
+            const auto newcomers = newSharers(stay);
+            const auto isThere = [&](const FMasterDto &sharer) {
+                return std::ranges::any_of(there->masterLiveList, [&](const FMasterDto &other) {
+                    return isSamePerson(other, sharer) && !guestOf(stay, other.masterBase.id);
+                });
+            };
+            found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
+        };
+        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::whileLoggedIn(), allThere},
+                                                    failed);
+    }
+    findInRoom(
+        stay.masterBase.rmno, [stay](const FMasterDto &there) { return isSamePerson(there, stay); }, found, failed);
+}
+
+// Who was added before the room or the days were changed stays as long as the others, at the same rate.
+static FMasterDto withSharers(FMasterDto stay)
+{
+    for (auto &sharer : stay.masterLiveList) {
+        if (!sharer.isNew())
+            continue;
+        const auto own = sharer.masterBase;
+        sharer.masterBase = StayDesk::newSharer(stay).masterBase;
+        sharer.masterBase.memberNo = own.memberNo;
+        sharer.masterBase.memberType = own.memberType;
+        sharer.masterBase.innerCardId = own.innerCardId;
+        sharer.masterBase.isSend = own.isSend;
+        sharer.masterBase.amenities = own.amenities;
+    }
+    return stay;
+}
+
+void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
+                    const Reply<Fault> &failed)
+{
+    if (typed.isNew() || loaded.isNew() || typed.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return send(typed, saved, failed);
+    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &) { send(stay, saved, failed); };
+    asItIs(typed, loaded, {UserManager::whileLoggedIn(), sendNow}, failed);
+}
+
+void StayDesk::send(const FMasterDto &typed, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto stay = withSharers(typed);
+    const auto &base = stay.masterBase;
+    if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
+        stay.isNew() ? newHouseAccount(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
+    else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isReservation())
+        saveReservation(stay, saved, failed);
+    else if (stay.isNew())
+        checkIn(stay)(saved, failed);
+    else
+        once(update)(stay, saved, failed);
+}
+
+void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const Reply<FMasterDto> &saved,
+                          const Reply<Fault> &failed)
+{
+    const auto stay = withSharers(typed);
+    const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
+    };
+    const Change moveIn = [](const FMasterDto &there, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        if (there.masterBase.sta != StaySta::RESERVED)
+            return saved(there);
+        auto *login = UserManager::whileLoggedIn();
+        const auto id = there.masterBase.id;
+        const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(there)); };
+        FMasterFacadeService::checkIn({}, {}, {id.toString()},
+                                      {login,
+                                       [=](const std::optional<FMasterDto> &) {
+                                           load(id, false, {login, take}, failed);
+                                       }},
+                                      failed);
+    };
+    const auto named = [=](const FMasterDto &there) { moveIn(there, saved, failed); };
+    if (stay.isNew())
+        change(stay, {UserManager::whileLoggedIn(), named}, failed);
+    else
+        once(change, moveIn)(stay, saved, failed);
+}
