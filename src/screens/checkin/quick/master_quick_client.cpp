@@ -193,6 +193,9 @@ MasterQuickClient::MasterQuickClient()
     });
     // Who comes next lays down their document, and Enter saves.
     connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
+    connect(&room, &ShownStay::followed, this, [this](const FMasterDto &now, Follow whose) {
+        room.replace(StayDesk::withTyped(now, *room, room.loaded(), whose), now);
+    });
     connect(&room, &ShownStay::replaced, this, [this] {
         // Where the main guest was taken out, the next one is it now.
         for (auto &line : resrvDetailList)
@@ -422,10 +425,12 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
     const auto isShown = [this, serial = room->serialVersionUID] {
         return openFlag() && room->serialVersionUID == serial;
     };
-    connect(save, &StaySave::failed, this, [this] {
+    connect(save, &StaySave::failed, this, [this, isShown](const Fault &fault) {
         setSaving(false);
         nextRoom.reset();
         reload(); // a colleague may have been there
+        if (fault.isTold && isShown())
+            room.reload({}, Follow::Theirs);
     });
     connect(save, &StaySave::declined, this, [this] {
         setSaving(false);

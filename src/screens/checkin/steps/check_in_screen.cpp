@@ -196,7 +196,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
         stays(goingOn && isRefused);
         if (isShown())
             lookAgain(fault);
-        if (isRefused && !goingOn && isShown())
+        if (isRefused && !fault.isTold && !goingOn && isShown())
             Q_EMIT stay.roomDoubted();
     });
     connect(save, &StaySave::saved, this, [this, isShown, goingOn](const FMasterDto &answer) {
