@@ -7,10 +7,7 @@
 #include "hotel/cashier/card_slips_service.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
-#include "local/codes/pos_util.h"
-#include "local/codes/transaction_codes.h"
 #include "local/store/kept.h"
 #include "remote/background.h"
 #include "remote/patience.h"
@@ -65,109 +62,10 @@ void keepSlips(const CardPayment &payment, Num closeId = {})
                                {"closeId", closeId.orZero()}});
 }
 
-// The hotel's computer reads these fields; screens hide the card's number.
-QString remarkOf(const CardPayment &payment)
-{
-    const auto &st = *payment.st;
-    if (payment.hold)
-        return "预授权确认；" + st.cardNo + "(卡号)；金额" + st.amount + "；";
-    return "A:" + QStringList{st.cardNo,  st.transDate.mid(4, 4), st.referNo, st.name,   st.idno,
-                              st.channel, st.validDate,           "",         st.amount, st.transDate}
-                      .join(u';');
-}
-
-// What remarkOf() has written of a payment.
-PosSt readRemark(const QString &remark)
-{
-    PosSt st;
-    const auto written = LineRemark::of(remark).terminal;
-    if (!written.startsWith(u"A:")) {
-        st.cardNo = written.section(u'；', 1, 1).section(u'(', 0, 0);
-        return st;
-    }
-    const auto said = written.mid(2).split(u';');
-    QString ignored;
-    QString *const fields[] = {&st.cardNo,  &st.cdate,     &st.referNo, &st.name,  &st.idno,
-                               &st.channel, &st.validDate, &ignored,    &st.money, &st.dealDate};
-    for (int i = 0; auto *field : fields)
-        *field = said.value(i++);
-    return st;
-}
-
 // By when it was begun.
 bool isSame(const Account &a, const Account &b)
 {
     return a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0;
-}
-
-// By what the terminal calls it, whoever has written down the rest. The slip of a refund may bear the number of its
-// payment.
-bool isOneTransaction(const Account &a, const Account &b)
-{
-    const auto reference = readRemark(a.taRemark).referNo;
-    return !reference.isEmpty() && reference == readRemark(b.taRemark).referNo &&
-           ((a.pay < Money(0)) == (b.pay < Money(0)) ||
-            LineRemark::of(a.taRemark).terminal == LineRemark::of(b.taRemark).terminal);
-}
-
-// By which the terminal finds what a card holds.
-void nameHold(PosSt &st, const Accredit &hold)
-{
-    st.authNo = hold.authNo;
-    st.referNo = hold.curExchgNo;
-    st.cardNo = hold.cardNo;
-    st.creditId = hold.id.toString();
-    st.oldDate = DateUtils::format(hold.createDatetime, "YYYY-MM-DD JJ:NN:SS");
-    // Where nobody asked for the card's last month, the moment of the entry stands there.
-    if (hold.expiryDate > hold.createDatetime.addDays(1))
-        st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
-}
-
-Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
-
-// The latest payment that has the amount left, else the one that has most. First those that are meant.
-Account *coveredBy(QList<Account> &paid, Money amount, const std::function<bool(const Account &)> &isMeant)
-{
-    Account *found = nullptr;
-    for (auto &one : paid) {
-        const bool isBetter = !found                            ? true
-                              : isMeant(one) != isMeant(*found) ? isMeant(one)
-                                                                : one.pay >= std::min(found->pay, amount);
-        if (one.pay > Money(0) && isBetter)
-            found = &one;
-    }
-    return found;
-}
-
-// What the terminal did counts, not what it was asked for.
-void takeOver(CardPayment &payment, const PosSt &result)
-{
-    const auto channel = payment.st->channel;
-    payment.st = result;
-    payment.st->channel = channel;
-    payment.charged = true;
-    const Money done = result.amount.toDouble();
-    if (payment.line) {
-        payment.line->pay = payment.line->pay < Money(0) ? Money(0) - done : done;
-        payment.line->taRemark = LineRemark{remarkOf(payment), payment.line->taRemark}.whole();
-    }
-    if (!payment.hold)
-        return;
-    auto &hold = *payment.hold;
-    if (payment.line) {
-        hold = hold.taken(done, result.referNo, result.transDate, result.transTime);
-        return;
-    }
-    if (!hold.isNew()) {
-        hold.tag = "X";
-        return;
-    }
-    hold.amount = done;
-    hold.cardNo = result.cardNo;
-    hold.authNo = result.authNo;
-    hold.curExchgNo = result.referNo;
-    if (const auto until = QDate::fromString("20" + result.validDate, "yyyyMM"); until.isValid())
-        hold.expiryDate = until.startOfDay();
 }
 
 // The hotel may hear twice what became of a payment. A lost answer would hold up whoever pays next until the connection
@@ -189,134 +87,6 @@ std::pair<Reply<Answer...>, Reply<Fault>> inTime(const Reply<Answer...> &done, c
 }
 
 } // namespace
-
-CardPayment CardPayment::of(const Account &line)
-{
-    CardPayment payment;
-    payment.operation = line.pay < Money(0) ? "consumeCancel" : "consumeLow";
-    payment.taCode = line.taCode;
-    payment.st = PosSt();
-    payment.st->amount = absolute(line.pay).toString();
-    payment.st->channel = "G";
-    payment.line = line;
-    payment.room = line.rmno;
-    return payment;
-}
-
-QString CardPayment::text() const
-{
-    const char *what = operation == u"creditCardAuthorization"         ? "hold_of"
-                       : operation == u"creditCardAuthorizationCancel" ? "release_of"
-                       : operation.endsWith(u"Cancel")                 ? "refund_of"
-                                                                       : "payment_of";
-    return LanguageUtil::getMessage(Language::text(what), st->amount);
-}
-
-CardPayment CardPayment::from(const Accredit &hold, Account line)
-{
-    auto payment = of(line);
-    payment.operation = "creditCardAuthorizationFinish";
-    payment.hold = hold;
-    if (PosUtil::posCodeTransaction(hold.taCode))
-        payment.taCode = hold.taCode;
-    if (const auto code = LocalDBUtil::getCodeTransactionByCode(hold.taCode)) {
-        payment.line->taCode = code->code;
-        payment.line->arrangeCode = code->arrangeCode;
-        payment.line->taDescript = code->descript;
-        payment.line->taDescriptEn = code->descriptEn;
-    }
-    nameHold(*payment.st, hold);
-    return payment;
-}
-
-CardPayment CardPayment::holding(const Accredit &amount)
-{
-    CardPayment payment;
-    payment.operation = "creditCardAuthorization";
-    payment.taCode = amount.taCode;
-    payment.st = PosSt();
-    payment.st->amount = amount.amount.toString();
-    payment.hold = amount;
-    return payment;
-}
-
-bool CardPayment::isAtTerminal(const Account &line)
-{
-    return PosUtil::posCodeTransaction(line.taCode) || !LineRemark::of(line.taRemark).terminal.isEmpty();
-}
-
-CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
-{
-    const auto terminal = PosUtil::posType(line.taCode);
-    QList<Account> paid; // what is left of each
-    for (const auto &one : folio) {
-        // What was held without a terminal keeps that code.
-        const auto type = PosUtil::posType(one.taCode);
-        if (LineRemark::of(one.taRemark).terminal.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
-            continue;
-        const auto isItsCard = [card = readRemark(one.taRemark).cardNo](const Account &payment) {
-            return readRemark(payment.taRemark).cardNo == card;
-        };
-        if (one.pay > Money(0))
-            paid.append(one);
-        else if (auto *from = coveredBy(paid, -one.pay, isItsCard))
-            from->pay += one.pay;
-    }
-    auto asked = line;
-    const auto *from = coveredBy(paid, -line.pay, [&](const Account &one) { return chosen.contains(one.id); });
-    if (from)
-        asked.pay = -std::min(from->pay, -line.pay);
-    auto payment = of(asked);
-    if (from) {
-        const auto amount = payment.st->amount;
-        payment.st = readRemark(from->taRemark);
-        payment.st->amount = amount;
-        payment.st->accountId = from->id.toString();
-    }
-    return payment;
-}
-
-CardPayment CardPayment::returning(const CardPayment &taken)
-{
-    auto line = *taken.line;
-    line.pay = -line.pay;
-    auto payment = of(line);
-    payment.isSale = true;
-    payment.st->referNo = taken.st->referNo;
-    payment.st->cardNo = taken.st->cardNo;
-    payment.st->dealDate = taken.st->transDate;
-    return payment;
-}
-
-CardPayment CardPayment::releasing(const Accredit &hold)
-{
-    auto payment = holding(hold);
-    payment.operation = "creditCardAuthorizationCancel";
-    nameHold(*payment.st, hold);
-    return payment;
-}
-
-CardPayment CardPayment::undoing(const QVariant &transaction)
-{
-    const auto text = [&](const char *field) { return value(transaction, field).toString(); };
-    CardPayment payment;
-    payment.operation = text("type") == u"C" ? "creditCardAuthorizationFinishCancel" : "consumeCancel";
-    payment.taCode = text("taCode");
-    payment.undone = text("id");
-    payment.st = PosSt();
-    auto &st = *payment.st;
-    st.amount = st.money = text("money");
-    st.referNo = text("creditNo"); // the security code on the card isn't kept
-    st.cardNo = text("cardno");
-    st.validDate = text("validDate");
-    st.name = text("name");
-    st.idno = text("idno");
-    st.authNo = text("authNo");
-    st.channel = text("channel");
-    st.cdate = text("cdate");
-    st.dealDate = text("dealDate");
-    return payment;
-}
 
 CardPayments *CardPayments::desk()
 {
@@ -384,7 +154,7 @@ bool CardPayments::decide(const QString &unknown, bool wasCharged)
         return false;
     auto payment = *found;
     if (wasCharged) {
-        takeOver(payment, PosSt(*payment.st));
+        payment.takeOver(PosSt(*payment.st));
         keep(payment);
         if (const auto held = hold(payment)) // else the terminal is being asked, and its answer goes on
             book(payment, true, {{}, {}, held});
@@ -418,7 +188,7 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, Caller c
     auto entered = entry.st;
     entered.creditNo = trace;
     entered.amount = payment.st->amount;
-    takeOver(payment, entered);
+    payment.takeOver(entered);
     keep(payment);
     const auto goOn = [=, this](const QString &signId) {
         auto signedOne = payment;
@@ -487,7 +257,7 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
                          payment.st->creditNo},
                         caller);
         }
-        takeOver(payment, result);
+        payment.takeOver(result);
         keep(payment);
         book(payment, again, caller);
     };
@@ -596,7 +366,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
         for (const auto &line : lines) {
             const bool isThis = isSame(line, *payment.line);
             const bool isOther = sale || line.closeId.orZero() > 0 || !isThis;
-            if (isThis || isOneTransaction(line, *payment.line))
+            if (isThis || CardPayment::isOneTransaction(line, *payment.line))
                 return isOther && caller.done ? finish(payment, known, caller) : posted(line.id);
         }
         send();

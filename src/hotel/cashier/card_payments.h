@@ -43,6 +43,12 @@ struct CardPayment : Record
     // Takes back what a card paid, as a row of CardReversal has it.
     static CardPayment undoing(const QVariant &transaction);
 
+    // What the terminal did counts, not what it was asked for.
+    void takeOver(const PosSt &result);
+    // By what the terminal calls it, whoever has written down the rest. The slip of a refund may bear the number of its
+    // payment.
+    static bool isOneTransaction(const Account &a, const Account &b);
+
     // Until then the guest may still confirm it there, and the terminal knows of nothing yet.
     QDateTime openUntil() const { return sent.addMSecs(IPosMisService::patience.count()); }
     Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
