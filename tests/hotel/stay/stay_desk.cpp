@@ -171,6 +171,26 @@ private Q_SLOTS:
         QVERIFY(StayDesk::followUps(saved, saved, "1", {}).freeNights);
     }
 
+    void whoGivesWayKeepsWhatElseWasTyped()
+    {
+        const auto loaded = inHouse();
+        auto typed = loaded, now = loaded;
+        typed.masterGuest.mobile = "2";
+        typed.masterBase.remark = "quiet";
+        now.masterGuest.mobile = "1";
+        now.masterBase.rmno = "302";
+        for (const auto &[whose, mobile] : {std::pair(Follow::Mine, "2"), {Follow::Theirs, "1"}}) {
+            const auto stay = StayDesk::withTyped(now, typed, loaded, whose);
+            QCOMPARE(stay.masterGuest.mobile, mobile);
+            QCOMPARE(stay.masterBase.remark, "quiet");
+            QCOMPARE(stay.masterBase.rmno, "302");
+        }
+        // Shown under what was typed, it is still asked about at the save.
+        const auto received = StayDesk::receivedAs(now, typed, loaded);
+        QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
+        QCOMPARE(received.masterBase.rmno, "302");
+    }
+
     void aSaveSellsWhatIsNew_data()
     {
         QTest::addColumn<QString>("known"); // "ST 0-2", of a stay, or a number of rooms more of a reservation
