@@ -87,6 +87,15 @@ QString askEarly(const QDate &arrival, const Days &days)
                : QString();
 }
 
+QString askNextDay(const MasterBase &quoted, const MasterBase &now)
+{
+    const bool isSame = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate;
+    return now.arr.date() == quoted.arr.date() || isSame
+               ? QString()
+               : LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(now.dep),
+                                          now.realRate.toString());
+}
+
 bool isOverdue(const QVariant &row, const Days &days)
 {
     const auto arrival = dayOf(row, "arr");

@@ -5,6 +5,8 @@
 #include <QDate>
 #include <QVariant>
 
+struct MasterBase;
+
 // The lists of the day's work at the front desk. Their rows come from the server; what belongs on a list changes with
 // the day, also while nobody asks the server.
 namespace FrontDesk {
@@ -34,6 +36,9 @@ QVariantList withoutLastDay(QVariantList arrivals, const Days &days);
 QDateTime arrivalOf(const QVariantList &rows);
 // The question before guests come in who are due on a later day; nothing when they aren't.
 QString askEarly(const QDate &arrival, const Days &days);
+// The question before a guest comes in who has been told yesterday's departure and price, as the form was begun before
+// the new day; nothing when they are the same.
+QString askNextDay(const MasterBase &quoted, const MasterBase &now);
 // Whether the guest's arrival day has passed.
 bool isOverdue(const QVariant &row, const Days &days);
 

@@ -6,6 +6,7 @@
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
 #include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_parts.h"
 #include "hotel/workstation/weather.h"
 
 #include <QtTest>
@@ -89,6 +90,23 @@ private Q_SLOTS:
         QCOMPARE(ask({}), "");
         const auto question = ask({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
+    }
+
+    // The form was begun before midnight.
+    void asksWhereTheGuestWasToldOtherwise()
+    {
+        Language::setLocale("en_US");
+        MasterBase quoted;
+        quoted.arr = today.startOfDay();
+        quoted.dep = today.addDays(1).startOfDay();
+        quoted.realRate = 388;
+        auto now = quoted;
+        now.realRate = 427;
+        QCOMPARE(askNextDay(quoted, now), ""); // the user's own price
+        now.arr = now.arr.addDays(1);
+        QVERIFY2(askNextDay(quoted, now).contains("427"), qPrintable(askNextDay(quoted, now)));
+        now.realRate = quoted.realRate;
+        QCOMPARE(askNextDay(quoted, now), "");
     }
 
     void looksThroughGroupsByState()

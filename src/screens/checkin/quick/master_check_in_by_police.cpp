@@ -409,6 +409,7 @@ void MasterCheckInByPolice::confirm()
         return void(TheAlert::show(Language::text(fault)));
     const bool joins = RegisteredGuests::joins(*guest);
     // The record may have been chosen long ago.
+    const auto quoted = stay->masterBase;
     if (!isArrivalTyped && !joins)
         pricing.arrive();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
@@ -426,7 +427,12 @@ void MasterCheckInByPolice::confirm()
         if (reserved)
             return ask();
         // Also what has only come by now.
-        pricing.confirm({this, [=, this] { FieldTable::submit({rateFields->rates}, {this, ask}); }});
+        const auto submit = [=, this] {
+            FieldTable::submit({rateFields->rates}, {this, [=, this] {
+                                                         confirmNextDay(quoted, stay->masterBase, {this, ask});
+                                                     }});
+        };
+        pricing.confirm({this, submit});
     };
     FieldTable::submit(forms, {this, checkIn});
 }

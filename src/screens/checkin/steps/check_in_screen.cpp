@@ -1,7 +1,6 @@
 #include "screens/checkin/steps/check_in_screen.h"
 
 #include "app/window/notice_bar.h"
-#include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/message/message_service.h"
 #include "hotel/shared/event_types.h"
@@ -126,22 +125,11 @@ void CheckInScreen::saveKnown(bool goingOn)
                        })};
     const auto quoted = stay->masterBase;
     pricing.arrive();
-    pricing.confirm({whileOpen(), [this, quoted, sure] {
-                         if (steps->validateAll()) // also what has only come by now
-                             confirmDay(quoted, {whileOpen(), [this, sure] { confirmRest(sure); }});
-                     }});
-}
-
-// Whoever began the form before midnight has told the guest yesterday's price and departure.
-void CheckInScreen::confirmDay(const MasterBase &quoted, const Reply<> &goOn)
-{
-    const auto &base = stay->masterBase;
-    if (base.arr.date() == quoted.arr.date() ||
-        (base.dep.date() == quoted.dep.date() && base.realRate == quoted.realRate))
-        return goOn();
-    TheAlert::ask(LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(base.dep),
-                                           base.realRate.toString()),
-                  goOn);
+    pricing.confirm(
+        {whileOpen(), [this, quoted, sure] {
+             if (steps->validateAll()) // also what has only come by now
+                 confirmNextDay(quoted, stay->masterBase, {whileOpen(), [this, sure] { confirmRest(sure); }});
+         }});
 }
 
 void CheckInScreen::send(bool goingOn)

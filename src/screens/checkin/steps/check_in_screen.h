@@ -38,7 +38,6 @@ protected:
 
 private:
     void saveKnown(bool goingOn);
-    void confirmDay(const MasterBase &quoted, const Reply<> &goOn);
     // Who stays longer than before is asked about the added nights.
     void send(bool goingOn);
     void send(bool goingOn, const QList<RsvRate> &addedNights);

@@ -67,13 +67,22 @@ void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> 
                        TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void confirmEarly(const QDateTime &due, const Reply<> &goOn)
+static void confirm(const QString &question, const Reply<> &goOn)
 {
-    const auto question = FrontDesk::askEarly(due.date(), FrontDesk::Days::now());
     if (question.isEmpty())
         goOn();
     else
         TheAlert::ask(question, goOn);
+}
+
+void confirmEarly(const QDateTime &due, const Reply<> &goOn)
+{
+    confirm(FrontDesk::askEarly(due.date(), FrontDesk::Days::now()), goOn);
+}
+
+void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn)
+{
+    confirm(FrontDesk::askNextDay(quoted, now), goOn);
 }
 
 // Who was reserved only, the police never heard of.

@@ -77,3 +77,5 @@ private:
 void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
 // Before guests come in who are due on a later day.
 void confirmEarly(const QDateTime &due, const Reply<> &goOn);
+// Before a walk-in whose form was begun on another day, with what the guest has been told.
+void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn);
