@@ -39,7 +39,7 @@ Reminders::Reminders(QObject *parent)
     , reports(1800, [this] { checkReports(); })
     , auditOption(1, [this] { countForAudit(); })
     , audit(30, [this] { warnOfAudit(); })
-    , days(30, BusinessDay::look)
+    , days(30, [] { BusinessDay::look(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {

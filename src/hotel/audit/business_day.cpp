@@ -6,14 +6,16 @@
 #include "local/options.h"
 #include "remote/background.h"
 
-void BusinessDay::look()
+void BusinessDay::look(const Reply<> &then)
 {
     const Unheard background;
-    const auto take = [before = DateUtils::bizDate.value()](const QDateTime &day) {
+    const auto take = [then, before = DateUtils::bizDate.value()](const QDateTime &day) {
         if (DateUtils::bizDate.value() == before) // else this answer is older than the day that has begun here
             begin(day);
+        then();
     };
-    SysOptionFacadeService::findBizDate({UserManager::whileLoggedIn(), take});
+    auto *login = UserManager::whileLoggedIn();
+    SysOptionFacadeService::findBizDate({login, take}, {login, [then](const Fault &) { then(); }});
 }
 
 void BusinessDay::begin(const QDateTime &day)

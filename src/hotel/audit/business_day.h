@@ -1,11 +1,13 @@
 #pragma once
 
+#include "base/reply.h"
+
 #include <QDateTime>
 
 // The hotel's day ends when somebody closes it, and every workstation goes on with the next one.
 namespace BusinessDay {
 // Asks whether it has ended elsewhere; nobody hears of a failure.
-void look();
+void look(const Reply<> &then = {});
 // Goes on with this one, unless it is known already.
 void begin(const QDateTime &day);
 } // namespace BusinessDay

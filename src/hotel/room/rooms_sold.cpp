@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
+#include "hotel/audit/business_day.h"
 #include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
@@ -60,7 +61,7 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
     // Who stays on may have the room of the next guest.
     const auto &base = stay.masterBase;
     const bool staysOn = !now.isNew() && !base.rmno.isEmpty() && base.rmno == now.masterBase.rmno;
-    const auto answers = std::make_shared<Answers>(Answers{sold.size() + staysOn, {}});
+    const auto answers = std::make_shared<Answers>(Answers{sold.size() + staysOn + 1, {}});
     auto *login = UserManager::whileLoggedIn();
     const auto take = [=](const QString &fault) {
         if (!fault.isEmpty() && !answers->full.contains(fault))
@@ -68,6 +69,7 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
         if (--answers->open == 0)
             answer(answers->full.join(u'\n'));
     };
+    BusinessDay::look({login, [take] { take({}); }});
     const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};
     for (const auto &wanted : sold) {
         RateQueryDto query;

@@ -14,5 +14,6 @@ struct RoomsSold
 
 // What a save sells beyond what the hotel has sold of this stay or reservation already; nothing of day use.
 QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now);
-// Why it can't be had any more, a line each; nothing when it can, or nobody knows.
+// Why it can't be had any more, a line each; nothing when it can, or nobody knows. By then it is also known whether the
+// hotel's day has ended meanwhile.
 void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QString> &answer);

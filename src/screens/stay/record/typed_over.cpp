@@ -1,5 +1,6 @@
 #include "screens/stay/record/typed_over.h"
 
+#include "base/date_utils.h"
 #include "hotel/room/rooms_sold.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -116,7 +117,10 @@ void whenFree(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn
 {
     auto *login = UserManager::whileLoggedIn();
     const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : failed(givenUp()); };
-    const auto ask = [=](const QString &full) {
+    const auto ask = [=, sold = roomsSold(stay, now)](const QString &full) {
+        const auto today = DateUtils::bizDate.value().date();
+        if (std::ranges::any_of(sold, [&](const RoomsSold &rooms) { return rooms.from < today; }))
+            return failed(Fault::business(Language::text("inlive_datetime_not_g_now_datetime")));
         if (full.isEmpty())
             return goOn();
         TheAlert::show(LanguageUtil::getMessage(Language::text("rooms_sold_out"), full), Language::infoAlert(),

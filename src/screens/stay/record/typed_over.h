@@ -11,7 +11,8 @@ void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
                const Reply<Fault> &failed);
 
 // Saves what was typed, over what the hotel has by now; both are told before it leaves. Who sells rooms that a
-// colleague may have sold meanwhile is asked where there aren't enough.
+// colleague may have sold meanwhile is asked where there aren't enough, and nobody sells a night of a day that has
+// ended.
 void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
                const Reply<Fault> &failed, const Reply<FMasterDto, FMasterDto> &leaving = {});
 // The question alone.
