@@ -37,8 +37,10 @@ class TypedFieldsTest : public QObject
         for (const QChar key : keys) {
             if (const auto name = named.constFind(key); name != named.cend())
                 QTest::keyClick(QApplication::focusWidget(), name->key(), name->keyboardModifiers());
-            else
+            else if (key.unicode() < 128)
                 QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
+            else
+                QTest::sendKeyEvent(QTest::Click, QApplication::focusWidget(), Qt::Key_unknown, key, Qt::NoModifier);
         }
     }
 
@@ -202,6 +204,7 @@ private Q_SLOTS:
         amount("1x2-3.4.5T", "123.40", "123.4", "r");
         amount("12,5T", "12.00", "12", "r");
         amount("12,5B5T", "15.00", "15", "r");
+        amount("58。5T", "58.00", "58", "r");
         amount("1234567890.99T", "123456789.00", "123456789", "r");
         amount("BT", "", "0", "");
         const auto whole = add(

@@ -33,7 +33,7 @@ bool NumberKeys::refuses(const QString &before, const QString &after, int caret,
     if (before == after)
         return !isAllowed;
     const bool isAdded = insertedCount(before, after) == 1 && after.size() > before.size() && caret > 0;
-    isMissed = !isAdded || QStringView(u"0123456789.,").contains(after[caret - 1]);
+    isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u".,。．，").contains(after[caret - 1]);
     if (!isAdded)
         hasEnded = false;
     else if (!isAllowed && isMissed && !before.isEmpty())
