@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
+#include "hotel/room/rooms_sold.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -30,7 +31,10 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
     const auto save = [=] {
         auto changed = stay;
         change.applyTo(changed);
-        StayDesk::save(changed, stay, done, failed);
+        const auto sell = [=](const QString &full) {
+            full.isEmpty() ? StayDesk::save(changed, stay, done, failed) : refuse(full);
+        };
+        findSoldOut(changed, stay, {UserManager::whileLoggedIn(), sell});
     };
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
         return save();
