@@ -42,7 +42,7 @@ bool ReceivableView::mayClose() const
 {
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
-    return isActive() && isNumber && balance == Money(0) && openOnly && isListed && entries.isEmpty();
+    return isActive() && isNumber && balance == Money(0) && isListed && entries.isEmpty();
 }
 
 QList<ArAccount> ReceivableView::unaudited() const

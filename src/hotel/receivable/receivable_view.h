@@ -15,7 +15,7 @@ struct ReceivableTotals
 struct ReceivableView
 {
     ArAccountDto account;
-    QList<ArAccount> entries; // as listed
+    QList<ArAccount> entries; // that are open, whatever is listed
     QList<ArAccount> chosen;
     bool openOnly = true;  // with all entries listed only some things can be done
     bool isListed = false; // the hotel has answered

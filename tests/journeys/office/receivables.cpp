@@ -77,6 +77,11 @@ private Q_SLOTS:
 
         QVERIFY(journey.click(journey.text("home")) && open(journey, "青禾"));
         QVERIFY(journey.shows("3480.00") && journey.shows("807"));
+        // What is owed, and since when, is known whatever is listed.
+        const auto since = Store(journey.folder.filePath("hotel.db"))
+                               .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
+        QVERIFY(journey.click(journey.text("ar_by_month")) && journey.hides("807") && journey.shows(since.toString()));
+        QVERIFY(journey.click(journey.text("ar_entries")) && journey.click("807"));
         QVERIFY(auditAll(journey));
         journey.key("Alt+O");
         QVERIFY(journey.goTo(journey.text("payment_colon")));

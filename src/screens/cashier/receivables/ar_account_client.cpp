@@ -155,7 +155,7 @@ void ArAccountClient::opened()
 void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);
-    fill({});
+    clear();
 }
 
 void ArAccountClient::refresh()
@@ -180,7 +180,7 @@ void ArAccountClient::load(const QString &id)
 void ArAccountClient::take(const ArAccountDto &account)
 {
     if (account.id != shown.account.id)
-        fill({});
+        clear();
     shown.account = account;
     if (form && !form->isEdited())
         form->show(account);
@@ -197,6 +197,7 @@ void ArAccountClient::list()
     shown.isListed = false;
     allBtnBar->setVisible(view == Entries);
     latestEntries.forget();
+    latestOpen.forget();
     if (std::exchange(listed, view) != view) {
         dg->setRows(QVariantList()); // months are no entries
         dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
@@ -204,23 +205,36 @@ void ArAccountClient::list()
     }
     actions->refresh();
     if (id.isEmpty())
-        return fill({});
-    const Reply<QList<ArAccount>> answer{whileOpen(), latestEntries([this](const QList<ArAccount> &entries) {
-                                             shown.isListed = true;
-                                             fill(entries);
-                                         })};
-    if (view == Entries)
-        return ArAccountFacade::findArAccountByAccntEffective({}, id, shown.openOnly, answer);
-    if (view == Details)
-        return ArAccountFacade::findArAccountByAccnt(id, answer);
-    ArAccountFacade::findAccountAnalysisByAccount(
-        id, 12, {whileOpen(), latestEntries([this](const QVariantList &months) { dg->setRows(months); })});
+        return clear();
+    // Whatever is listed, the account owes what is open.
+    ArAccountFacade::findArAccountByAccntEffective({}, id, true,
+                                                   {whileOpen(), latestOpen([this](const QList<ArAccount> &open) {
+                                                        shown.isListed = true;
+                                                        fill(open);
+                                                    })});
+    const auto show = [this](const auto &rows) {
+        dg->setRows(rows);
+        choose();
+    };
+    if (view == Months)
+        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {whileOpen(), latestEntries(show)});
+    else if (view == Details)
+        ArAccountFacade::findArAccountByAccnt(id, {whileOpen(), latestEntries(show)});
+    else if (!shown.openOnly)
+        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {whileOpen(), latestEntries(show)});
 }
 
-void ArAccountClient::fill(const QList<ArAccount> &entries)
+void ArAccountClient::clear()
 {
-    shown.entries = entries;
-    dg->setRows(entries);
+    dg->setRows(QVariantList());
+    fill({});
+}
+
+void ArAccountClient::fill(const QList<ArAccount> &open)
+{
+    shown.entries = open;
+    if (shown.openOnly)
+        dg->setRows(open);
     choose();
     head->show(shown);
 }
@@ -242,7 +256,7 @@ void ArAccountClient::showSums()
     };
     if (typeBtnBar->selectedIndex() != Entries)
         return sums->clear();
-    sums->setText(QStringList{QStringLiteral("%1/%2").arg(shown.chosen.size()).arg(shown.entries.size()),
+    sums->setText(QStringList{QStringLiteral("%1/%2").arg(shown.chosen.size()).arg(dg->rows().size()),
                               part("charge_label", sum.charge, sum.chargeWrittenOff),
                               part("pay_label", sum.pay, sum.payWrittenOff),
                               Language::text("balance") + u' ' + sum.owed.toString()}

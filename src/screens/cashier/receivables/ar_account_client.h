@@ -23,8 +23,8 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    // Entries of the account, as the hotel answers them.
-    void fill(const QList<ArAccount> &entries);
+    // The open entries of the account, as the hotel answers them.
+    void fill(const QList<ArAccount> &open);
 
 private:
     enum Show { Nothing = -1, Entries, Months, Details };
@@ -33,6 +33,7 @@ private:
     void take(const ArAccountDto &account);
     void load(const QString &id);
     void list();
+    void clear();
     void choose();
     void showSums();
     void selectThose(const EntryFilter &filter);
@@ -46,5 +47,5 @@ private:
     Grid *dg;
     ElidedLabel *sums;
     ActionList *actions;
-    Latest latest, latestEntries;
+    Latest latest, latestEntries, latestOpen;
 };

@@ -337,7 +337,7 @@ const QList<Action<ReceivableView>> &receivableActions()
          .call = [](const View &view, const Done &) { ChangeLog::open("AR_MASTER", view.account.id); },
          .rare = true},
         {.caption = "ar_close",
-         .works = isActive,
+         .works = [](const View &view) { return view.isActive() && view.isListed; },
          .refusal = [](const View &view) { return view.mayClose() ? "" : "cant_check_out"; },
          .question =
              [](const View &view) {
