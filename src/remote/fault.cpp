@@ -12,6 +12,11 @@ Fault Fault::business(const QString &why)
     return fault;
 }
 
+bool Fault::isAnswerLost() const
+{
+    return faultCode == u"Client.Error.DeliveryInDoubt" || faultCode == u"Client.Error.RequestTimeout";
+}
+
 QString standardText(const QString &faultCode)
 {
     static const QHash<QString, QString> keys{
@@ -40,5 +45,8 @@ QString faultText(const Fault &fault)
         return Language::text(QStringLiteral("zuv_groupserver_unable_connect"));
     if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)
         return Language::text(QStringLiteral("zuv_memberserver_unable_connect"));
+    // Where the line broke helps nobody who has to see what came of it.
+    if (fault.isAnswerLost())
+        return standardText(fault.faultCode);
     return text.isEmpty() ? QStringLiteral("Fault Message") : text;
 }

@@ -34,6 +34,8 @@ struct Fault
 
     // The server no longer knows the session, whichever call was told so.
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
+    // It may be done all the same, as its text says.
+    bool isAnswerLost() const;
 };
 
 // The user's words for a fault of the connection; empty for the codes of other faults.

@@ -67,7 +67,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("settle_owed")));
         lose("checkOut");
         journey.type("\n\n");
-        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter("DeliveryInDoubt").isEmpty(); }));
+        QVERIFY(journey.shows(journey.text("fault_in_doubt")));
         journey.picture("leaving");
         QVERIFY(journey.click(journey.text("settle_leave")));
         QVERIFY(journey.shows("B1;"));

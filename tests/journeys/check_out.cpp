@@ -108,7 +108,7 @@ private Q_SLOTS:
         journey.picture("changed");
         journey.tellHotel("trouble?call=checkOut&kind=cut");
         QVERIFY(journey.click(journey.text("settle_leave")));
-        QTRY_VERIFY(!journey.texts().filter("DeliveryInDoubt").isEmpty());
+        QVERIFY(journey.shows(journey.text("fault_in_doubt")));
         QVERIFY(journey.click(journey.text("cancelLabel")));
         QVERIFY(journey.shows("B1;"));
         QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);

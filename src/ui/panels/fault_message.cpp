@@ -33,7 +33,7 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     auto text = faultText(fault);
     if (Underway::isOpen(fault))
         text = fault.faultString;
-    else if (fault.faultCode != u"Client.Error.DeliveryInDoubt") // which says so itself
+    else if (!fault.isAnswerLost()) // which says so itself
         text.prepend(Language::text(fault.kind == Fault::Server ? "failure_in_doubt" : "action_in_doubt") + u'\n');
     static const QObject anybody;
     const auto answered = [=](TheAlert::Button pressed) {
