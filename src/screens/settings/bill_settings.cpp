@@ -114,7 +114,7 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Done &d
     code->setMinimumWidth(Theme::size(280));
     auto *layout = new SuggestDataInput(
         SuggestCodeDescript,
-        serverList("list_bill_template_f", sqlText(u"a.scene_code = '' OR a.scene_code = ?", {link["sceneCode"]})));
+        serverList("list_bill_template_f", sqlText(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
     const auto withTemplate = [templateOf](QVariantMap link) {
         link["template"] = templateOf(link["billCode"]);
         return link;

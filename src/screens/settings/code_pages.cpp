@@ -290,7 +290,12 @@ Catalogue::Page<InterfaceMap>::Table interfaces(const Catalogue::Page<InterfaceM
                 InterfaceMapFacadeService::deleteInterfaceMap(map, done);
             },
             [](const InterfaceMap &map) { return map.bizpoint; })},
-        .fresh = Catalogue::fresh<InterfaceMap>,
+        .fresh =
+            [] {
+                auto map = Catalogue::fresh<InterfaceMap>();
+                map.isHalt = "F";
+                return map;
+            },
         .columns = {{"bizpoint", "catalogue_point", 120},
                     {"intCode", "catalogue_interface_code", 120},
                     {"isHalt", "cm_halt_label", 80, GridColumn::Tick}},
