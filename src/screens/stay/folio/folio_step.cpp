@@ -398,6 +398,7 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
                              part(sum.pay, sum.payments), sum.balance().toString()};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
+    pages->showTotalRecords(pages->getTotalPage() > 1); // else these are all
     // Of some lines it isn't what the guest owes.
     sumOf->setText(sum.lines == all ? Language::text("balance")
                                     : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
