@@ -87,7 +87,12 @@ const ProfileFields &guestFields()
         {"guestBase.nation",
          "nationality_colon",
          [] { return new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }); },
-         {.unknown = "wrong_type"}},
+         {.unknown = "wrong_type"},
+         [](const QVariant &code) {
+             const auto country = codeRow<CodeCountry>("code = ?", {code});
+             return country ? localValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
+                            : code.toString();
+         }},
         code("guestBase.race", "nation_colon", "race"),
         {"guestType.membershipNo", "vip_no_colon", line},
         {"guestLinkBase.mobile", "cellphone_colon", line},
@@ -97,12 +102,16 @@ const ProfileFields &guestFields()
         {"guestBase.plateNo", "plate_no", line},
         code("guestType.market", "market_colon", "market_code"),
         code("guestType.src", "source_colon", "src_code"),
-        {"guestType.saleman", "salesman_colon", salesPeople, {.unknown = "choise_correct_salesman"}},
+        {"guestType.saleman",
+         "salesman_colon",
+         salesPeople,
+         {.unknown = "choise_correct_salesman"},
+         nameIn("sales_man")},
         {"guestType.code1",
          "room_rate_code_colon",
          [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
          {.unknown = "wrong_type"},
-         [](const QVariant &code) { return MivoUtil::translateToLocalLanguage("rate_code", code.toString()); }},
+         nameIn("rate_code")},
         keptForever("guestBase.isSave"),
         {"guestType.comments", "remark", note, {.wide = true}},
     };

@@ -50,11 +50,11 @@ void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, cons
         {"name", stays.guestBase.name}, {"id_no", stays.guestBase.idNo}, {"mobile", stays.guestLinkBase.mobile}};
     auto *dialog = new FormDialog(
         "merge_files", QVariantMap{{"kept", described(kept)}, {"other", QString()}},
-        {{"kept", "profile_that_stays", new QLabel},
-         {"other",
+        {{"other",
           "profile_that_goes",
           other,
-          {.check = required("profile_choose_other"), .unknown = "profile_choose_other"}}},
+          {.check = required("profile_choose_other"), .unknown = "profile_choose_other"}},
+         {"kept", "profile_that_stays", new QLabel}}, // the list of the others opens above
         [=](const QVariantMap &, const Done &merged) {
             const auto goes = other->selectedItem();
             const Num gone = value(goes, "id").toDouble();

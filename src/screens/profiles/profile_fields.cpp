@@ -53,6 +53,11 @@ std::function<QString(const QVariant &)> meaningIn(const QString &catalogue)
         [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
 }
 
+std::function<QString(const QVariant &)> nameIn(const QString &names)
+{
+    return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
+}
+
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules)
 {
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
@@ -80,13 +85,11 @@ QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
         const auto codes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
         return several(name, caption, codes, meaningIn(catalogue));
     };
-    const auto meaning = [](const QVariant &codes) {
-        return MivoUtil::translateToCNMul("code_rsv_special", codes.toString());
-    };
     return {coded("Prefer.amenity", "guest_house_fix_colon", "amenities"),
             coded("Prefer.feature", "guest_info4_feather", "room_feature"),
             coded("Prefer.interest", "guest_info4_interest", "interest"),
-            several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"), meaning),
+            several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
+                    nameIn("code_rsv_special")),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", line},
             {part + "Prefer.preferFront", "guest_info4_front", line},
             {part + "Prefer.preferFb", "guest_info4_pos", line},

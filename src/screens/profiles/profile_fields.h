@@ -30,8 +30,9 @@ private:
     const QList<ProfileField> fields;
 };
 
-// What codes mean, for a summary.
+// What codes mean, for a summary: those of a catalogue, and those of a table of names.
 std::function<QString(const QVariant &codes)> meaningIn(const QString &catalogue);
+std::function<QString(const QVariant &codes)> nameIn(const QString &names);
 // A code field of one of the hotel's catalogues.
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
 // Who looks after a guest or company.

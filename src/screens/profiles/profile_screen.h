@@ -75,7 +75,7 @@ public:
                                  goOn = saved;
                                  actions->run("save");
                              }});
-        connect(others, &ActionList::done, this, [this] { read({}); });
+        connect(others, &ActionList::done, this, [this] { refresh(); });
         connect(actions, &ActionList::doubted, this, [this] { read({}, true); });
         left->addStretch(1);
         right->addStretch(1);
@@ -93,8 +93,15 @@ public:
     {
         steps->setSelected(table.pages.last().step);
         forms.last()->focusFirst(); // also where that step was left
+        if (!profile.isNew())
+            read({}, true); // who comes back may have changed it elsewhere
     }
-    void refresh() override { read({}); }
+    void refresh() override
+    {
+        read({});
+        stays->reload();
+    }
+    QVariant returnHistroyData() override { return QVariant::fromValue(profile); }
 
 protected:
     const T &shown() const { return profile; }

@@ -40,20 +40,23 @@ ProfileStays::ProfileStays(const char *from, const char *until)
     : list(new ListView(
           {.source =
                [this](const ListQuery &query, const ListAnswer &answer) {
+                   if (whose.isEmpty())
+                       return answer(QVariantList());
                    FCommonFacadeService::listBySyslistMeta(
                        {}, "ListStatisticDetail", query.condition.isEmpty() ? whose : whose + " AND " + query.condition,
                        answer);
                },
-           .columns = {{"rmno", "room_no", 78},
-                       {"name", "name", 82},
-                       {"arr", "arriving", 68, GridColumn::Text, "YY-MM-DD"},
-                       {"dep", "leaving", 78, GridColumn::Text, "YY-MM-DD"},
-                       {"nights", "check_in_nights", 62},
-                       {"ratecode", "room_rate_code", 75},
-                       amountColumn("production_rm", "profile_room_revenue", 105),
+           .columns = {{"rmno", "room_no", 60},
+                       {"name", "name", 110},
+                       {"arr", "arriving", 90, GridColumn::Text, dayFormat},
+                       {"dep", "leaving", 90, GridColumn::Text, dayFormat},
+                       {"nights", "check_in_nights", 55},
+                       {"ratecode", "room_rate_code", 80},
+                       amountColumn("production_rm", "profile_room_revenue", 110),
                        amountColumn("production_ttl", "profile_revenue", 72)},
            .identity = "accnt",
            .search = {{"begin_date", new DateField, from}, {"end_date", new DateField, until}},
+           .opensLoaded = true,
            .figures = {
                {"profile_room_revenue",
                 [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_rm"))); }},
@@ -68,9 +71,12 @@ ProfileStays::ProfileStays(const char *from, const char *until)
 
 void ProfileStays::show(const QString &now)
 {
-    whose = now;
+    if (std::exchange(whose, now) == now)
+        return;
     list->bar->reset();
     list->clear();
-    if (!whose.isEmpty())
+    if (isVisible()) // else it is read when it opens
         list->search();
 }
+
+void ProfileStays::reload() { list->reload(); }

@@ -12,6 +12,7 @@ public:
     ProfileStays(const char *from, const char *until);
     // Of whom, as a condition over the same columns; none shows nothing.
     void show(const QString &whose);
+    void reload();
 
 private:
     QString whose;

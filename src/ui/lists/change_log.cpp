@@ -8,7 +8,7 @@
 
 QList<GridColumn> ChangeLog::columns()
 {
-    return {{"createDatetime", "date_time_gridColumn", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
+    return {{"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
             {"createUser", "user", 70},
             {"descript|descriptEn", "log_field", 120},
             {"oldValue", "log_before", 160},

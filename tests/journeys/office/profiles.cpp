@@ -55,6 +55,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("detail")));
         QVERIFY(journey.shows("Guest 506"));
         journey.picture("brought-" + language);
+        // Who comes back from the stay sees what has become of it.
+        QVERIFY(journey.click("Guest 506"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        hotel.run("update master_guest set name = 'Guest of 506' where name = 'Guest 506'");
+        QVERIFY(journey.click(journey.text("back")) && journey.shows("Guest of 506"));
     }
 
     void aGuestIsKnown()
