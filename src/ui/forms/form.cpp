@@ -222,6 +222,13 @@ TextAreaCanEnter::TextAreaCanEnter(QWidget *parent)
 
 QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMetrics().lineSpacing()}; }
 
+void TextAreaCanEnter::focusInEvent(QFocusEvent *event)
+{
+    QPlainTextEdit::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::OtherFocusReason)
+        moveCursor(QTextCursor::End);
+}
+
 // The sheet looks at this once.
 void TextAreaCanEnter::changeEvent(QEvent *event)
 {

@@ -67,7 +67,7 @@ private:
     int row = 0;
 };
 
-// Enter breaks the line here, and Tab goes on to the next field.
+// Enter breaks the line here, and Tab goes on to the next field. Who comes by Tab types on after what is there.
 class TextAreaCanEnter : public QPlainTextEdit
 {
     Q_OBJECT
@@ -78,6 +78,7 @@ public:
 
 protected:
     void changeEvent(QEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
 };
 
 // Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the
