@@ -69,7 +69,7 @@ struct Rented : ListScreen<>
     Rented()
         : ListScreen({.source = lent("rental_th_f"),
                       .columns = {{"descript|descript_en", "things_name", 140},
-                                  {"quantity", "article_num", 70},
+                                  {"quantity", "count", 70},
                                   {.title = "amount",
                                    .width = 90,
                                    .text = [](const QVariant &row) -> QVariant {
@@ -208,7 +208,7 @@ QWidget *things()
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
                      price,
-                     {"quantity", "article_num", 80},
+                     {"quantity", "count", 80},
                      {"sort_descript|sort_descript_en", "rental_sort", 180}},
          .search = {{"rental_sort", sorts(), "crp.sort_code = ?"},
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
@@ -218,7 +218,7 @@ QWidget *things()
          .more = [] {
              return QList<FormField>{
                  {"price", "things_price", new AmountLimit, FieldRules{.check = required("not_is_null")}},
-                 {"quantity", "article_num", new NumericTextinput({.floatFigure = 0}),
+                 {"quantity", "count", new NumericTextinput({.floatFigure = 0}),
                   FieldRules{.check = required("not_is_null")}},
                  {"sort_code", "rental_sort", sorts(),
                   FieldRules{.check = required("not_is_null"), .unknown = "type_not_exists"}}};

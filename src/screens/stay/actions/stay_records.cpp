@@ -213,7 +213,7 @@ StayList rentals()
         RentalFacadeService::updateRental(withPrice(rental), saved);
     };
     return {.columns = {{"thing", "rental_thing", 85},
-                        {"quantity", "article_num", 45},
+                        {"quantity", "count", 45},
                         {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTime},
                         {.field = "sta",
                          .title = "status",
@@ -223,7 +223,7 @@ StayList rentals()
                          }}},
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { listRentals(stay.masterBase.id, rows); },
             .fields = {{"pluCode", "rental_thing", thing, {.check = required("rental_thing_missing")}},
-                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                       {"quantity", "count", new CusNumericStepper(1, 99)},
                        {"remark", "remark", new QLineEdit}},
             .fresh =
                 [](const FMasterDto &stay) {
@@ -255,40 +255,38 @@ StayList rentals()
 
 StayList fixedCharges()
 {
-    return {.columns = {{"taCode", "code", 55},
-                        {"amount", "amount", 65},
-                        {"quantity", "article_num", 50},
-                        {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
-                        {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
-            .load =
-                [](const FMasterDto &stay, const ListAnswer &rows) {
-                    AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
-                },
-            .fields = {{"taCode",
-                        "code",
-                        new SuggestDataInput(SuggestCodeDescript,
-                                             [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); }),
-                        {.check = required("fixed_charge_code_missing")}},
-                       {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
-                       {"quantity",
-                        "article_num",
-                        new NumericTextinput({.isMoney = false}),
-                        {.check = required("not_is_null")}},
-                       {"beginDatetime", "board_out_from", new CDateInput},
-                       {"endDatetime", "board_out_until", new CDateInput, {.from = {"beginDatetime"}}}},
-            .fresh =
-                [](const FMasterDto &stay) {
-                    auto charge = made<FixedCharge>();
-                    charge.accnt = stay.masterBase.id;
-                    charge.quantity = 1;
-                    charge.beginDatetime = DateUtils::bizDate.value().date().startOfDay();
-                    charge.endDatetime = stay.masterBase.dep.date().startOfDay();
-                    return QVariant::fromValue(charge);
-                },
-            .stored = charges,
-            .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
-                AccountFacadeService::deleteFixedCharge(charge, done);
-            })};
+    return {
+        .columns = {{"taCode", "code", 55},
+                    {"amount", "amount", 65},
+                    {"quantity", "count", 50},
+                    {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
+                    {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
+        .load =
+            [](const FMasterDto &stay, const ListAnswer &rows) {
+                AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
+            },
+        .fields = {{"taCode",
+                    "code",
+                    new SuggestDataInput(SuggestCodeDescript,
+                                         [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); }),
+                    {.check = required("fixed_charge_code_missing")}},
+                   {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
+                   {"quantity", "count", new NumericTextinput({.isMoney = false}), {.check = required("not_is_null")}},
+                   {"beginDatetime", "board_out_from", new CDateInput},
+                   {"endDatetime", "board_out_until", new CDateInput, {.from = {"beginDatetime"}}}},
+        .fresh =
+            [](const FMasterDto &stay) {
+                auto charge = made<FixedCharge>();
+                charge.accnt = stay.masterBase.id;
+                charge.quantity = 1;
+                charge.beginDatetime = DateUtils::bizDate.value().date().startOfDay();
+                charge.endDatetime = stay.masterBase.dep.date().startOfDay();
+                return QVariant::fromValue(charge);
+            },
+        .stored = charges,
+        .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
+            AccountFacadeService::deleteFixedCharge(charge, done);
+        })};
 }
 
 // Asks housekeeping to look after the room, and shows what they found.
