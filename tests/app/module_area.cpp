@@ -59,6 +59,15 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "a");
         QCOMPARE(page(), 1);
         QVERIFY(!area.canForward() && !area.canBackward());
+
+        // What is finished leads on to the board, also when it was opened there, and never back.
+        for (int i = 0; i < 2; ++i) {
+            area.openView("c");
+            area.popTo("b");
+            QCOMPARE(area.currentKey(), "b");
+        }
+        area.backward();
+        QCOMPARE(area.currentKey(), "a");
     }
 
     void aClickBesideTheFieldsDoesNotEndTheTyping()

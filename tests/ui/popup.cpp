@@ -48,6 +48,10 @@ private Q_SLOTS:
                                       {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
                                       {.defaultButtonFlag = TheAlert::Button(asked)});
         QVERIFY(Popup::covers(field) && !Popup::covers(box));
+        // A number that was meant for the field
+        for (const int typed : {Qt::Key_3, Qt::Key_Space, Qt::Key_Return})
+            press(typed);
+        QVERIFY(box && answers.isEmpty());
         press(key);
         if (key == Qt::Key_Right)
             press(Qt::Key_Space);

@@ -158,6 +158,16 @@ void MiddleContent::pop()
     Q_EMIT moved();
 }
 
+void MiddleContent::popTo(const QString &key)
+{
+    if (position > 0 && history[position - 1].key == key)
+        return pop();
+    leave();
+    history.resize(position);
+    history.append({key, {}});
+    enter(key, {});
+}
+
 void MiddleContent::refresh()
 {
     if (current)

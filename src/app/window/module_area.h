@@ -71,6 +71,8 @@ public:
     void forward();
     // For a screen that closes itself: goes back and forgets it.
     void pop();
+    // The same, and on to another one.
+    void popTo(const QString &key);
     // The user wants to see it as it is now.
     void refresh();
     // Closes the current screen and forgets the way back.

@@ -3,6 +3,7 @@
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -88,6 +89,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
             continue;
         auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
         connect(button, &QPushButton::clicked, this, [this, flag = flag] { answer(flag); });
+        button->installEventFilter(this);
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
@@ -120,6 +122,19 @@ void TheAlert::focusStart()
         defaultButton()->setFocus(Qt::PopupFocusReason);
     else
         setFocus(Qt::PopupFocusReason);
+}
+
+// Whoever types a name or a number hasn't seen the question: neither a space in it nor the Enter that ends it answers.
+bool TheAlert::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress || !qobject_cast<QPushButton *>(object))
+        return CalloutPanel::eventFilter(object, event);
+    const auto *key = static_cast<QKeyEvent *>(event);
+    const bool isSpace = key->key() == Qt::Key_Space;
+    if (isSpace || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
+        return std::exchange(isTypedInto, isTypedInto && isSpace);
+    isTypedInto |= !key->text().isEmpty() && key->text()[0].isPrint();
+    return false;
 }
 
 void TheAlert::dismiss()

@@ -42,6 +42,7 @@ public:
 protected:
     void closeRequested() override;
     void focusStart() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
     void place() override { Popup::place(); }
 
 private:
@@ -54,6 +55,7 @@ private:
     Closed closeHandler;
     QTimer countdown;
     int remaining = 0;
+    bool isTypedInto = false;
     Button standard = OK;
     QString caption;
 };

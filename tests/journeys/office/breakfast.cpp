@@ -43,6 +43,8 @@ private Q_SLOTS:
         // One comes without a card, and is here for the second time.
         QVERIFY(journey.click(say("vuz_stop")));
         journey.type("202\n");
+        QVERIFY(journey.shows(say("noLabel")));
+        journey.type("203\n"); // who looks at the next guest pays for nobody
         QVERIFY(journey.click(say("noLabel")) && journey.shows(answer("meal_all_used", "202")));
 
         Store books(journey.folder.filePath("hotel.db"));

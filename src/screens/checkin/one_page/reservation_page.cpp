@@ -59,6 +59,8 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     payers.last().rules.wide = false; // the member's name beside the card
     payers.last().rules.beside = true;
     payer = new FieldTable(this, payers);
+    auto *remark = new TextAreaCanEnter;
+    remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
     rest = new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, fixed},
                                  {"masterBase.rsvType",
                                   "res_type_colon",
@@ -67,10 +69,8 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
                                  {"masterBase.salesman",
                                   "salesman_colon",
                                   new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                                  {.locks = {"all"}}}});
-    auto *remark = new TextAreaCanEnter;
-    remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
-    notes = new FieldTable(this, {{"masterBase.remark", "remark", remark, {.locks = {"all"}}}});
+                                  {.locks = {"all"}}},
+                                 {"masterBase.remark", "remark", remark, {.locks = {"all"}, .wide = true}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
@@ -101,12 +101,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(rows);
-    Column{noMargin,
-           line(measured(who->form(4)), scanner),
-           line(guests, rsvNo),
-           {area, 1},
-           measured(rest->form(3)),
-           measured(notes->form())}
+    Column{noMargin, line(measured(who->form(4)), scanner), line(guests, rsvNo), {area, 1}, measured(rest->form(3))}
         .attachTo(this);
 
     connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
@@ -133,7 +128,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
             block->pricing.chooseRatecode(code);
     });
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (auto *table : {who, rest, notes})
+        for (auto *table : {who, rest})
             table->follow(*this->stay);
         partners->follow();
         payer->refresh();
@@ -207,7 +202,7 @@ void ReservationPage::showGuest()
 
 void ReservationPage::setPageValues()
 {
-    for (auto *table : {who, rest, notes})
+    for (auto *table : {who, rest})
         table->show(*stay);
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
@@ -220,7 +215,7 @@ void ReservationPage::setPageValues()
 void ReservationPage::lock()
 {
     const StayLocks locks(*stay);
-    for (auto *table : {who, payer, rest, notes}) {
+    for (auto *table : {who, payer, rest}) {
         table->lock("all", locks.all);
         table->lock("rate", locks.rate);
         table->lock("centre", locks.rate);
@@ -246,7 +241,7 @@ void ReservationPage::opened()
 
 void ReservationPage::getPageValues()
 {
-    for (auto *table : {who, rest, notes})
+    for (auto *table : {who, rest})
         table->take(*stay);
     partners->getPageValues();
     for (auto *block : std::as_const(blocks))

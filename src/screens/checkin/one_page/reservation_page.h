@@ -43,7 +43,7 @@ private:
     void lock();
 
     ButtonBar *guestGroup;
-    FieldTable *who, *payer, *rest, *notes;
+    FieldTable *who, *payer, *rest;
     DocumentScanner *scanner;
     QPushButton *addRsvSrc;
     QLabel *rsvNo;

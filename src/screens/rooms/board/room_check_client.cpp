@@ -239,6 +239,8 @@ RoomCheckClient::RoomCheckClient()
         showCounts();
         if (pause == 0 && !isCalling)
             call();
+        else
+            showWaiting();
     });
     connect(guestClass, &ButtonBar::changed, list, &ListView::refill);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::findRoom);
@@ -364,8 +366,8 @@ void RoomCheckClient::findRoom()
     rmnoInput->selectAll();
 }
 
-// Whoever looks elsewhere is called back to the screen, again and again, until nobody waits.
-void RoomCheckClient::call()
+// Answers the sounds that call for it.
+QStringList RoomCheckClient::showWaiting()
 {
     isSilenced = isSilenced || isOn("house", "check_open_close_sound");
     const auto counts = count(asRecords<RoomCheckReportInfoDto>(list->rows()), guests(), isSilenced);
@@ -377,11 +379,18 @@ void RoomCheckClient::call()
         }
     files.removeAll({});
     calls->setVisible(cbSound->isChecked() && !waiting.isEmpty());
+    calls->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waiting.join(u"  ·  ")));
+    return files;
+}
+
+// Whoever looks elsewhere is called back to the screen, again and again, until nobody waits.
+void RoomCheckClient::call()
+{
+    const auto files = showWaiting();
     isCalling = !calls->isHidden();
     pause = 0;
     if (!isCalling)
         return sounds.stop();
-    calls->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waiting.join(u"  ·  ")));
     QApplication::alert(window());
     sounds.play(files, {whileOpen(), [this] {
                             isCalling = false;
@@ -393,7 +402,7 @@ void RoomCheckClient::tick()
 {
     list->grid->viewport()->update(); // the waiting times
     if (!calls->isHidden())
-        setLook(calls, pause % 2 ? "warning" : "error");
+        setLook(calls, pause % 2 ? "warning" : "");
     if (pause > 0 && --pause == 0)
         call();
 }

@@ -37,6 +37,7 @@ private:
     CheckQueue::GuestClass guests() const;
     void select();
     void findRoom();
+    QStringList showWaiting();
     void call();
     void tick();
 

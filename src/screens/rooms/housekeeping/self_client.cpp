@@ -133,8 +133,10 @@ SelfClient::SelfClient()
                               {.title = "self_asked",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
-                                   return text(row, "type") == u"CHECK_IN" ? Language::text("inlive_model")
-                                                                           : text(row, "type");
+                                   const auto type = text(row, "type");
+                                   return type == u"CHECK_IN"    ? Language::text("inlive_model")
+                                          : type == u"CHECK_OUT" ? Language::text("out_house")
+                                                                 : type;
                                }},
                               {"name", "guest_name", 130},
                               {"rmno", "room_no", 70},

@@ -452,7 +452,7 @@ void StayScreen::leave() { container()->pop(); }
 void StayScreen::leaveToRooms()
 {
     if (UserManager::checkAuth("rsv!map") == u"1")
-        Views::openClient(StaticConst::CLIENT_ROOM);
+        container()->popTo(StaticConst::CLIENT_ROOM);
     else
         StayScreen::leave();
 }
