@@ -109,6 +109,8 @@ void demandGuarantee(Call &call, double stay);
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);
+// Makes rooms clean ("R") or dirty ("D"). Those that are out of use are put back first.
+void markRooms(Call &call, const QString &rooms, const QString &state);
 
 // From the first night to the morning after the last.
 struct Nights

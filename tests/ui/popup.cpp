@@ -143,6 +143,19 @@ private Q_SLOTS:
         QCOMPARE(saved, 1);
     }
 
+    // The screen below keeps what was begun there.
+    void escClosesThePanelThatItIsTypedIn()
+    {
+        int left = 0;
+        shortcut(window.get(), Qt::Key_Escape, [&] { ++left; });
+        CalloutPanel panel("title", field);
+        panel.open(field);
+        press(Qt::Key_Escape);
+        QVERIFY(!panel.isOpen() && left == 0);
+        press(Qt::Key_Escape);
+        QCOMPARE(left, 1);
+    }
+
     void answersDieWithTheirOwner()
     {
         bool answered = false;

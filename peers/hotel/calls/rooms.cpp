@@ -4,6 +4,16 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
+void markRooms(Call &call, const QString &rooms, const QString &state)
+{
+    const auto out = call.store.cell(
+        "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
+    if (!out.toString().isEmpty())
+        throw Refusal{out.toString() +
+                      call.say(" 房正在维修或锁房，请先解除", " is out of use. Put it back into use first")};
+    call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
+}
+
 namespace {
 
 // Rooms by type, in one state of the charts or, below 0, in any.
@@ -296,7 +306,7 @@ Methods roomMethods()
                             {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
-        {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
+        {"fRoomFacadeService.updateRoomSta", markRooms},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTip},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},

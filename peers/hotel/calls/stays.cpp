@@ -190,7 +190,7 @@ constexpr const char *lists[] = {
     "date(arr) in (date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(arr) = date(day, '+1 day') and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
-    "sta = 'I'",
+    "sta = 'I' and rsv_class <> 'H'",
     "sta = 'S'",
     "rsv_id in (select id from master_base where rsv_class = 'G')",
     "sta = 'R'",

@@ -1,6 +1,10 @@
 -- Behind the scenes: who cleans and what that is worth, what guests leave behind and what they borrow, and the stock.
 insert into user(code, name, name_en, dept_code, job, sex, mobile, is_halt) values
 ('MEI', '梅芳', 'Mei Fang', 'HK', 'MAID', '2', '13800000006', 'F'), ('TAO', '陶静', 'Tao Jing', 'HK', 'MAID', '2', '13800000007', 'F');
+insert into user_role(code, descript, descript_en, is_halt) values ('MAID', '客房服务员', 'Room Attendant', 'F');
+insert into user_role_link select u.id, r.id from user u join user_role r on r.code = u.job where r.code = 'MAID';
+insert into role_right values
+('MAID', 'rsv!map'), ('MAID', 'rmsta!*'), ('MAID', 'hs!clean!work'), ('MAID', 'hs!repchk'), ('MAID', 'lf!*');
 insert into code_base(parent_code, code, descript, descript_en) values
 ('hotel_job', 'MAID', '客房服务员', 'Room Attendant'),
 ('house_keep', 'DEP', '退房清扫', 'Cleaned after Departure'), ('house_keep', 'STAY', '住客清扫', 'Cleaned for a Guest'),

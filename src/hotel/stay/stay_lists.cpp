@@ -90,6 +90,9 @@ QString lineOf(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble
 RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
     RoomsToArrange meant;
+    // A block counts those that lack a number.
+    auto inOrder = rooms;
+    std::stable_partition(inOrder.begin(), inOrder.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (const auto &line : lines) {
         const auto type = text(line, "rsvType");
         if (type != u"reserve" && type != u"master") {
@@ -97,7 +100,7 @@ RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDt
             continue;
         }
         int left = type == u"master" ? 1 : value(line, "rmnum").toInt();
-        for (const auto &room : rooms)
+        for (const auto &room : std::as_const(inOrder))
             if (left > 0 && (type == u"master" ? room.id == value(line, "accnt").toDouble()
                                                : room.masterRsvSrcId == lineOf(line))) {
                 meant.rooms << room;

@@ -128,6 +128,8 @@ void ResrvList::setPageValues()
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
+        allBtnBar->setSelectedIndex(Rooms);
+        showRows();
     }
     if (openFlag())
         load();

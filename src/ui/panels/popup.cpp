@@ -362,6 +362,11 @@ bool Popup::contains(const QWidget *widget) const
 
 bool Popup::event(QEvent *event)
 {
+    // An Esc that is typed here closes this panel, and nothing on the screen below.
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+        event->accept();
+        return true;
+    }
     const bool done = OCContainer::event(event);
     if (event->type() == QEvent::LayoutRequest && shown)
         fit();

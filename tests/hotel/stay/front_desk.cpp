@@ -150,6 +150,9 @@ private Q_SLOTS:
         const auto chosen = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
         QCOMPARE(chosen.rooms.size(), 4);
         QCOMPARE(chosen.rooms.last().id, Num(32));
+        // A block whose first rooms have their numbers counts the others.
+        rooms[0].rmno = "209";
+        QCOMPARE(StayLists::roomsToArrange({block}, rooms).rooms.first().rmno, "");
         QVERIFY(chosen.hasUnknown);
         // As the server writes it, also for a round number.
         QCOMPARE(StayLists::lineOf(QVariantMap{{"rsvSrcId", 100000.}}), "100000");

@@ -56,7 +56,7 @@ void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &r
         entry.type = "sys";
         call.store.save(entry);
     }
-    call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
+    markRooms(call, rooms, state);
 }
 
 // Things that are lent (1) and their kinds (2), as rows with the names of columns.

@@ -25,6 +25,9 @@ QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecod
     return stored.isValid() ? stored : value(night, ofRatecode);
 }
 
+// A reservation keeps its prices as texts, a rate code as numbers.
+QVariant priceOf(const QVariant &night, const char *field) { return firstOf(night, field, "rate1").toDouble(); }
+
 const QList<GridColumn> nightColumns{
     {.title = "date", .width = 120, .text = [](const QVariant &night) { return firstOf(night, "rsvDate", "date"); }},
     {.field = "type",
@@ -39,11 +42,9 @@ const QList<GridColumn> nightColumns{
      .title = "price",
      .width = 80,
      .text =
-         [](const QVariant &night) {
-             return isRoomRate(night) ? firstOf(night, "realRate", "rate1") : value(night, "value");
-         }},
+         [](const QVariant &night) { return isRoomRate(night) ? priceOf(night, "realRate") : value(night, "value"); }},
     {.field = "negoRate", .title = "treaty_house_price", .width = 120, .text = [](const QVariant &night) {
-         return isRoomRate(night) ? firstOf(night, "negoRate", "rate1") : QVariant();
+         return isRoomRate(night) ? priceOf(night, "negoRate") : QVariant();
      }}};
 
 } // namespace

@@ -32,29 +32,34 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
     return rmno;
 }
 
+void findRooms(const QVariantList &lines, const std::function<void(const StayLists::RoomsToArrange &)> &show)
+{
+    QStringList blocks;
+    for (const auto &line : lines)
+        blocks << StayLists::lineOf(line);
+    FMasterFacadeService::listDetailResrvListDtoByRsvSrcs(
+        {}, blocks, {UserManager::whileLoggedIn(), [lines, show](const QList<ResrvListDto> &found) {
+                         show(StayLists::roomsToArrange(lines, found));
+                     }});
+}
+
 } // namespace
 
 void ArrangeRooms::open(const QVariantList &lines, const Reply<> &arranged)
 {
-    QVariantList reserved;
-    QStringList blocks;
-    for (const auto &line : lines)
-        if (StayLists::canArrange(line)) {
-            reserved << line;
-            blocks << StayLists::lineOf(line);
-        }
-    const auto show = [reserved, arranged](const QList<ResrvListDto> &found) {
-        const auto [rooms, hasUnknown] = StayLists::roomsToArrange(reserved, found);
-        if (!rooms.isEmpty())
-            (new ArrangeRooms(rooms))->AbstractWnd::open(arranged);
-        if (hasUnknown || rooms.isEmpty())
-            TheAlert::show(Language::text(hasUnknown ? "data_error" : "no_rowhouse_note"));
-    };
-    FMasterFacadeService::listDetailResrvListDtoByRsvSrcs({}, blocks, {UserManager::whileLoggedIn(), show});
+    auto reserved = lines;
+    reserved.removeIf([](const QVariant &line) { return !StayLists::canArrange(line); });
+    findRooms(reserved, [reserved, arranged](const StayLists::RoomsToArrange &meant) {
+        if (!meant.rooms.isEmpty())
+            (new ArrangeRooms(reserved, meant.rooms))->AbstractWnd::open(arranged);
+        if (meant.hasUnknown || meant.rooms.isEmpty())
+            TheAlert::show(Language::text(meant.hasUnknown ? "data_error" : "no_rowhouse_note"));
+    });
 }
 
-ArrangeRooms::ArrangeRooms(const QList<ResrvListDto> &rooms)
+ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
     : AbstractWnd("resrv_arrange")
+    , lines(lines)
     , list(new Grid({{"rmtype", "room_type", 90},
                      {.field = "rmno", .title = "room_no", .width = 150, .editor = freeRooms},
                      {"name", "name", 150},
@@ -81,9 +86,26 @@ void ArrangeRooms::save()
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
 }
 
+// For those that no number was typed for.
 void ArrangeRooms::findAll()
 {
-    auto rooms = asSent(list->rows<ResrvListDto>());
-    rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    FMasterFacadeService::autoArrangeRooms({}, rooms, "F", {this, [this](const QVariant &) { close(); }});
+    auto typed = asSent(list->rows<ResrvListDto>()), others = typed;
+    typed.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    others.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
+    const auto find = [this, others](const QVariant &) {
+        FMasterFacadeService::autoArrangeRooms({}, others, "F", {this, [this](const QVariant &) { tellRest(); }});
+    };
+    if (typed.isEmpty())
+        find({});
+    else
+        FMasterFacadeService::saveOrUpdateArrangedRooms({}, typed, {this, find});
+}
+
+void ArrangeRooms::tellRest()
+{
+    findRooms(lines, [](const StayLists::RoomsToArrange &meant) {
+        if (const auto [all, arranged] = countRooms(meant.rooms); arranged < all)
+            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
+    });
+    close();
 }

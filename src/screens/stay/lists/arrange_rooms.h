@@ -14,9 +14,11 @@ public:
     static void open(const QVariantList &lines, const Reply<> &arranged);
 
 private:
-    explicit ArrangeRooms(const QList<ResrvListDto> &rooms);
+    ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
     void save();
     void findAll();
+    void tellRest();
 
+    const QVariantList lines;
     Grid *list;
 };

@@ -62,8 +62,8 @@ int arrangedRooms(const QVariant &row)
 QString arrival(const QVariant &row, const char *format)
 {
     const auto comes = DateUtils::format(value(row, "arr"), format);
-    return value(row, "sta").toString() == u"R" ? comes + u'/' + DateUtils::format(value(row, "keepTime"), "JJ:NN")
-                                                : comes;
+    const auto kept = value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
+    return kept.isEmpty() ? comes : comes + u'/' + kept;
 }
 
 constexpr auto dayAndTime = "MM-DD JJ:NN";
