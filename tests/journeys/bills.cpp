@@ -40,7 +40,6 @@ private Q_SLOTS:
         journey.picture("choice");
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("bill_sign")));
-        QTest::qWait(500);
         journey.picture("form");
         QVERIFY(journey.click(journey.text("bill_sign")));
         QVERIFY(journey.shows(journey.text("sign_here")));
@@ -50,7 +49,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("sign_complete")));
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("sign_complete")));
-        QTest::qWait(500);
         journey.picture("signed");
         QVERIFY(hotel.cell("select substr(extra_flag, 21, 1) from master_base where rmno = '807' and sta = 'I'") ==
                 "1");
@@ -67,7 +65,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("bill_edit")));
-        QTest::qWait(500);
         journey.picture("bill");
         QVERIFY(journey.click(journey.text("bill_edit")));
         QVERIFY(journey.shows(journey.text("bill_line_add")));

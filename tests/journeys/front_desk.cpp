@@ -44,7 +44,6 @@ private Q_SLOTS:
         for (const auto &[list, column] : lists) {
             QVERIFY(journey.click(journey.text(list)));
             QVERIFY(journey.shows(journey.text(column)));
-            QTest::qWait(300);
             journey.picture(list);
         }
         QVERIFY(journey.click(journey.text("tom_arrive")));

@@ -188,11 +188,19 @@ void read(QWindow *window)
         QTest::qWait(50);
 }
 
-// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "field", "texts", "picture" FILE
+bool waitsForTheHotel()
+{
+    const auto replies = qApp->findChildren<QNetworkReply *>();
+    return std::any_of(replies.begin(), replies.end(), [](const auto *reply) { return reply->isRunning(); });
+}
+
+// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "waits", "field", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // what was just shown finds its place
     static bool hasLooked = false;
+    if (what == "waits")
+        return hasLooked && waitsForTheHotel();
     hasLooked |= what != "type" && what != "key" && what != "ready";
     auto *window = QGuiApplication::focusWindow();
     // On a desktop the screen for guests never has the keyboard.

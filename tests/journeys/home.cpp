@@ -84,7 +84,6 @@ private Q_SLOTS:
     {
         Journey journey("phone");
         QVERIFY(journey.click("Log in by phone"));
-        QTest::qWait(1000);
         journey.picture("code");
         QVERIFY(journey.hides("User name"));
         journey.tellHotel("scan?status=scan");
@@ -103,7 +102,6 @@ private Q_SLOTS:
         journey.key("Return"); // the first choice is called as the button that shows them
         journey.type("mivo\n");
         QVERIFY(journey.shows(journey.text("scan_by_wechart")));
-        QTest::qWait(500);
         journey.picture("link");
         journey.tellHotel("scan?status=success");
         QVERIFY(journey.hides(journey.text("scan_by_wechart")));
@@ -113,7 +111,6 @@ private Q_SLOTS:
             if (key == QByteArrayView("mobile_pms_login"))
                 journey.type("mivo\n");
             QVERIFY(journey.shows(journey.text("scan_by_mobile")));
-            QTest::qWait(500);
             journey.picture(key);
             journey.key("Esc");
             QVERIFY(journey.hides(journey.text("scan_by_mobile")));

@@ -50,7 +50,6 @@ private Q_SLOTS:
         journey.key("Alt+P");
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("bill_sign")));
-        QTest::qWait(500);
         journey.picture("bill");
     }
 };

@@ -249,9 +249,13 @@ public:
         return waitsFor([&] { return texts().filter(typed).size() > before + 1; });
     }
     QStringList texts() { return order("texts").toVariant().toStringList(); }
-    // Left in the build folder for whoever wants to see what the user saw.
+    // Left in the build folder for whoever wants to see what the user saw, with the answers to what was done; who types
+    // on doesn't wait for them.
     void picture(const QString &step)
     {
+        const QDeadlineTimer late(1000);
+        while (!late.hasExpired() && order("waits").toBool())
+            QTest::qWait(20);
         QDir().mkpath(built + "/pictures");
         order("picture", QStringLiteral("%1/pictures/%2-%3.png").arg(built, name, step));
     }

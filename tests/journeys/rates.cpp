@@ -49,7 +49,6 @@ private Q_SLOTS:
             QVERIFY(journey.shows(journey.text(shown)));
             if (QLatin1String(view) == "trend_chart")
                 QVERIFY(journey.click(journey.text("search_label")));
-            QTest::qWait(500); // until the answer is drawn
             journey.picture(view);
             QVERIFY(journey.click(journey.text("cancelLabel")));
         }
