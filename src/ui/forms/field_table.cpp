@@ -9,6 +9,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/edit_mask_input.h"
+#include "ui/forms/control.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -20,86 +21,11 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMetaProperty>
 #include <QScopedValueRollback>
 
 namespace {
 
-// Fields name their value as their user property.
-QMetaProperty valueOf(const QWidget *control)
-{
-    const auto *meta = control->metaObject();
-    const auto own = meta->userProperty();
-    return own.isValid() ? own : meta->property(meta->indexOfProperty("text"));
-}
-
-QVariant typed(const QWidget *control)
-{
-    const auto value = valueOf(control).read(control);
-    const auto *line = qobject_cast<const QLineEdit *>(control);
-    const bool isSecret = line && line->echoMode() == QLineEdit::Password; // blanks count there
-    return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
-}
-
-bool isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
-
-// The signal by which a control tells that its user is done with another value, the most exact first.
-QMetaMethod editSignal(const QWidget *control)
-{
-    for (const auto *name : {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "valueChanged(int)",
-                             "editingFinished()", "textChanged()"})
-        if (const int index = control->metaObject()->indexOfSignal(name); index >= 0)
-            return control->metaObject()->method(index);
-    return {};
-}
-
-// Hears the signal of one control, whatever its arguments.
-class EditListener : public QObject
-{
-    Q_OBJECT
-
-public:
-    EditListener(QWidget *control, QObject *owner, std::function<void()> heard)
-        : QObject(owner)
-        , heard(std::move(heard))
-    {
-        if (const auto signal = editSignal(control); signal.isValid())
-            connect(control, signal, this, metaObject()->method(metaObject()->indexOfSlot("hear()")));
-    }
-
-public Q_SLOTS:
-    void hear() { heard(); }
-
-private:
-    std::function<void()> heard;
-};
-
 constexpr auto locksProperty = "locks";
-
-QVariant asShown(const QWidget *control, const QVariant &value)
-{
-    const auto type = valueOf(control).metaType();
-    QVariant shown(type);
-    convertTo(type, shown.data(), value);
-    return shown;
-}
-
-// In which the user has typed since the program wrote into it.
-const QLineEdit *typedLine(const QWidget *control)
-{
-    auto lines = control->findChildren<const QLineEdit *>();
-    lines << qobject_cast<const QLineEdit *>(control);
-    const auto isTyped = [](const QLineEdit *line) { return line && line->isModified(); };
-    const auto found = std::find_if(lines.begin(), lines.end(), isTyped);
-    return found == lines.end() ? nullptr : *found;
-}
-
-// Whether a value comes back as it was typed.
-bool keeps(QVariant record, const QByteArray &name, const QWidget *control)
-{
-    const auto typed = asShown(control, 7);
-    return setValue(record, name, typed) && asShown(control, ::value(record, name)) == typed;
-}
 
 // Whether a range may not end before it begins, or where it does; what isn't there limits nothing.
 bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
@@ -223,8 +149,8 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         }
         if (row.name.isEmpty())
             continue;
-        row.shown = row.reported = typed(row.control);
-        new EditListener(row.control, this, [this, &row] { report(row, true); });
+        row.shown = row.reported = Control::typed(row.control);
+        Control::whenEdited(row.control, this, [this, &row] { report(row, true); });
     }
 }
 
@@ -233,9 +159,9 @@ QString FieldTable::faultOf(const Row &field) const
     // Nobody could mend these.
     if (field.control->isHidden() || isLocked(field.control))
         return {};
-    const auto now = typed(field.control);
+    const auto now = Control::typed(field.control);
     const auto &rules = field.rules;
-    if (rules.missing && isBlank(field.control))
+    if (rules.missing && Control::isBlank(field.control))
         return QString::fromLatin1(rules.missing);
     if (auto reason = rules.check ? rules.check(now, *this) : QString(); !reason.isEmpty())
         return reason;
@@ -335,21 +261,22 @@ QWidget *FieldTable::control(QByteArrayView name) const
 QVariant FieldTable::value(QByteArrayView name) const
 {
     const auto *found = row(name);
-    return found && !found->isOut() ? typed(found->control) : QVariant();
+    return found && !found->isOut() ? Control::typed(found->control) : QVariant();
 }
 
 void FieldTable::write(Row &row, const QVariant &value)
 {
-    const auto wanted = row.rules.text ? row.rules.text(value) : asShown(row.control, value);
+    const auto wanted = row.rules.text ? row.rules.text(value) : Control::asShown(row.control, value);
     const QScopedValueRollback whileWriting(writing, true);
-    const bool isZero = row.rules.missing && isBlank(row.control) && !plainText(value).isEmpty(); // and not nothing
-    if (typed(row.control) != wanted || isZero) {
-        valueOf(row.control).write(row.control, wanted);
+    const bool isZero =
+        row.rules.missing && Control::isBlank(row.control) && !plainText(value).isEmpty(); // and not nothing
+    if (Control::typed(row.control) != wanted || isZero) {
+        Control::write(row.control, wanted);
         // For who is there already.
         if (auto *here = QApplication::focusWidget(); here == row.control || row.control->isAncestorOf(here))
             selectText(here);
     }
-    row.reported = typed(row.control);
+    row.reported = Control::typed(row.control);
 }
 
 void FieldTable::set(QByteArrayView name, const QVariant &value)
@@ -382,7 +309,7 @@ int FieldTable::countTyped() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !row.isOut() &&
-               typed(row.control) != row.shown;
+               Control::typed(row.control) != row.shown;
     }));
 }
 
@@ -415,24 +342,25 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
         return;
     }
     if (!std::exchange(row.isChecked, true) && !row.rules.isConfirmed && !qobject_cast<QLabel *>(row.control))
-        Q_ASSERT_X(keeps(record, row.name, row.control), record.typeName(), row.name + " would be typed for nothing");
+        Q_ASSERT_X(Control::keeps(record, row.name, row.control), record.typeName(),
+                   row.name + " would be typed for nothing");
     const auto stored = ::value(record, row.name);
     // Others are read back before the record changes.
-    const auto *line = typedLine(row.control);
+    const auto *line = Control::typedLine(row.control);
     const bool appears = std::exchange(row.wasOut, row.isOut()) && !row.isOut();
     if (stored == row.stored && !appears && (onlyChanges || (row.rules.isConfirmed && line)))
         return;
     // The user isn't done with it. A date that isn't whole yet reads like the one before.
     if (onlyChanges && line && !isLocked(row.control) &&
-        (typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line))) {
+        (Control::typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line))) {
         row.stored = stored;
-        row.shown = row.reported = asShown(row.control, stored);
+        row.shown = row.reported = Control::asShown(row.control, stored);
         return;
     }
     row.stored = stored;
     write(row, row.isOut() ? QVariant() : stored);
     // Once a hidden field appears, what stands there counts.
-    row.shown = row.isOut() ? asShown(row.control, stored) : row.reported;
+    row.shown = row.isOut() ? Control::asShown(row.control, stored) : row.reported;
     row.isEdited = false;
 }
 
@@ -448,7 +376,7 @@ bool FieldTable::takeRow(QVariant &record, bool all)
         if (!isTaken(row))
             continue;
         // What was refused is taken again, into a record that hasn't got it yet.
-        const auto now = typed(row.control);
+        const auto now = Control::typed(row.control);
         row.isEdited |= now != row.shown;
         if (all || row.isEdited)
             changed |= setValue(record, row.name, now);
@@ -466,7 +394,7 @@ void FieldTable::takeInto(Typed &all)
             caption = row.caption ? captionText(row.caption) : box->text();
         if (!isTaken(row))
             continue;
-        const auto now = typed(row.control);
+        const auto now = Control::typed(row.control);
         row.isEdited |= now != row.shown;
         if (row.isEdited)
             all.edits.append({this, row.name, caption, row.stored, now, bool(box)});
@@ -490,7 +418,7 @@ void FieldTable::report(Row &row, bool isHeard)
 {
     if (writing)
         return;
-    const auto now = typed(row.control);
+    const auto now = Control::typed(row.control);
     // The same code may stand for another thing by now.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
     const auto things = code ? code->selectedItems() : QVariantList();
@@ -568,5 +496,3 @@ void FieldTable::acceptFields()
     for (const auto &row : rows)
         acceptField(row.control);
 }
-
-#include "field_table.moc"

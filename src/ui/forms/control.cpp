@@ -1,0 +1,91 @@
+#include "ui/forms/control.h"
+
+#include "base/record.h"
+
+#include <QLineEdit>
+#include <QMetaProperty>
+
+namespace {
+
+// Fields name their value as their user property.
+QMetaProperty valueOf(const QWidget *control)
+{
+    const auto *meta = control->metaObject();
+    const auto own = meta->userProperty();
+    return own.isValid() ? own : meta->property(meta->indexOfProperty("text"));
+}
+
+// The signal by which a control tells that its user is done with another value, the most exact first.
+QMetaMethod editSignal(const QWidget *control)
+{
+    for (const auto *name : {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "valueChanged(int)",
+                             "editingFinished()", "textChanged()"})
+        if (const int index = control->metaObject()->indexOfSignal(name); index >= 0)
+            return control->metaObject()->method(index);
+    return {};
+}
+
+// Hears the signal of one control, whatever its arguments.
+class EditListener : public QObject
+{
+    Q_OBJECT
+
+public:
+    EditListener(QWidget *control, QObject *owner, std::function<void()> heard)
+        : QObject(owner)
+        , heard(std::move(heard))
+    {
+        if (const auto signal = editSignal(control); signal.isValid())
+            connect(control, signal, this, metaObject()->method(metaObject()->indexOfSlot("hear()")));
+    }
+
+public Q_SLOTS:
+    void hear() { heard(); }
+
+private:
+    std::function<void()> heard;
+};
+
+} // namespace
+
+QVariant Control::typed(const QWidget *control)
+{
+    const auto value = valueOf(control).read(control);
+    const auto *line = qobject_cast<const QLineEdit *>(control);
+    const bool isSecret = line && line->echoMode() == QLineEdit::Password; // blanks count there
+    return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
+}
+
+bool Control::isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
+
+QVariant Control::asShown(const QWidget *control, const QVariant &value)
+{
+    const auto type = valueOf(control).metaType();
+    QVariant shown(type);
+    convertTo(type, shown.data(), value);
+    return shown;
+}
+
+void Control::write(QWidget *control, const QVariant &value) { valueOf(control).write(control, value); }
+
+const QLineEdit *Control::typedLine(const QWidget *control)
+{
+    auto lines = control->findChildren<const QLineEdit *>();
+    lines << qobject_cast<const QLineEdit *>(control);
+    const auto isTyped = [](const QLineEdit *line) { return line && line->isModified(); };
+    const auto found = std::find_if(lines.begin(), lines.end(), isTyped);
+    return found == lines.end() ? nullptr : *found;
+}
+
+bool Control::keeps(QVariant record, const QByteArray &name, const QWidget *control)
+{
+    const auto typed = asShown(control, 7);
+    return setValue(record, name, typed) && asShown(control, ::value(record, name)) == typed;
+}
+
+void Control::whenEdited(QWidget *control, QObject *owner, std::function<void()> heard)
+{
+    new EditListener(control, owner, std::move(heard));
+}
+
+#include "control.moc"

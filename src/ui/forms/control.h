@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QVariant>
+#include <functional>
+
+class QLineEdit;
+class QWidget;
+
+// The value of any control of a form.
+namespace Control {
+
+QVariant typed(const QWidget *control);
+bool isBlank(const QWidget *control);
+// As the control would have it, with the type of its own values.
+QVariant asShown(const QWidget *control, const QVariant &value);
+void write(QWidget *control, const QVariant &value);
+// In which the user has typed since the program wrote into it.
+const QLineEdit *typedLine(const QWidget *control);
+// Whether a value comes back from the record as it was typed.
+bool keeps(QVariant record, const QByteArray &name, const QWidget *control);
+// The user is done with another value.
+void whenEdited(QWidget *control, QObject *owner, std::function<void()> heard);
+
+} // namespace Control
