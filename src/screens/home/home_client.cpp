@@ -17,6 +17,7 @@
 #include "screens/home/two_chart.h"
 #include "screens/login/staff_links.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -87,6 +88,7 @@ private:
 
 HomeClient::HomeClient()
     : notice(new SyncNotice([this] { synchronise(); }))
+    , menu(new MivoMenuBar)
     , day(new QWidget)
     , mainDataGrid(new MainDataGrid)
     , twoChart(new TwoChart)
@@ -97,7 +99,7 @@ HomeClient::HomeClient()
     Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panels->setSpacing(Theme::size(3 * Theme::Gap));
     Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(day);
-    Column{new MivoMenuBar, {day, 1}, {notice, 1}}.attachTo(this);
+    Column{menu, {day, 1}, {notice, 1}}.attachTo(this);
 }
 
 void HomeClient::opened()
@@ -125,11 +127,24 @@ void HomeClient::synchronise()
     sync = new SyncDBUtil;
     sync->setParent(UserManager::whileLoggedIn());
     connect(sync, &SyncDBUtil::progress, notice, &SyncNotice::showProgress);
+    // At a new workstation no screen would know a code: what is pressed waits for them.
+    if (codeRows<SysOption>().isEmpty()) {
+        keys = TypedAhead::pause(this);
+        menu->setEnabled(false);
+        connect(sync, &QObject::destroyed, this, [this] {
+            keys.reset();
+            menu->setEnabled(true);
+        });
+    }
     connect(sync, &SyncDBUtil::syncSuccess, this, &HomeClient::synchronised);
     connect(sync, &SyncDBUtil::syncFailed, notice, &SyncNotice::showFailure);
     connect(sync, &SyncDBUtil::syncSuccess, sync, &QObject::deleteLater);
     connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
-    QTimer::singleShot(10'000, sync, [this] { notice->showDelay(); });
+    QTimer::singleShot(10'000, sync, [this] {
+        if (std::exchange(keys, nullptr))
+            TypedAhead::forget(); // the next one is for the notice
+        notice->showDelay();
+    });
     sync->run();
 }
 

@@ -4,6 +4,7 @@
 
 class CashInfo;
 class MainDataGrid;
+class MivoMenuBar;
 class SyncDBUtil;
 class SyncNotice;
 class TwoChart;
@@ -24,9 +25,11 @@ private:
     void synchronised();
 
     SyncNotice *notice;
+    MivoMenuBar *menu;
     QWidget *day; // what needs the code tables
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;
     QPointer<SyncDBUtil> sync; // while it runs
+    std::shared_ptr<void> keys;
 };

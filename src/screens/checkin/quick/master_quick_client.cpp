@@ -102,7 +102,7 @@ MasterQuickClient::MasterQuickClient()
     , cxlBtn(button("cancelLabel", {}))
     , openMasterBtn(button("front_query_open", Qt::ALT | Qt::Key_O))
     , cardsBtn(button("door_card", Qt::ALT | Qt::Key_F12))
-    , printBtn(button("print_label", Qt::ALT | Qt::Key_P))
+    , printBtn(button("settings_scene_stay", Qt::ALT | Qt::Key_P))
     , closeBtn(button("close_label", {}))
 {
     setRefreshEnable(true);
