@@ -3,7 +3,6 @@
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "device/commands.h"
 #include "hotel/calls/underway.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
@@ -19,7 +18,6 @@
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
-#include "ui/theme/theme.h"
 
 #include <QLineEdit>
 
@@ -32,25 +30,7 @@ QObject *login() { return UserManager::whileLoggedIn(); }
 QString idOf(const CardView &view) { return view.card.cardBase.id.toString(); }
 QString accountOf(const CardView &view) { return view.account.id.toString(); }
 
-CardChange changeOf(const CardView &view, const char *text, const QString &amount, const QDateTime &begun,
-                    const QVariantMap &typed)
-{
-    return {.card = view.card.cardBase.innerCardNo,
-            .text = LanguageUtil::getMessage(Language::text(text), amount, view.card.cardBase.cardNo),
-            .begun = begun,
-            .typed = typed};
-}
-
 constexpr AmountForm uses{.floatFigure = 0, .isMoney = false};
-
-FieldRules aboveZero(const NumericTextinput *amount, const char *reason)
-{
-    return {.check = required(reason, [amount] { return amount->value() > 0; })};
-}
-FieldRules notZero(const NumericTextinput *amount, const char *reason)
-{
-    return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
-}
 
 QList<CodeTransaction> cardPayments() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
@@ -70,7 +50,7 @@ void topUp(const CardView &view, const Done &done)
     auto *code = cardPaymentField();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
         const auto sum = Money(amount->value()).toString();
-        auto change = changeOf(view, "card_top_up_of", sum, begun, typed);
+        auto change = view.change("card_top_up_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}, {"ta_code", typed["code"]}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
@@ -107,7 +87,7 @@ void charge(const CardView &view, const Done &done)
     };
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = Money(amount->value()).toString();
-        auto change = changeOf(view, "card_charge_of", sum, begun, typed);
+        auto change = view.change("card_charge_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
@@ -137,7 +117,7 @@ void takeUses(const CardView &view, const Done &done)
     };
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = QString::number(int(count->value()));
-        auto change = changeOf(view, "card_uses_of", sum, begun, typed);
+        auto change = view.change("card_uses_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"times_charge", count->value()}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeTimes(view.account.cardId, accountOf(view), "OWN", sum, "",
@@ -164,7 +144,7 @@ void adjust(const CardView &view, const Done &done)
         const bool adds = by->value() > 0;
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
-        auto change = changeOf(view, "card_adjustment_of", sum, begun, typed);
+        auto change = view.change("card_adjustment_of", sum, begun, typed);
         const char *field = counts ? (adds ? "times_pay" : "times_charge") : (adds ? "pay" : "charge");
         change.trace = CardTrace::entry(view.account, {{field, std::abs(by->value())}, {"ta_remark", reason}});
         change.send = [=](const Answer &done, const Failure &failed) {
@@ -186,17 +166,6 @@ void adjust(const CardView &view, const Done &done)
         ->open(done);
 }
 
-FormField targetField(MemberCardInput *target, const CardView &view)
-{
-    const auto isOther = [=, own = view.card.cardBase.innerCardNo](const QVariant &) {
-        const auto &picked = target->member().cardInfoDto.cardBase;
-        return picked.cardNo.isEmpty()     ? QStringLiteral("card_target_missing")
-               : picked.innerCardNo == own ? QStringLiteral("card_target_same")
-                                           : QString();
-    };
-    return {"target", "card_target", target, FieldRules{.check = isOther}};
-}
-
 // To the main account of another card.
 void transfer(const CardView &view, const Done &done)
 {
@@ -214,7 +183,7 @@ void transfer(const CardView &view, const Done &done)
         const auto found = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
                 return void(refuseField(target, "card_target_missing"));
-            auto change = changeOf(view, "card_transfer_of", sum, begun, typed);
+            auto change = view.change("card_transfer_of", sum, begun, typed);
             change.trace = CardTrace::entry(view.account, {{"charge", Money(sum.toDouble()).toDouble()}});
             change.send = [=](const Answer &done, const Failure &failed) {
                 CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
@@ -248,7 +217,7 @@ void reverse(const CardView &view, const Done &done)
     const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &reversed) {
-        auto change = changeOf(view, "card_reversal_of", sum, begun, typed);
+        auto change = view.change("card_reversal_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")},
                                                        {"charge", -of("charge")},
                                                        {"times_pay", -of("times_pay")},
@@ -290,112 +259,6 @@ void changeLimit(const CardView &view, const Done &done)
     accounts.with(view.account, edit);
 }
 
-void enterPoints(const CardView &view, const Done &done, bool adjusts)
-{
-    auto *points = new NumericTextinput;
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &entered) {
-        const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
-        auto change = changeOf(view, "card_points_of", sum, begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase,
-                                         {{points->value() > 0 ? "produce" : "apply", std::abs(points->value())}});
-        change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
-                                           DateUtils::bizDate, done, failed);
-        };
-        change(entered, entered);
-    };
-    (new FormDialog(adjusts ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-                    {view.field(),
-                     {"points", "mem_point_amount", points,
-                      adjusts ? notZero(points, "adjust_point_entry") : aboveZero(points, "mem_point_entry_amount")},
-                     {"reason", adjusts ? "folio_reason" : "remark", new QLineEdit,
-                      FieldRules{.check = adjusts ? required("folio_reason_missing") : nullptr}}},
-                    send))
-        ->open(done);
-}
-
-void transferPoints(const CardView &view, const Done &done)
-{
-    auto *points = new NumericTextinput;
-    auto *target = new MemberCardInput;
-    target->use = "point";
-    const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
-        return !(points->value() > 0)          ? QStringLiteral("mem_point_entry_amount")
-               : Money(points->value()) > held ? QStringLiteral("trans_point_not_enough")
-                                               : QString();
-    };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &moved) {
-        const auto sum = Money(points->value()).toString();
-        const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
-        auto change = changeOf(view, "card_points_of", sum, begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, {{"apply", points->value()}});
-        change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
-                                             DateUtils::bizDate, done, failed);
-        };
-        change(moved, moved);
-    };
-    (new FormDialog("jifen_move", QVariantMap(),
-                    {view.field(),
-                     targetField(target, view),
-                     {"points", "trans_point_amount_label", points, FieldRules{.check = isThere}},
-                     {"remark", "remark", new QLineEdit}},
-                    send))
-        ->open(done);
-}
-
-constexpr CodeList exchangeItems{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
-
-void exchangePoints(const CardView &view, const Done &done)
-{
-    auto *article = new SuggestDataInput(exchangeItems, serverList("exchange_item_list_f"));
-    auto *count = new NumericTextinput(uses);
-    auto *needed = new QLabel;
-    const auto cost = [=] { return Money(value(article->selectedItem(), "point").toDouble() * count->value()); };
-    const auto show = [=] { needed->setText(cost().toString()); };
-    QObject::connect(article, &SuggestDataInput::selectedItemChanged, needed, [=] {
-        count->setValue(1);
-        show();
-    });
-    QObject::connect(count, &NumericTextinput::valueChanged, needed, show);
-    const auto isThere = [=, held = view.card.cardBase.points()](const QVariant &) {
-        return !(count->value() > 0) ? QStringLiteral("exchange_entry_number")
-               : cost() > held       ? QStringLiteral("card_point_not_enough")
-                                     : QString();
-    };
-    const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &exchanged) {
-        CardExchange wanted;
-        wanted.cardId = idOf(view);
-        wanted.itemCode = typed["article"].toString();
-        wanted.itemName = localValue(article->selectedItem(), "descript|descriptEn").toString();
-        wanted.amount = QString::number(int(count->value()));
-        wanted.channel = typed["channel"].toString();
-        wanted.addr = typed["addr"].toString();
-        wanted.remark = typed["remark"].toString();
-        wanted.disHotel = "";
-        auto change = changeOf(view, "card_points_of", cost().toString(), begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, {{"apply", cost().toDouble()}});
-        change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::pointExchange(wanted, "front", done, failed);
-        };
-        change(exchanged, exchanged);
-    };
-    (new FormDialog(
-         "jifeng_exchange", QVariantMap{{"count", 1}},
-         {view.field(),
-          {"article", "exchange_article_label", article,
-           FieldRules{.check = required("exchange_select_article"), .unknown = "exchange_article_not_exist"}},
-          {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
-           FieldRules{.check = required("exchange_select_channel"), .unknown = "exchange_channel_not_exist"}},
-          {"count", "exchange_number_label", count, FieldRules{.check = isThere}},
-          {"", "exchange_use_point_label", needed},
-          {"addr", "exchange_address_label", new QLineEdit},
-          {"remark", "remark", new QLineEdit}},
-         send))
-        ->open(done);
-}
-
 bool isOpen(const CardView &view) { return !view.account.isNew() && !view.account.isClosed(); }
 bool holdsMoney(const CardView &view) { return isOpen(view) && view.account.takesMoney(); }
 
@@ -406,7 +269,62 @@ QString notChargeable(const CardView &view)
     return isBarred ? Language::text("card_expired") : QString();
 }
 
-Action<CardView> link(const char *caption, const char *icon, const QString &screen)
+void printEntries(const CardPaper &paper, const CardView &view)
+{
+    const auto isRange = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
+    const auto print = [=](const QVariantMap &typed, const Done &printed) {
+        printed();
+        if (typed["what"] == "selBill") {
+            const auto has = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
+            if (!has(paper.in) && !has(paper.out))
+                return void(TheAlert::show(Language::text("choise_a_exp_note")));
+            return BillUtil::print({.code = has(paper.in) ? paper.inBill : paper.outBill,
+                                    .dataId = "-1",
+                                    .parameters = {{"id", plainText(value(view.entry, "id"))}}});
+        }
+        const bool all = typed["what"] == "allBill";
+        ReportUtil::previewByReportCenterCode(
+            paper.report, {.paramMap = QVariantMap{{paper.cardParameter, paper.cardValue(view)},
+                                                   {"BEGIN_DATE", all ? QVariant() : typed["begin"]},
+                                                   {"END_DATE", all ? QVariant() : typed["end"]}}});
+    };
+    (new FormDialog("print_label", QVariantMap{{"what", "selBill"}},
+                    {view.field(),
+                     {"what", "print_label",
+                      new ChoiceBox({{"selBill", "card_print_cur_label"},
+                                     {"allBill", "card_print_all_label"},
+                                     {"dateBill", "card_print_days"}})},
+                     {"begin", "begin_date", new DateField,
+                      FieldRules{.check = required("card_select_dateBegin"), .shows = isRange}},
+                     {"end", "end_date", new DateField,
+                      FieldRules{.check = required("card_select_dateEnd"), .from = {"begin"}, .shows = isRange}}},
+                    print))
+        ->open();
+}
+
+} // namespace
+
+FieldRules aboveZero(const NumericTextinput *amount, const char *reason)
+{
+    return {.check = required(reason, [amount] { return amount->value() > 0; })};
+}
+FieldRules notZero(const NumericTextinput *amount, const char *reason)
+{
+    return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
+}
+
+FormField targetField(MemberCardInput *target, const CardView &view)
+{
+    const auto isOther = [=, own = view.card.cardBase.innerCardNo](const QVariant &) {
+        const auto &picked = target->member().cardInfoDto.cardBase;
+        return picked.cardNo.isEmpty()     ? QStringLiteral("card_target_missing")
+               : picked.innerCardNo == own ? QStringLiteral("card_target_same")
+                                           : QString();
+    };
+    return {"target", "card_target", target, FieldRules{.check = isOther}};
+}
+
+Action<CardView> cardLink(const char *caption, const char *icon, const QString &screen)
 {
     return {.caption = caption,
             .icon = icon,
@@ -414,15 +332,13 @@ Action<CardView> link(const char *caption, const char *icon, const QString &scre
             .call = [screen](const CardView &view, const Done &) { Views::openClient(screen, view.row); }};
 }
 
-Action<CardView> print(const CardPaper &paper)
+Action<CardView> printAction(const CardPaper &paper)
 {
     return {.caption = "print_label",
             .icon = "print",
             .works = &CardView::isLoaded,
             .call = [paper](const CardView &view, const Done &) { printEntries(paper, view); }};
 }
-
-} // namespace
 
 SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestCodeDescript, cardPayments); }
 
@@ -489,63 +405,8 @@ QList<Action<CardView>> cardMoneyActions()
                     }}),
         onCard(Adjust, "member!accountadjust",
                {.caption = "credit_label", .icon = "wallet", .works = holdsMoney, .call = changeLimit}),
-        print({"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountOf}),
-        link("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
+        printAction({"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountOf}),
+        cardLink("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         quitAction<CardView>(),
     };
-}
-
-QList<Action<CardView>> cardPointActions()
-{
-    using enum CardOperation;
-    return {
-        onCard(EnterPoints, "member!pointinput",
-               {.caption = "card_points_enter",
-                .icon = "add",
-                .call = [](const CardView &view, const Done &done) { enterPoints(view, done, false); }}),
-        onCard(TransferPoints, "member!pointtrans", {.caption = "jifen_move", .icon = "move", .call = transferPoints}),
-        onCard(AdjustPoints, "member!pointAdjust",
-               {.caption = "card_points_adjust",
-                .icon = "edit",
-                .call = [](const CardView &view, const Done &done) { enterPoints(view, done, true); }}),
-        onCard(ExchangePoints, "member!pointchange",
-               {.caption = "jifeng_exchange", .icon = "gift", .call = exchangePoints}),
-        print({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
-               [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
-        link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
-        quitAction<CardView>(),
-    };
-}
-
-void printEntries(const CardPaper &paper, const CardView &view)
-{
-    const auto isRange = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
-    const auto print = [=](const QVariantMap &typed, const Done &printed) {
-        printed();
-        if (typed["what"] == "selBill") {
-            const auto has = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
-            if (!has(paper.in) && !has(paper.out))
-                return void(TheAlert::show(Language::text("choise_a_exp_note")));
-            return BillUtil::print({.code = has(paper.in) ? paper.inBill : paper.outBill,
-                                    .dataId = "-1",
-                                    .parameters = {{"id", plainText(value(view.entry, "id"))}}});
-        }
-        const bool all = typed["what"] == "allBill";
-        ReportUtil::previewByReportCenterCode(
-            paper.report, {.paramMap = QVariantMap{{paper.cardParameter, paper.cardValue(view)},
-                                                   {"BEGIN_DATE", all ? QVariant() : typed["begin"]},
-                                                   {"END_DATE", all ? QVariant() : typed["end"]}}});
-    };
-    (new FormDialog("print_label", QVariantMap{{"what", "selBill"}},
-                    {view.field(),
-                     {"what", "print_label",
-                      new ChoiceBox({{"selBill", "card_print_cur_label"},
-                                     {"allBill", "card_print_all_label"},
-                                     {"dateBill", "card_print_days"}})},
-                     {"begin", "begin_date", new DateField,
-                      FieldRules{.check = required("card_select_dateBegin"), .shows = isRange}},
-                     {"end", "end_date", new DateField,
-                      FieldRules{.check = required("card_select_dateEnd"), .from = {"begin"}, .shows = isRange}}},
-                    print))
-        ->open();
 }

@@ -2,6 +2,10 @@
 
 #include "screens/cards/card_screen.h"
 
+class MemberCardInput;
+class NumericTextinput;
+class SuggestDataInput;
+
 // What can be done with the money on a card, and with its points.
 QList<Action<CardView>> cardMoneyActions();
 QList<Action<CardView>> cardPointActions();
@@ -16,7 +20,6 @@ void topUpByPhone(const CardView &view, const Done &done);
 void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed);
 
 // What money for a card may be paid with.
-class SuggestDataInput;
 SuggestDataInput *cardPaymentField();
 FieldRules cardPaymentRules();
 
@@ -28,4 +31,10 @@ struct CardPaper
     const char *report, *cardParameter; // of all entries
     QString (*cardValue)(const CardView &view);
 };
-void printEntries(const CardPaper &paper, const CardView &view);
+Action<CardView> printAction(const CardPaper &paper);
+
+// What their forms and actions share.
+FieldRules aboveZero(const NumericTextinput *amount, const char *reason);
+FieldRules notZero(const NumericTextinput *amount, const char *reason);
+FormField targetField(MemberCardInput *target, const CardView &view);
+Action<CardView> cardLink(const char *caption, const char *icon, const QString &screen);

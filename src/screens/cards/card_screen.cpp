@@ -38,6 +38,15 @@ QString CardView::name() const
 
 FormField CardView::field() const { return {{}, "card_no", new QLabel(name())}; }
 
+CardChange CardView::change(const char *text, const QString &amount, const QDateTime &begun,
+                            const QVariantMap &typed) const
+{
+    return {.card = card.cardBase.innerCardNo,
+            .text = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
+            .begun = begun,
+            .typed = typed};
+}
+
 Action<CardView> onCard(CardOperation operation, const char *right, Action<CardView> action)
 {
     action.right = right;
