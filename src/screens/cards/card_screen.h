@@ -22,7 +22,8 @@ struct CardView
     // Its first line.
     FormField field() const;
     // What the form sends; the text says so of the amount and the card.
-    CardChange change(const char *text, const QString &amount, const QDateTime &begun, const QVariantMap &typed) const;
+    CardChange change(const char *text, const QString &amount, const QDateTime &begun,
+                      const QVariantMap &typed = {}) const;
 };
 
 // An action that the hotel's user needs a right for, and the card's group may keep for itself.

@@ -38,12 +38,10 @@ CardChange paymentOf(const CardView &view, const CardAccountMaster &account, con
         else
             CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
     };
-    return {.card = view.card.cardBase.innerCardNo,
-            .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, view.card.cardBase.cardNo),
-            .begun = begun,
-            .typed = typed,
-            .trace = CardTrace::entry(account, {{"ta_code", code}}),
-            .send = send};
+    auto change = view.change("card_top_up_of", sum, begun, typed);
+    change.trace = CardTrace::entry(account, {{"ta_code", code}});
+    change.send = send;
+    return change;
 }
 
 const char *missingRight(const QVariant &frozen)
@@ -75,11 +73,7 @@ void freeze(const CardView &view, const Done &done)
     auto *amount = new NumericTextinput;
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &frozen) {
         const auto sum = Money(amount->value()).toString(), account = view.account.id.toString();
-        CardChange change{
-            .card = view.card.cardBase.innerCardNo,
-            .text = LanguageUtil::getMessage(Language::text("card_freeze_of"), sum, view.card.cardBase.cardNo),
-            .begun = begun,
-            .typed = typed};
+        auto change = view.change("card_freeze_of", sum, begun, typed);
         change.trace = {
             "ListCardAccountFreeze_f", sqlText(u" tag = 'R' and accnt = ? ", {account}), {{"amount", amount->value()}}};
         change.send = [=, number = view.card.cardBase.cardNo](const Reply<> &done, const Reply<Fault> &failed) {

@@ -79,11 +79,8 @@ void refund(const CardView &view, const QVariant &payment, const Done &done)
         };
         const auto send = [=, begun = newMoment()](const QVariantMap &, const Done &refunded) {
             const auto sum = Money(amount->value()).toString();
-            CardChange change{
-                .card = view.card.cardBase.innerCardNo,
-                .text = LanguageUtil::getMessage(Language::text("card_refund_of"), sum, view.card.cardBase.cardNo),
-                .begun = begun,
-                .trace = {"listScanPayForCard", paidByPhone(view), {{"pay", -amount->value()}}}};
+            auto change = view.change("card_refund_of", sum, begun);
+            change.trace = {"listScanPayForCard", paidByPhone(view), {{"pay", -amount->value()}}};
             change.send = [=, id = plainText(value(payment, "id"))](const Reply<> &done, const Reply<Fault> &failed) {
                 CardFacadeService::saveReturnScanPay({}, id, sum, done, failed);
             };
@@ -153,11 +150,9 @@ void pay(const CardView &view, const Done &done)
         entry.taDescriptEn = code.descriptEn;
         entry.genDate = begun;
         entry.pay = amount->value();
-        CardChange change{.card = card.innerCardNo,
-                          .text = LanguageUtil::getMessage(Language::text("card_top_up_of"), sum, card.cardNo),
-                          .begun = begun,
-                          .trace = {"listScanPayForCard", paidByPhone(view, channel), {{"pay", amount->value()}}},
-                          .byPhone = true};
+        auto change = view.change("card_top_up_of", sum, begun);
+        change.trace = {"listScanPayForCard", paidByPhone(view, channel), {{"pay", amount->value()}}};
+        change.byPhone = true;
         const auto what =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
         change.send = [=, code = phone->text().trimmed()](const Reply<> &done, const Reply<Fault> &failed) {
