@@ -187,6 +187,7 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         row.masterRsvSrcId = block;
         auto line = *stayOf(call.store, lineOf(call, row), false);
         line.masterGuest = stay.masterGuest;
+        line.masterGuest.modifyDatetime = {}; // that of whom it was copied from
         return stayOf(call.store, keep(call, line));
     }
     const auto id = keep(call, stay);

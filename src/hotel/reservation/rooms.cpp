@@ -76,9 +76,10 @@ QList<ResrvListDto> ChosenRooms::ready() const
 
 void numberRows(QList<ResrvListDto> &rooms)
 {
-    for (qsizetype i = 0; i < rooms.size(); ++i)
-        if (rooms[i].id.orZero() <= 0)
-            rooms[i].id = double(-1 - i);
+    static double last = 0; // who was chosen and is gone leaves the choice to nobody else
+    for (auto &room : rooms)
+        if (room.id.orZero() <= 0)
+            room.id = --last;
 }
 
 QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)
