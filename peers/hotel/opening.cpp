@@ -180,5 +180,7 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     store.prepare(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
     store.runAll(sql("views"));
     showPrices(store);
+    if (fresh)
+        store.run("delete from change_log"); // nobody has changed anything yet
     store.runAll("commit");
 }

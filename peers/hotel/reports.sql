@@ -5,7 +5,7 @@
 -- ARRIVAL|FRONT|今日到店客人表|Arrivals
 REPORT(parameterDialog="EditExpArrDialog"){
 parameter(name=arrdate, class=java.util.Date, description=到店日期 Arrival date, isForPrompting=true);
-column(房号 Room, 58); column(姓名 Name, 102); column(房型 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
+column(房号 Room, 58); column(姓名 Name, 102); column(房类 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
 column(房数 Rooms, 45, count); column(房价 Rate, 55, right); column(公司 Company, 55);
 select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), rmnum, real_rate, company_name
 from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and rmnum > 0 and date(arr) = date(:arrdate) order by arr, accnt
@@ -30,11 +30,11 @@ rate_code, real_rate from front_desk where sta = 'I' order by rmno = '', rmno, a
 
 -- ROOMSTATUS|ROOM|客房状态表|Room Status
 REPORT(parameterDialog="EditCurrentRoomStaDialog"){
-parameter(name=VARO_RMTYPE, class=java.lang.String, description=房型 Room type, isForPrompting=true);
+parameter(name=VARO_RMTYPE, class=java.lang.String, description=房类 Room type, isForPrompting=true);
 parameter(name=VARO_FLAG, class=java.lang.String, description=房态 Status, isForPrompting=true);
 parameter(name=VARO_FLOOR, class=java.lang.String, description=楼层 Floor, isForPrompting=true);
 parameter(name=VARO_BUILDING, class=java.lang.String, description=楼号 Building, isForPrompting=true);
-column(楼层 Floor, 0, group); column(房号 Room, 50); column(房型 Type, 85); column(房态 Status, 125); column(客人 Guest, 105);
+column(楼层 Floor, 0, group); column(房号 Room, 50); column(房类 Type, 85); column(房态 Status, 125); column(客人 Guest, 105);
 column(离店 Departure, 60); column(清洁员 Cleaned by, 80);
 select f.descript || ' ' || f.descript_en, r.code, r.type_descript, s.descript || ' ' || s.descript_en, g.name,
 strftime('%m-%d', m.dep), '' from room_now r join room_floor f on f.code = r.floor join room_status s on s.room_sta = r.room_sta
@@ -48,7 +48,7 @@ and (:VARO_BUILDING in ('*', ',,') or instr(:VARO_BUILDING, ',' || r.building ||
 -- OUTOFORDER|ROOM|维修房表|Rooms out of Order
 REPORT(parameterDialog="EditRoomOutOfOrderServiceDialog"){
 parameter(name=type, class=java.lang.String, description=类型 Kind, isForPrompting=true);
-column(房号 Room, 70); column(房型 Type, 155); column(楼层 Floor, 80); column(状态 Status, 200);
+column(房号 Room, 70); column(房类 Type, 155); column(楼层 Floor, 80); column(状态 Status, 200);
 select r.code, r.type_descript, r.floor, s.descript || ' ' || s.descript_en from room_now r join room_status s on s.room_sta = r.room_sta
 and s.occ_sta = r.occ_sta where r.room_sta in ('O', 'S') and :type in ('', r.room_sta) order by r.code
 }
@@ -99,7 +99,7 @@ select item, budget, sold, iif(budget > 0, printf('%.1f%%', 100 * sold / budget)
 
 -- NIGHTS|MANAGER|全年客房收入明细表|Room Revenue of the Year, Night by Night
 REPORT(){
-column(日期 Date, 70); column(房号 Room, 55); column(房型 Type, 90); column(房价码 Rate code, 80); column(房费 Room, 70, money);
+column(日期 Date, 70); column(房号 Room, 55); column(房类 Type, 90); column(房价码 Rate code, 80); column(房费 Room, 70, money);
 column(早餐 Breakfast, 70, money); column(合计 Total, 70, money);
 select date(biz_date), rmno, descript, ratecode, room_charge, breakfast, room_charge + breakfast from past_night
 where biz_date >= (select datetime(biz_date, '-1 year') from business_day) order by biz_date, rmno

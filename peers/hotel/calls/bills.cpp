@@ -82,7 +82,7 @@ void registrationForm(Paper &paper, const Wanted &wanted)
                   {"公司 Company", stay["companyName"].toString()},
                   {"到店 Arrival", minute(stay["arr"])},
                   {"离店 Departure", minute(stay["dep"])},
-                  {"房型 Room type", stay["typeZh"].toString() + ' ' + stay["typeEn"].toString()},
+                  {"房类 Room type", stay["typeZh"].toString() + ' ' + stay["typeEn"].toString()},
                   {"房价 Rate", amount(stay["realRate"])},
                   {"人数 Persons", stay["adult"].toString()},
                   {"预付 Paid in advance", amount(stay["pay"])}});
@@ -114,7 +114,7 @@ void reservation(Paper &paper, const Wanted &wanted)
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             day(value(row, "rsvArrDate")), day(value(row, "rsvDepDate")),
                             value(row, "rooms").toString(), amount(value(row, "realRate"))};
-    paper.table({{"房型 Room type", 180},
+    paper.table({{"房类 Room type", 180},
                  {"到店 Arrival", 90},
                  {"离店 Departure", 90},
                  {"房数 Rooms", 65, "right"},

@@ -7,6 +7,10 @@ namespace {
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
     const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
+    if (!known && !reservation.rsvSrcList.isEmpty()) { // shown as its first block is, and never as anything else
+        reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
+        reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
+    }
     const auto id = keep(call, reservation);
     call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;

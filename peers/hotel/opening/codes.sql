@@ -49,7 +49,7 @@ insert into code_base(parent_code, code, descript, descript_en) values
 ('hotel_job', 'SUPER', '主管', 'Supervisor'), ('hotel_job', 'ADMIN', '管理员', 'Administrator'),
 ('sale_territory', 'L', '本市', 'Local'), ('sale_territory', 'N', '外地', 'National'),
 ('rmchg_reason', '1', '客人要求', 'Guest Request'), ('rmchg_reason', '2', '设施故障', 'Fault in Room'),
-('rmchg_reason', '3', '免费升级', 'Free Upgrade'), ('upgrade_reason', '1', '房型已满', 'Type Sold Out'),
+('rmchg_reason', '3', '免费升级', 'Free Upgrade'), ('upgrade_reason', '1', '房类已满', 'Type Sold Out'),
 ('upgrade_reason', '2', '贵宾', 'VIP'), ('userange', 'F', '前台', 'Front Desk'), ('userange', 'A', '应收', 'Receivables'), ('userange', 'FA', '前台、应收', 'Front Desk, Receivables'),
 ('userange', 'FP', '前台、营业点', 'Front Desk, Point of Sale'), ('userange', 'FAP', '全部', 'Everywhere'),
 ('userange', 'P', '营业点', 'Point of Sale'), ('moduno', '02', '前台', 'Front Desk'), ('moduno', '04', '餐饮', 'Restaurant'),

@@ -5,7 +5,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('walkin', 'default_market', 'WLK', 'MIVO', '默认市场', 'Default market'),
 ('walkin', 'default_src', 'WI', 'MIVO', '默认来源', 'Default source'),
 ('walkin', 'default_channel', 'FO', 'MIVO', '默认渠道', 'Default channel'),
-('walkin', 'default_rmtype', 'SK', 'MIVO', '默认房型', 'Default room type'),
+('walkin', 'default_rmtype', 'SK', 'MIVO', '默认房类', 'Default room type'),
 ('walkin', 'default_name', '', 'MIVO', '默认姓名', 'Default name'),
 ('walkin', 'default_card_type', '01', 'MIVO', '默认证件', 'Default document'),
 ('walkin', 'default_sex', '1', 'MIVO', '默认性别', 'Default sex'),

@@ -16,7 +16,7 @@ create trigger log_rmno after update of rmno on master_base when coalesce(old.rm
         strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime'), new.modify_user, '房号', 'Room', old.rmno, new.rmno); end;
 create trigger log_rmtype after update of rmtype on master_base when coalesce(old.rmtype, '') <> coalesce(new.rmtype, '') begin
     insert into change_log(accnt, create_datetime, create_user, descript, descript_en, old_value, new_value) values (new.id,
-        strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime'), new.modify_user, '房型', 'Room Type', old.rmtype, new.rmtype); end;
+        strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime'), new.modify_user, '房类', 'Room Type', old.rmtype, new.rmtype); end;
 create trigger log_dep after update of dep on master_base when coalesce(old.dep, '') <> coalesce(new.dep, '') begin
     insert into change_log(accnt, create_datetime, create_user, descript, descript_en, old_value, new_value) values (new.id,
         strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime'), new.modify_user, '离店', 'Departure', old.dep, new.dep); end;

@@ -41,7 +41,10 @@ ResrvClient::ResrvClient()
     , pricing([this]() -> FMasterDto & { return *stay; })
 {
     // Before the steps show the record.
-    connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded(), 0); });
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        company.clear();
+        pricing.load(stay.loaded(), 0);
+    });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
@@ -71,18 +74,22 @@ ResrvClient::ResrvClient()
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
     connect(&pricing, &Pricing::changed, this, &ResrvClient::learnPrices);
-    // Who books for a company is it until another name is typed.
-    connect(fields->partners.companyInput, &DropField::changed, this, [this, fields, before = QString()]() mutable {
+    // Who books for a company is it until another name is typed, or the company is none any more.
+    connect(fields->partners.companyInput, &DropField::changed, this, [this, fields] {
         const auto text = [&](const char *name) {
             return value(fields->partners.companyInput->selectedItem(), name).toString();
         };
-        auto &booker = stay->masterBase.rsvMan;
-        if (booker.isEmpty() || booker == before)
-            booker = text("name");
-        before = text("name");
+        bookFor(text("name"));
         if (const auto contact = text("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
             stay->masterGuest.name2 = contact;
         stay.edited();
+    });
+    connect(&pricing, &Pricing::changed, this, [this] {
+        const auto &base = stay->masterBase;
+        if (!company.isEmpty() && base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
+            bookFor({});
+            stay.edited();
+        }
     });
     connect(fields, &RateFields::holderChosen, this, &ResrvClient::takeHolder);
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
@@ -90,6 +97,14 @@ ResrvClient::ResrvClient()
         steps->setSelected(RESRV_STEP7);
         folio->actions->run("folio_post");
     });
+}
+
+void ResrvClient::bookFor(const QString &name)
+{
+    auto &booker = stay->masterBase.rsvMan;
+    if (booker.isEmpty() || booker == company)
+        booker = name;
+    company = name;
 }
 
 QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }

@@ -22,8 +22,10 @@ protected:
 private:
     // The first night of each block that costs nothing though it should.
     void tellFreeNights(const FMasterDto &answer);
+    void bookFor(const QString &name);
 
     Pricing pricing;
+    QString company; // that has booked
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
 };

@@ -28,7 +28,11 @@
 
 namespace {
 
-QWidget *nameEditor(QWidget *parent, const QVariant &) { return new QLineEdit(parent); }
+// Who is in house already, or cancelled, keeps the name.
+QWidget *nameEditor(QWidget *parent, const QVariant &room)
+{
+    return value(room, "sta").toString() == StaySta::RESERVED ? new QLineEdit(parent) : nullptr;
+}
 
 } // namespace
 
@@ -162,6 +166,9 @@ void ResrvList::load()
 
 void ResrvList::showRows()
 {
+    const bool mayName = !StayDesk::isReadOnly(*stay) && UserManager::checkAuth("resrv!fit!edit") == u"1";
+    dgDetail->setEditTriggers(mayName ? QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed
+                                      : QAbstractItemView::NoEditTriggers);
     const int view = allBtnBar->selectedIndex();
     dgSumery->setVisible(view == Blocks);
     dgDetail->setVisible(view == Rooms);

@@ -143,6 +143,8 @@ bool GridCells::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QSty
 QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
     auto *editor = records->columns[index.column()].editor(parent, records->row(index.row()));
+    if (!editor) // this row stays as it is
+        return nullptr;
     editor->setParent(parent);
     // The focus is in the text of such a field, where the grid doesn't see it go.
     if (auto *field = qobject_cast<DropField *>(editor))

@@ -104,10 +104,19 @@ private Q_SLOTS:
         QVERIFY(rooms(journey, "ST", "1"));
         journey.key("Alt+A");
         QVERIFY(rooms(journey, "SU", "1"));
-        journey.type("C\t");
-        QVERIFY(journey.goTo(journey.text("cmp_colon")));
-        journey.type("2\n");
-        QVERIFY(journey.shows("755.00"));
+        const auto pays = [&] {
+            journey.type("C\t");
+            if (!journey.goTo(journey.text("cmp_colon")))
+                return false;
+            journey.type("2\n");
+            return journey.shows("755.00");
+        };
+        QVERIFY(pays());
+        // It books as long as it pays.
+        QVERIFY(journey.shows("北岸机械") && journey.goTo(journey.text("room_rate_type"), "Shift+Tab"));
+        journey.type("R\t");
+        QVERIFY(journey.hides("北岸机械") && journey.goTo(journey.text("room_rate_type"), "Shift+Tab"));
+        QVERIFY(pays());
         journey.key("Alt+2");
         journey.type("Ada Brook\t");
         QVERIFY(journey.goTo(journey.text("cellphone_colon")));

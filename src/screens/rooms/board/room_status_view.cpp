@@ -130,9 +130,15 @@ RoomStatusView::RoomStatusView()
         }
     });
     connect(overview, &QPushButton::toggled, chart, &ChartContainer::setOverview);
+    // The rooms are in other places then.
+    for (auto *view : {overview, btnFilter})
+        connect(view, &QPushButton::toggled, this, &RoomStatusView::hideTip);
     connect(help, &QPushButton::clicked, this,
             [this, help] { (new SubListRoomHelp(look.value_or(RoomStaClass())))->open(help, true); });
-    connect(filterPanel, &FilterPanel::filterChanged, this, [this] { chart->setItemFilter(itemFilter); });
+    connect(filterPanel, &FilterPanel::filterChanged, this, [this] {
+        hideTip();
+        chart->setItemFilter(itemFilter);
+    });
     connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
     connect(quickCheckInContainer, &QuickPanel::guestKnown, chart, [this] { chart->setFocus(); });
     connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);
