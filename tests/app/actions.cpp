@@ -317,6 +317,7 @@ private Q_SLOTS:
         isTyped = false;
         tabs->buttons->button(1)->click();
         QCOMPARE(asked, QStringList({"rented", "articles"}));
+        QVERIFY2(qobject_cast<Grid *>(QApplication::focusWidget()), "the keys go to the list that was opened");
         screen.refresh();
         QCOMPARE(asked.last(), "articles");
         QCOMPARE(asked.size(), 3);

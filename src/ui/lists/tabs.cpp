@@ -3,6 +3,8 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/draft.h"
 
+#include <QApplication>
+
 Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
     , buttons(new ButtonBar({}, 220))
@@ -20,7 +22,8 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         Draft::leave(currentWidget(), {this, [this, tab] { open(tab); }});
     });
     connect(buttons, &ButtonBar::pressed, this, [this](int tab) {
-        if (tab == currentIndex())
+        // Most pages say themselves where the typing starts.
+        if (tab == currentIndex() && !currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
     });
 }
