@@ -143,7 +143,7 @@ MasterQuickClient::MasterQuickClient()
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
     });
-    dgDetail->setFixedWidth(Theme::size(441));
+    dgDetail->setFixedWidth(Theme::size(454));
     Column{
         {Row{noMargin,
              Column{noMargin, {dgDetail, 1}, moves},

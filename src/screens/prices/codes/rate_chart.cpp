@@ -194,6 +194,7 @@ void ListRatecodeChart::clearStep()
 {
     startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
     endDate->setSelectedDate(DateUtils::addDays(startDate->selectedDate(), 14));
+    typeTI->setFocus(); // at a date its calendar would cover the chart
 }
 
 void ListRatecodeChart::query()
