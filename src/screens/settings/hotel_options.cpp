@@ -22,12 +22,6 @@ QLabel *wrapped()
 // What members' cards get, and who sets up the hotel needn't read.
 bool isSecret(const QString &item) { return item == u"default_reset_password"; }
 
-QString valueOf(const QVariant &option)
-{
-    const auto set = value(option, "setValue").toString();
-    return isSecret(value(option, "item").toString()) && !set.isEmpty() ? QStringLiteral("••••••") : set;
-}
-
 bool isMeant(const QVariant &option, const QVariant &typed)
 {
     const auto text = typed.toString();
@@ -59,6 +53,14 @@ SysOption optionOf(const QVariant &row)
     option.setValue = value(row, "setValue").toString();
     option.remark = value(row, "remark").toString();
     return option;
+}
+
+QString valueOf(const QVariant &row)
+{
+    const auto option = optionOf(row);
+    if (isYesOrNo(option))
+        return Language::text(option.setValue == u"T" ? "yesLabel" : "noLabel");
+    return isSecret(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
 }
 
 void saveOption(const SysOption &option, const Stored<SysOption>::Saved &saved)

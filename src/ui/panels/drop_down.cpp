@@ -121,17 +121,18 @@ void DropDown::findPlace()
     for (const auto *button : lastButtons(field))
         last.append(placeOf(button));
     const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
-    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(x(), own.top() - height()),
-                                QPoint(own.left() - gap - width(), beside)})
+    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(x(), own.top() - height())})
         if (isFree({corner, size()}, last))
             return move(corner);
-    // A shorter one, on the side with more room
+    // A shorter one, on the side with more room; at the left it covers what the fields are called.
     int lowest = window->height();
     for (const auto &button : last)
         if (button.top() > own.bottom())
             lowest = std::min(lowest, button.top());
-    const int below = lowest - gap - own.bottom(), above = own.top() - gap;
-    if (const int most = std::max(below, above); most >= minimumSizeHint().height()) {
+    const int below = lowest - gap - own.bottom(), above = own.top() - gap, most = std::max(below, above);
+    if (const QPoint left(own.left() - gap - width(), beside); most < height() / 2 && isFree({left, size()}, last))
+        return move(left);
+    if (most >= minimumSizeHint().height()) {
         resize(width(), std::min(height(), most));
         move(x(), below > above ? own.bottom() + 1 : own.top() - height());
     }
