@@ -19,6 +19,7 @@ QString timeLeft(const QVariant &row)
 
 DayUsePanel::DayUsePanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
+    , none(new QLabel)
 {
     list = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
                      {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
@@ -33,7 +34,9 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     list->setRowColour([](const QVariant &row, const QColor &plain) {
         return DayUseShow::minutesLeft(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale) : plain;
     });
-    Column{list}.attachTo(content());
+    setText(none, "list_nothing_found");
+    setLook(none, "muted");
+    Column{list, none}.attachTo(content());
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         close(false);
         openStay(value(row, "masterId").toDouble(), OpenStay::InHouse);
@@ -47,4 +50,9 @@ void DayUsePanel::opened()
     DayUseShow::getInstance().getDayUseRoomList();
 }
 
-void DayUsePanel::show() { list->setRows(DayUseShow::getInstance().rows()); }
+void DayUsePanel::show()
+{
+    const auto rows = DayUseShow::getInstance().rows();
+    list->setRows(rows);
+    none->setVisible(rows.isEmpty());
+}

@@ -17,4 +17,5 @@ private:
     void show();
 
     Grid *list;
+    QLabel *none;
 };
