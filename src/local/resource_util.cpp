@@ -8,7 +8,6 @@
 
 #include <QDir>
 #include <QLoggingCategory>
-#include <QRegularExpression>
 #include <QSaveFile>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
@@ -84,19 +83,6 @@ bool save(const QString &path, const QByteArray &content)
 }
 
 } // namespace
-
-QString absoluteAddress(const QString &address, const QString &file)
-{
-    const bool absolute =
-        address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
-    return absolute || address.isEmpty() ? address : file.left(file.lastIndexOf(u'/') + 1) + address;
-}
-
-bool isPlainName(const QString &name)
-{
-    static const QRegularExpression plain("^[^./\\\\:*?\"<>|\\x00-\\x1f][^/\\\\:*?\"<>|\\x00-\\x1f]*$");
-    return plain.match(name).hasMatch();
-}
 
 const ResourceUtil::Entry *ResourceUtil::Listing::find(const QString &name) const
 {

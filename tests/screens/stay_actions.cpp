@@ -2,8 +2,8 @@
 
 #include "base/date_utils.h"
 #include "hotel/stay/linked_stays.h"
-#include "screens/stay/actions/stay_list.h"
 #include "screens/stay/actions/stay_records.h"
+#include "screens/stay/actions/stay_records_tile.h"
 
 #include <QTest>
 
@@ -101,7 +101,7 @@ private Q_SLOTS:
     {
         ShownStay shown;
         const auto list = rentals();
-        const StayListTile tile(shown, list);
+        const StayRecordsTile tile(shown, list);
         DateUtils::setLastTimestamp(QDateTime::currentMSecsSinceEpoch());
         QVERIFY(value(list.fresh({}), "beginDatetime") != value(list.fresh({}), "beginDatetime"));
     }

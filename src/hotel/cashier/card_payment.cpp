@@ -1,10 +1,15 @@
+#include "hotel/cashier/card_payment.h"
+
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_summary.h"
 #include "local/codes/pos_util.h"
 #include "local/codes/transaction_codes.h"
+
+#include "moc_card_payment.cpp"
+
+RECORDS(CardPayment)
 
 namespace {
 

@@ -16,8 +16,6 @@
 
 #include "moc_card_payments.cpp"
 
-RECORDS(CardPayment)
-
 namespace {
 
 QString owner() { return keptHere("card payments"); }

@@ -70,16 +70,6 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
     }
 }
 
-void FMemberFacadeService::findHolder(const QString &cardNo, const Reply<VipGuestInfoDto> &found)
-{
-    MemberQueryDto query;
-    query.cardNo = cardNo;
-    listByMemberQueryDto({}, {}, query, {found, [found](const QList<VipGuestInfoDto> &members) {
-                                             if (!members.isEmpty())
-                                                 found(members.first());
-                                         }});
-}
-
 QString MivoUtil::cardFault(const QVariant &card, const QDateTime &now)
 {
     const auto text = [&card](const char *field) { return value(card, field).toString(); };

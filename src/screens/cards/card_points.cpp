@@ -4,7 +4,7 @@
 #include "base/date_utils.h"
 #include "hotel/calls/underway.h"
 #include "hotel/member/card_service.h"
-#include "screens/cashier/payments/member_card_input.h"
+#include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"

@@ -12,7 +12,7 @@
 #include "local/options.h"
 #include "screens/cards/card_screen.h"
 #include "screens/cards/coupon_texts.h"
-#include "screens/cashier/payments/member_card_input.h"
+#include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/lists/list_search.h"

@@ -7,7 +7,7 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/staff/session.h"
-#include "screens/stay/fields/company_input.h"
+#include "screens/profiles/company_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/panels/the_alert.h"

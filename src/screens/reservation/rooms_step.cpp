@@ -13,7 +13,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "remote/background.h"
-#include "screens/reservation/room_actions.h"
+#include "screens/reservation/reservation_actions.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"

@@ -9,7 +9,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/cashier/commissions/commission_texts.h"
-#include "screens/stay/fields/company_input.h"
+#include "screens/profiles/company_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"

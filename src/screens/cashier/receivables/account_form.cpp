@@ -12,7 +12,7 @@
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_ways.h"
-#include "screens/stay/fields/company_input.h"
+#include "screens/profiles/company_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"

@@ -31,7 +31,7 @@ void upload(const QVariantMap &chosen, const Reply<> &saved)
 
 } // namespace
 
-StayList attachments()
+StayRecords attachments()
 {
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/stay/actions/stay_list.h"
+#include "screens/stay/actions/stay_records_tile.h"
 
 // The files that are kept with a stay or reservation, whose marks tell how many there are.
-StayList attachments();
+StayRecords attachments();

@@ -130,11 +130,6 @@ void leaveGroup(ShownStay &shown, const Done &done)
     StayDesk::asItIs(shown.loaded(), {&shown, leave}, done.failed());
 }
 
-auto listTile(ShownStay &shown, StayList (*list)())
-{
-    return [&shown, list]() -> Tile * { return new StayListTile(shown, list()); };
-}
-
 // Groups that are reserved or in the house.
 void listGroups(const SuggestAnswer &answer)
 {
@@ -252,12 +247,12 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .keys = 'W',
          .shows = [](const Stay &at) { return at.isSta(u"I") && !at.stay.isNew() && !at.stay.isReservation(); },
          .works = isGuest("I"),
-         .form = listTile(shown, wakeUpCalls)},
+         .form = recordsTile(shown, wakeUpCalls)},
         {.caption = "message",
          .icon = "message",
          .keys = 'M',
          .works = isGuest("RI"),
-         .form = listTile(shown, guestMessages)},
+         .form = recordsTile(shown, guestMessages)},
         {.caption = "remark",
          .icon = "note",
          .works = isSta("RISTO"),
@@ -268,7 +263,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .works = [](const Stay &at) { return at.isSta(u"RIST") && !isInGroup(at); },
          .right = "rmlink!q",
          .refusal = whenCredit("credit_stay_not_linked"),
-         .form = listTile(shown, linkedRooms)},
+         .form = recordsTile(shown, linkedRooms)},
         {.caption = "linked_change",
          .icon = "edit",
          .keys = 'N',
@@ -296,24 +291,28 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .icon = "luggage",
          .keys = 'R',
          .inHistory = true,
-         .form = listTile(shown, rentals)},
-        {.caption = "roomCheck", .icon = "search", .keys = 'K', .inHistory = true, .form = listTile(shown, roomChecks)},
+         .form = recordsTile(shown, rentals)},
+        {.caption = "roomCheck",
+         .icon = "search",
+         .keys = 'K',
+         .inHistory = true,
+         .form = recordsTile(shown, roomChecks)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
          .works = isGuest("RI"),
-         .form = listTile(shown, fixedCharges)},
+         .form = recordsTile(shown, fixedCharges)},
         {.caption = "attachment",
          .icon = "picture",
          .keys = 'U',
          .inHistory = true,
-         .form = listTile(shown, attachments)},
+         .form = recordsTile(shown, attachments)},
         {.caption = "e_coupons",
          .icon = "gift",
          .keys = 'Q',
          .shows = isSta("IR"),
          .inHistory = true,
-         .form = listTile(shown, coupons)},
+         .form = recordsTile(shown, coupons)},
         {.caption = "list_mem_point_label",
          .icon = "member",
          .shows = [](const Stay &at) { return hasMember(at) && at.isSta(u"RI"); },
@@ -389,6 +388,6 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .icon = "history",
          .shows = [](const Stay &at) { return !at.stay.isNew(); },
          .inHistory = true,
-         .form = listTile(shown, changeLog)},
+         .form = recordsTile(shown, changeLog)},
     };
 }

@@ -45,7 +45,7 @@ T made()
 }
 
 template <class T, class Call>
-StayList::Change change(Call call)
+StayRecords::Change change(Call call)
 {
     return
         [call](const FMasterDto &stay, const QVariant &row, const Done &done) { call(stay, toRecord<T>(row), done); };
@@ -123,7 +123,7 @@ void refreshMessages() { MessageCentre::getInstance().refresh(); }
 
 } // namespace
 
-StayList guestMessages()
+StayRecords guestMessages()
 {
     return {.columns = {{"content", "content_gridColumn", 150},
                         {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
@@ -152,7 +152,7 @@ StayList guestMessages()
             .changed = refreshMessages};
 }
 
-StayList wakeUpCalls()
+StayRecords wakeUpCalls()
 {
     auto *time = new DateTimeField;
     return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
@@ -196,7 +196,7 @@ StayList wakeUpCalls()
             .changed = refreshMessages};
 }
 
-StayList rentals()
+StayRecords rentals()
 {
     auto *thing = new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
@@ -253,7 +253,7 @@ StayList rentals()
                 }};
 }
 
-StayList fixedCharges()
+StayRecords fixedCharges()
 {
     return {
         .columns = {{"taCode", "code", 55},
@@ -290,7 +290,7 @@ StayList fixedCharges()
 }
 
 // Asks housekeeping to look after the room, and shows what they found.
-StayList roomChecks()
+StayRecords roomChecks()
 {
     return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"remarkAsk", "room_check_asked", 90},
@@ -319,7 +319,7 @@ StayList roomChecks()
 }
 
 // The rooms of a party, whose folios can be seen and settled as one.
-StayList linkedRooms()
+StayRecords linkedRooms()
 {
     static constexpr CodeList inHouse{
         .key = "rmno",
@@ -352,7 +352,7 @@ StayList linkedRooms()
 }
 
 // The coupons of the member's card. One that is used no longer counts, and may pay something on the folio.
-StayList coupons()
+StayRecords coupons()
 {
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
@@ -385,7 +385,7 @@ StayList coupons()
             .changed = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 
-StayList changeLog()
+StayRecords changeLog()
 {
     return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListAnswer &rows) {
                 ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "screens/stay/actions/stay_list.h"
+#include "screens/stay/actions/stay_records_tile.h"
 
 // What belongs to a stay besides its folio, for tiles of any screen that shows one.
-StayList guestMessages();
-StayList wakeUpCalls();
-StayList rentals();
-StayList fixedCharges();
-StayList roomChecks();
-StayList linkedRooms();
-StayList coupons();
-StayList changeLog();
+StayRecords guestMessages();
+StayRecords wakeUpCalls();
+StayRecords rentals();
+StayRecords fixedCharges();
+StayRecords roomChecks();
+StayRecords linkedRooms();
+StayRecords coupons();
+StayRecords changeLog();

@@ -4,7 +4,7 @@
 #include "hotel/rate/rate_categories.h"
 #include "hotel/shared/constants.h"
 #include "screens/cards/list_member_query_wnd.h"
-#include "screens/stay/fields/company_input.h"
+#include "screens/profiles/company_input.h"
 #include "screens/stay/fields/rate_code_select_view.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

@@ -8,7 +8,7 @@
 
 // Something that a stay has several of, such as messages: the columns of their list, the fields of one, and what the
 // hotel is asked.
-struct StayList
+struct StayRecords
 {
     using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const Done &done)>;
 
@@ -31,12 +31,12 @@ struct StayList
 };
 
 // Opens with a new row to be typed in, beside the others.
-class StayListTile : public TileWithList
+class StayRecordsTile : public TileWithList
 {
     Q_OBJECT
 
 public:
-    StayListTile(ShownStay &stay, const StayList &list);
+    StayRecordsTile(ShownStay &stay, const StayRecords &list);
     void opened() override;
 
 protected:
@@ -52,12 +52,14 @@ private:
     void load(bool isTyping);
     void offerOther();
     Done changed();
-    void act(const StayList::Change &call);
+    void act(const StayRecords::Change &call);
 
     ShownStay &stay;
-    const StayList list;
+    const StayRecords list;
     FieldTable *fields;
     bool hasNew = false;  // the form has a new row, which may be typed in already
     bool isSaved = false; // what it shows, until the list is there again
     Latest latest;
 };
+// As the form of an action.
+std::function<Tile *()> recordsTile(ShownStay &stay, StayRecords (*records)());

@@ -1,4 +1,4 @@
-#include "screens/stay/fields/company_input.h"
+#include "screens/profiles/company_input.h"
 
 #include "base/constants.h"
 #include "base/text/language.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-QString kindOf(const QVariant &company)
+QString kindText(const QVariant &company)
 {
     const auto kinds = Language::list("cc_den_2243_arr");
     for (const auto &kind : kinds)
@@ -34,7 +34,7 @@ QString factsOf(const QVariant &company)
         {"commission_code_colon", text("code3")},
         {"contact_info_colon", text("linkMan")},
         {"phone_colon", text("phone")}};
-    auto lines = "<p><b>" + text("name").toHtmlEscaped() + "</b><br>" + kindOf(company).toHtmlEscaped() + "</p><p>";
+    auto lines = "<p><b>" + text("name").toHtmlEscaped() + "</b><br>" + kindText(company).toHtmlEscaped() + "</p><p>";
     for (const auto &[caption, fact] : facts)
         if (!fact.isEmpty())
             lines += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
@@ -51,7 +51,7 @@ const CodeList &CompanyInput::list()
         .match = {"name"},
         .columns = {{{"id", "record_no", 80},
                      {"name", "descript_name_gridColumn", 200},
-                     {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindOf(company); }}}},
+                     {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindText(company); }}}},
         .found = true,
         .hidesCode = true,
         .translate =

@@ -1,4 +1,4 @@
-#include "screens/reservation/room_actions.h"
+#include "screens/reservation/reservation_actions.h"
 
 #include "app/window/module_area.h"
 #include "base/rows.h"
@@ -146,18 +146,15 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
         const auto &base = chosen.reservation->masterBase;
         return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
     };
-    const auto tile = [&shown](StayList (*list)()) {
-        return [&shown, list]() -> Tile * { return new StayListTile(shown, list()); };
-    };
     return {
-        {.caption = "message", .icon = "message", .keys = 'M', .form = tile(guestMessages)},
+        {.caption = "message", .icon = "message", .keys = 'M', .form = recordsTile(shown, guestMessages)},
         {.caption = "remark",
          .icon = "note",
          .inHistory = true,
          .form = [&shown]() -> Tile * { return remarkForm(shown); }},
-        {.caption = "cyc_recieve_cost", .icon = "refresh", .keys = 'Y', .form = tile(fixedCharges)},
-        {.caption = "attachment", .icon = "copy", .inHistory = true, .form = tile(attachments)},
-        {.caption = "log", .icon = "history", .inHistory = true, .form = tile(changeLog)},
+        {.caption = "cyc_recieve_cost", .icon = "refresh", .keys = 'Y', .form = recordsTile(shown, fixedCharges)},
+        {.caption = "attachment", .icon = "copy", .inHistory = true, .form = recordsTile(shown, attachments)},
+        {.caption = "log", .icon = "history", .inHistory = true, .form = recordsTile(shown, changeLog)},
         {.caption = "team_fee",
          .icon = "cash",
          .shows = isGroup,

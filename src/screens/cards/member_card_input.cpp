@@ -1,4 +1,4 @@
-#include "screens/cashier/payments/member_card_input.h"
+#include "screens/cards/member_card_input.h"
 
 #include "base/text/language.h"
 #include "hotel/member/member_service.h"

@@ -1,4 +1,4 @@
-#include "screens/stay/actions/stay_list.h"
+#include "screens/stay/actions/stay_records_tile.h"
 
 #include "ui/forms/draft.h"
 #include "ui/panels/fault_message.h"
@@ -6,7 +6,7 @@
 
 #include <QPushButton>
 
-StayListTile::StayListTile(ShownStay &stay, const StayList &list)
+StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
     : TileWithList({}, new Grid)
     , stay(stay)
     , list(list)
@@ -19,12 +19,12 @@ StayListTile::StayListTile(ShownStay &stay, const StayList &list)
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.other)
         setText(otherBtn, list.other);
-    connect(datagrid, &Grid::rowsSelected, this, &StayListTile::offerOther);
+    connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::offerOther);
     new Draft(this, {.isTyped = [this] { return appOpened() && !isSaved && fields->isTyped(); },
                      .giveUp = [this] { closeApp(); }});
 }
 
-void StayListTile::opened()
+void StayRecordsTile::opened()
 {
     isCloseMode = stay->isHistory() || !list.fresh;
     datagrid->setRows(QVariantList());
@@ -33,7 +33,7 @@ void StayListTile::opened()
 }
 
 // What is typed meanwhile stays.
-void StayListTile::load(bool isTyping)
+void StayRecordsTile::load(bool isTyping)
 {
     const LookUp background(this);
     list.load(*stay, Reply<Container>{this, latest([this, isTyping](const Container &rows) {
@@ -48,9 +48,9 @@ void StayListTile::load(bool isTyping)
                                       })});
 }
 
-void StayListTile::refresh() { load(false); }
+void StayRecordsTile::refresh() { load(false); }
 
-void StayListTile::setMode(int mode)
+void StayRecordsTile::setMode(int mode)
 {
     hasNew = isSaved = false;
     TileWithList::setMode(mode);
@@ -65,21 +65,24 @@ void StayListTile::setMode(int mode)
         reset();
 }
 
-void StayListTile::offerOther() { otherBtn->setEnabled(!list.otherWorks || list.otherWorks(datagrid->selectedItem())); }
+void StayRecordsTile::offerOther()
+{
+    otherBtn->setEnabled(!list.otherWorks || list.otherWorks(datagrid->selectedItem()));
+}
 
-void StayListTile::bindingVO()
+void StayRecordsTile::bindingVO()
 {
     if (const auto row = datagrid->selectedItem(); row.isValid())
         fields->show(row);
 }
 
-void StayListTile::reset()
+void StayRecordsTile::reset()
 {
     if (list.fresh && !std::exchange(hasNew, true))
         fields->show(list.fresh(*stay));
 }
 
-Done StayListTile::changed()
+Done StayRecordsTile::changed()
 {
     return {this,
             [this] {
@@ -102,7 +105,7 @@ Done StayListTile::changed()
             }};
 }
 
-void StayListTile::doOk()
+void StayRecordsTile::doOk()
 {
     if (isSaved) // a second Enter means the same
         return refresh();
@@ -111,7 +114,7 @@ void StayListTile::doOk()
     list.stored.save({fields}, done);
 }
 
-void StayListTile::act(const StayList::Change &call)
+void StayRecordsTile::act(const StayRecords::Change &call)
 {
     const auto done = changed();
     const OnBehalf sent(done.failed());
@@ -119,10 +122,15 @@ void StayListTile::act(const StayList::Change &call)
         call(*stay, row, done);
 }
 
-void StayListTile::delButton_clickHandler()
+void StayRecordsTile::delButton_clickHandler()
 {
     if (datagrid->selectedItem().isValid())
         TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { act(list.remove); }});
 }
 
-void StayListTile::otherButton_clickHandler() { act(list.otherCall); }
+void StayRecordsTile::otherButton_clickHandler() { act(list.otherCall); }
+
+std::function<Tile *()> recordsTile(ShownStay &stay, StayRecords (*records)())
+{
+    return [&stay, records] { return new StayRecordsTile(stay, records()); };
+}

@@ -1,0 +1,16 @@
+#include "local/update_step.h"
+
+#include <QRegularExpression>
+
+QString absoluteAddress(const QString &address, const QString &file)
+{
+    const bool absolute =
+        address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
+    return absolute || address.isEmpty() ? address : file.left(file.lastIndexOf(u'/') + 1) + address;
+}
+
+bool isPlainName(const QString &name)
+{
+    static const QRegularExpression plain("^[^./\\\\:*?\"<>|\\x00-\\x1f][^/\\\\:*?\"<>|\\x00-\\x1f]*$");
+    return plain.match(name).hasMatch();
+}
