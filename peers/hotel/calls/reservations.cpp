@@ -91,6 +91,8 @@ double arrange(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = lineOf(call, row);
     auto stay = *call.store.first<MasterBase>("id = ?", {id});
+    if (stay.sta != StaySta::RESERVED)
+        throw Refusal{call.say("该房间已不是预订状态", "This room is no longer reserved")};
     stay.rmno = rmno;
     if (!rmno.isEmpty())
         demandRoom(call, stay);

@@ -51,6 +51,9 @@ void cancelRooms(const Rooms &chosen, const Done &done)
 
 bool isSta(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
 
+// Its rooms come back with it, and none alone.
+bool isGone(const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || isSta(chosen, StaySta::NO_SHOW); }
+
 // Who was cancelled or didn't come, and may be taken back.
 QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCELLED) + chosen.in(StaySta::NO_SHOW); }
 
@@ -126,7 +129,7 @@ const QList<Action<Rooms>> &roomActions()
          .question = "resrv_cancel_rooms_ask",
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
-         .works = [](const Rooms &chosen) { return !gone(chosen).isEmpty(); },
+         .works = [](const Rooms &chosen) { return !gone(chosen).isEmpty() && !isGone(chosen); },
          .right = "resrv!fit!edit",
          .refusal = unsaved,
          .call =
@@ -196,8 +199,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
              }},
         {.caption = "resrv_recover",
          .icon = "undo",
-         .shows =
-             [](const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || isSta(chosen, StaySta::NO_SHOW); },
+         .shows = isGone,
          .right = "resrv!fit!edit",
          .call =
              [](const Rooms &chosen, const Done &done) {
