@@ -4,6 +4,19 @@
 
 namespace {
 
+// Those of its blocks, and those that have a number or a name.
+void countRooms(Call &call, const QVariant &reservation)
+{
+    call.store.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
+                   "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
+                   "not in ('X', 'N')) where id = ?1",
+                   {reservation});
+}
+void countRoomsBeside(Call &call, double room)
+{
+    countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
+}
+
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
     const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
@@ -181,6 +194,7 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
     if (call.store.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
         throw Refusal{call.say("该预留已排房", "Rooms of this block are arranged already")};
     call.store.run("delete from rsv_src where id = ?", {id});
+    countRooms(call, accnt);
     return stayOf(call.store, accnt);
 }
 
@@ -199,17 +213,6 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     const auto id = keep(call, stay);
     priceNights(call, id);
     return stayOf(call.store, id);
-}
-
-// One of a reservation's rooms was given back, or taken again.
-void countRooms(Call &call, double room)
-{
-    call.store.run(
-        "update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = master_base.id) + "
-        "(select count(*) from master_base l where l.rsv_id = master_base.id and l.id <> master_base.id and "
-        "l.master_id = l.id and l.sta not in ('X', 'N')) where id = (select rsv_id from master_base where id "
-        "= ?1 and rsv_id <> ?1)",
-        {room});
 }
 
 } // namespace
@@ -274,14 +277,14 @@ Methods reservationMethods()
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.store.run("update master_base set sta = 'X' where id = ? and sta = 'R'", {id});
-             countRooms(call, id);
+             countRoomsBeside(call, id);
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
          [recover](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
                  recover(call, id.toDouble());
-                 countRooms(call, id.toDouble());
+                 countRoomsBeside(call, id.toDouble());
              }
          }},
         {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},

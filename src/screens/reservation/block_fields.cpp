@@ -5,6 +5,7 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/code_lists.h"
@@ -18,6 +19,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/form.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -282,8 +284,22 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
         });
         gone();
     };
+    // It may be gone although no answer came.
+    const auto look = [&stay, id, forget, reservation = stay->masterBase.id](const Fault &fault) {
+        const Reply<Fault> tell{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
+        StayDesk::load(reservation, false,
+                       {&stay,
+                        [=](const std::optional<FMasterDto> &now) {
+                            const auto isIt = [id](const RsvSrc &block) { return block.id == id; };
+                            if (now && std::ranges::none_of(now->rsvSrcList, isIt))
+                                forget(*now);
+                            else
+                                tell(fault);
+                        }},
+                       tell);
+    };
     TheAlert::ask(Language::text("are_yes_delete_res"),
-                  {&stay, [&stay, id, forget] {
-                       FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget});
+                  {&stay, [&stay, id, forget, look] {
+                       FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget}, {&stay, look});
                    }});
 }

@@ -224,8 +224,16 @@ private Q_SLOTS:
         Journey journey("lost-reservation");
         QVERIFY(begin(journey));
         QVERIFY(rooms(journey, "ST", "1"));
+        journey.key("Alt+A");
+        QVERIFY(rooms(journey, "SU", "2"));
         journey.tellHotel("trouble?call=saveReserve&kind=cut");
         QVERIFY(booked(journey, "Lost Answer"));
+        // The suites aren't wanted, and are gone although nobody hears of it.
+        journey.key("Alt+1");
+        QVERIFY(journey.shows("1 × ST, 2 × SU") && journey.click("2"));
+        journey.tellHotel("trouble?call=deleteRsvSrc&kind=cut");
+        journey.key("Alt+Del");
+        QVERIFY(journey.click(journey.text("yesLabel")) && journey.shows("1 × ST"));
         journey.key("Escape");
         QVERIFY(journey.shows("R10108"));
         QVERIFY(journey.shows("R10125"));
