@@ -29,6 +29,8 @@ bool isMeant(const QVariant &option, const QVariant &typed)
            localValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
 }
 
+const ChoiceBox::Choices yesOrNo{{"T", "yesLabel"}, {"F", "noLabel"}};
+
 bool isYesOrNo(const SysOption &option)
 {
     const auto is = [](const QString &text) { return text == u"T" || text == u"F"; };
@@ -39,7 +41,7 @@ bool isYesOrNo(const SysOption &option)
 QWidget *fieldOf(const SysOption &option)
 {
     if (isYesOrNo(option))
-        return new ChoiceBox({{"T", "yesLabel"}, {"F", "noLabel"}});
+        return new ChoiceBox(yesOrNo);
     if (!isSecret(option.item))
         return new TextAreaCanEnter;
     auto *hidden = new QLineEdit;
@@ -59,7 +61,7 @@ QString valueOf(const QVariant &row)
 {
     const auto option = optionOf(row);
     if (isYesOrNo(option))
-        return Language::text(option.setValue == u"T" ? "yesLabel" : "noLabel");
+        return ChoiceBox::text(yesOrNo, option.setValue);
     return isSecret(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
 }
 

@@ -3,6 +3,14 @@
 #include "base/text/language.h"
 #include "ui/theme/texts.h"
 
+QString ChoiceBox::text(const Choices &choices, const QString &value)
+{
+    for (const auto &[known, text] : choices)
+        if (known == value)
+            return Language::text(text);
+    return value;
+}
+
 ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
     : QComboBox(parent)
 {

@@ -12,6 +12,9 @@ class ChoiceBox : public QComboBox
 public:
     using Choices = QList<std::pair<QString, QString>>; // the value and the key of its text
 
+    // How a value reads; one that isn't offered as it stands.
+    static QString text(const Choices &choices, const QString &value);
+
     explicit ChoiceBox(const Choices &choices, QWidget *parent = nullptr);
 
     QString value() const { return currentData().toString(); }

@@ -61,11 +61,7 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
 GridColumn chosenColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
-                const auto code = value(row, field).toString();
-                for (const auto &[known, text] : choices)
-                    if (known == code)
-                        return Language::text(text);
-                return code;
+                return ChoiceBox::text(choices, value(row, field).toString());
             }};
 }
 
