@@ -207,6 +207,10 @@ WideForm FieldTable::dialogForm(int pairsALine) const
 void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
 {
     int inLine = form->pairsInRow();
+    // Where nothing has a caption no room is left for one.
+    const bool isNamed = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
+                             return row.rules.header || (row.caption && *row.caption);
+                         });
     for (auto row = rows.begin(); row != rows.end();) {
         if (inLine == pairsALine || (row->rules.wide && inLine > 0)) {
             form->endRow();
@@ -215,7 +219,8 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         inLine = row->rules.wide ? pairsALine : inLine + 1;
         auto *caption = row->rules.header ? row->rules.header
                         : row->caption    ? LayoutItem(row->caption).widget
-                                          : new QLabel;
+                        : isNamed         ? new QLabel
+                                          : nullptr;
         if (auto *label = qobject_cast<QLabel *>(caption))
             label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next = std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.beside; });

@@ -196,12 +196,13 @@ QSize FormLayout::sizeHint() const
 {
     const auto [captions, fields, gap] = widths(0);
     // Rounded as widths() does it, or the captions lack a pixel and end with dots.
-    int width = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
+    const int edges = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
+    int width = edges;
     for (int i = 0; i < fields.size(); ++i)
         width += captions[i] + fields[i] + (i ? 2 : 1) * gap;
     for (const auto &pair : pairs)
         if (!pair.caption)
-            width = std::max(width, pair.field->sizeHint().width());
+            width = std::max(width, edges + pair.field->sizeHint().width());
     return {width, heightForWidth(width)};
 }
 
