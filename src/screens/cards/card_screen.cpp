@@ -82,9 +82,11 @@ CardScreen::CardScreen(const QList<Fact> &own, const QList<Action<CardView>> &ta
         setText(caption, facts[i].caption);
         setLook(caption, "muted");
         values << new ElidedLabel;
-        grid->addWidget(caption, i / columns, i % columns * 2);
-        grid->addWidget(values.last(), i / columns, i % columns * 2 + 1);
-        grid->setColumnStretch(i % columns * 2 + 1, 1);
+        // Each text has the room that it needs; what is left stands between them.
+        const int column = i % columns * 3;
+        grid->addWidget(caption, i / columns, column);
+        grid->addWidget(values.last(), i / columns, column + 1);
+        grid->setColumnStretch(column + 2, 1);
     }
     connect(actions, &ActionList::done, this, &CardScreen::refresh);
     connect(actions, &ActionList::doubted, this, &CardScreen::refresh);
