@@ -50,6 +50,8 @@ private:
     QMultiHash<QString, QString> troubles;
 };
 
+// What the areas do for each other. Each function stands with its area in calls/.
+
 // Plain HTTP answers by the last part of the address.
 using Page = std::function<HttpAnswer(PracticeHotel &hotel, const HttpRequest &request)>;
 const QHash<QString, Page> &pages();

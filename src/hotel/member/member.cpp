@@ -24,6 +24,7 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
                      const Reply<Fault> &failed)
 {
     using Take = void (*)(CardGrants & grants, const QStringList &values);
+    // The first two for any stay.
     static constexpr std::pair<const char *, Take> items[] = {
         {"RateCode", [](CardGrants &grants, const QStringList &codes) { grants.ratecodes = codes; }},
         {"CheckOutTime",

@@ -7,6 +7,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
 
 // How stays and reservations reach the hotel: nobody is checked in twice, and no rooms are reserved twice.
@@ -186,8 +187,8 @@ void listReservations(const Underway &sent, const Reply<QVariantList> &reservati
                                      }),
                             "accnt"));
     };
-    const int kind = 11;
-    FMasterFacadeService::listReserve1({}, query, 1, 0, kind, {}, {UserManager::whileLoggedIn(), look}, failed);
+    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::kindOf(StayLists::Reservations), {},
+                                       {UserManager::whileLoggedIn(), look}, failed);
 }
 
 void loadReservation(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)

@@ -1,5 +1,9 @@
 #include "hotel/system/sync_status.h"
 
+#include "moc_sync_status.cpp"
+
+RECORDS(ProgressBar)
+
 void SyncStatus::take(const QString &answer)
 {
     if (answer.isNull())

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "base/entity.h"
 
 // How far the server's synchronisation has come, from its answers "0.5,id,text".
 class SyncStatus
@@ -17,4 +17,12 @@ public:
 private:
     QString state; // progress and id of the last change
     int repeated = 0;
+};
+
+// How many of something are done.
+struct ProgressBar : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, item)
+    FIELDS(Num, 0, total, processed)
 };

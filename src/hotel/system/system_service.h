@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/system/system.h"
+#include "hotel/system/quick_search.h"
 #include "local/codes/code_tables.h"
 #include "remote/remote.h"
 

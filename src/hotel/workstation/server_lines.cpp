@@ -104,8 +104,13 @@ static void measure(const QList<server_url> &lines, Reply<QList<server_url>> don
 void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
 {
     QList<server_url> lines;
-    for (const auto &address : addresses.split(u','))
-        lines << server_url{{}, {}, {}, fullAddress(address), "", {}, {}, 0};
+    for (const auto &address : addresses.split(u',')) {
+        server_url line;
+        line.url = fullAddress(address);
+        line.urlName = "";
+        line.speed = 0;
+        lines << line;
+    }
     measure(lines, std::move(done));
 }
 

@@ -116,7 +116,7 @@ QWidget *optionsTab()
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},
                      {.field = "setValue", .title = "setting_value", .width = 200, .text = valueOf}},
-         .search = {{"settings_find", new QLineEdit, {}, {}, {}, isMeant}}},
+         .search = {{.caption = "settings_find", .field = new QLineEdit, .keeps = isMeant}}},
         {{.caption = "modify_label",
           .icon = "edit",
           .works = &QVariant::isValid,

@@ -7,6 +7,7 @@
 #include "hotel/guest/face_scan_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/lists/list_view.h"
 #include "ui/panels/the_alert.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr int reservedStays = 11, pageSize = 16;
+constexpr int pageSize = 16;
 
 void ask(const QString &question, const Reply<> &yes)
 {
@@ -37,7 +38,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                              [](const ListQuery &query, const Reply<Container> &show) {
                                  FMasterFacadeService::listReserve1(
                                      {}, FaceMatch::query(query.fields.value("typed").toString()), 1, pageSize,
-                                     reservedStays, {}, show);
+                                     StayLists::kindOf(StayLists::Reservations), {}, show);
                              },
                          .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
                                      {"username", "guest_name", 115},

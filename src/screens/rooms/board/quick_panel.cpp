@@ -75,7 +75,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
         restart();
         liveTime->setValue(liveTime->minimum());
     });
-    connect(liveTime, &QSpinBox::valueChanged, this, &QuickPanel::showLength);
+    connect(liveTime, &QSpinBox::valueChanged, this, &QuickPanel::takeLength);
     connect(guestType, &ButtonBar::changed, this, [this] {
         showGuestType();
         restart();
@@ -153,7 +153,7 @@ void QuickPanel::restart()
     sale = QuickStays::begin(guestKind(), byHour());
     terms.load(sale);
     liveTime->setMinimum(byHour() ? 1 : int(sale.liveDayNum.orZero()));
-    showLength();
+    takeLength();
     auto &base = sale.masterBase;
     if (member) {
         if (member->isSelf)
@@ -172,7 +172,7 @@ void QuickPanel::restart()
 }
 
 // The rate codes that are offered depend on it.
-void QuickPanel::showLength()
+void QuickPanel::takeLength()
 {
     auto &base = sale.masterBase;
     if (byHour())

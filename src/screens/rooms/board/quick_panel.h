@@ -46,7 +46,7 @@ private:
     SuggestDataInput *ratecodeField() const { return byHour() ? coderateHour : rateCodeInput; }
     void showGuestType();
     void restart();
-    void showLength();
+    void takeLength();
     void showSale();
     void priceRooms();
     void findMember(bool isTyped);

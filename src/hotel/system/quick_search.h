@@ -22,10 +22,3 @@ struct SmartDto : Record
     FIELDS(QVariantList, , lm1, lm2)
     FIELD(QString, type)
 };
-
-struct ProgressBar : OperationInfo
-{
-    Q_GADGET
-    FIELD(QString, item)
-    FIELDS(Num, 0, total, processed)
-};
