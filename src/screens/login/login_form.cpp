@@ -123,8 +123,9 @@ LoginForm::LoginForm()
     Column{noMargin, field("basic:username", userCode), field("basic:password", password),
            field("basic:cashier", cashier)}
         .attachTo(fields);
-    Column links{noMargin, Row{noMargin, switchHotel, registerHotel, switchLine, stretch},
-                 Row{noMargin, emergency, stretch}};
+    Row others{noMargin, switchHotel, registerHotel, switchLine, stretch};
+    others->setSpacing(Theme::size(2 * Theme::Gap));
+    Column links{noMargin, others, Row{noMargin, emergency, stretch}};
     links->setSpacing(0);
     Column{noMargin, Row{{hotelName, 1}, languagePicker(), tabBtn}, spacing(Theme::size(Theme::Gap)),
            fields,   Row{noMargin, stretch, qrCode, stretch},       scanHint,

@@ -4,6 +4,7 @@
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
@@ -47,5 +48,7 @@ QComboBox *languagePicker()
 
 QPushButton *LoginPage::backButton(const QString &textKey)
 {
-    return pushButton(textKey, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
+    auto *button = pushButton(textKey, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
+    shortcut(button, Qt::Key_Escape);
+    return button;
 }

@@ -73,6 +73,7 @@ AccountHead::AccountHead()
     setLook(facts[0], "title");
     Row title{noMargin, name, state, stretch};
     links = new QHBoxLayout;
+    links->setSpacing(Theme::size(2 * Theme::Gap));
     title->addLayout(links);
     Column{title, grid}.attachTo(this);
 }
