@@ -221,6 +221,9 @@ private Q_SLOTS:
         answer(0, {1, 2});
         QCOMPARE(asked[0].first.condition, "(name LIKE 'Li%')");
         QVERIFY2(list.grid->hasFocus(), "who searched goes on in the list");
+        list.setFocus(); // as when the screen is opened again
+        QCOMPARE(name->selectedText(), "Li");
+        list.grid->setFocus();
         QCOMPARE(value(list.selected().value(0), "id"), 1);
 
         name->setText("Wang");

@@ -6,6 +6,7 @@
 #include "ui/theme/theme.h"
 
 #include <QComboBox>
+#include <QFocusEvent>
 #include <QLineEdit>
 #include <QTimer>
 
@@ -55,6 +56,8 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
         isForm |= search.rules.wide;
         hasPairs |= search.rules.beside;
         auto *text = qobject_cast<QLineEdit *>(search.field);
+        if (text)
+            text->installEventFilter(this);
         if (text && !isFilter(search))
             connect(text, &QLineEdit::returnPressed, this, &ListSearch::asked);
         if (text && (isFilter(search) || search.atOnce)) {
@@ -133,6 +136,14 @@ QLayout *ListSearch::line(QPushButton *button)
     if (!isFull)
         row->addStretch();
     return row;
+}
+
+// Where a screen is opened again, the next search takes the place of the last one.
+bool ListSearch::eventFilter(QObject *field, QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason)
+        static_cast<QLineEdit *>(field)->selectAll();
+    return OCContainer::eventFilter(field, event);
 }
 
 void ListSearch::opened()

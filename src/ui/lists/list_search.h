@@ -35,6 +35,9 @@ Q_SIGNALS:
     // Another filter is chosen.
     void refined();
 
+protected:
+    bool eventFilter(QObject *field, QEvent *event) override;
+
 private:
     QLayout *line(QPushButton *button);
     bool renewUntouched(const std::function<bool(const SearchField &search)> &isMeant);
