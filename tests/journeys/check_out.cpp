@@ -131,6 +131,13 @@ private Q_SLOTS:
         QVERIFY(journey.shows("The hotel says no"));
         journey.type("1000\t900\n\n");
         QVERIFY(journey.shows("900.00 (1)"));
+        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("folio_split")));
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("950\n");
+        QVERIFY(journey.shows("The part must be smaller than the entry"));
+        journey.type("300");
+        QVERIFY2(journey.shows("300"), "in place of the other amount");
+        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("300"));
         journey.key("Alt+T");
         QVERIFY(journey.goTo(journey.text("folio_target")));
         journey.type("晨光");

@@ -94,7 +94,10 @@ private Q_SLOTS:
         journey.picture("transfer");
         journey.type("\n\n");
         QVERIFY(journey.shows("980.00") && journey.shows(transferIn(journey)));
-        QVERIFY(auditAll(journey));
+        journey.key("Ctrl+A");
+        journey.key("Alt+H");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(" -2500.00").isEmpty(); })); // as it stands there
+        QVERIFY(confirm(journey) && journey.hides(journey.text("ar_weishenhe")));
 
         QVERIFY(writeOff(journey));
         journey.picture("covers");

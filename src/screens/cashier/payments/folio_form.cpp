@@ -55,14 +55,16 @@ QStringList idsOf(const Lines &lines)
     return ids;
 }
 
+// Several lines stand there with what they come to, as below the folio.
 QString textOf(const Lines &lines)
 {
+    if (lines.size() == 1)
+        return localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
+               amountOf(lines[0]).toString();
     Money sum = 0;
     for (const auto &line : lines)
-        sum += amountOf(line);
-    return lines.size() == 1
-               ? localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " + sum.toString()
-               : LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString());
+        sum += line.charge - line.pay;
+    return LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString());
 }
 
 // What is posted is posted once, as a payment is.
@@ -229,6 +231,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        defaultButton()->setEnabled(true);
                        if (window()->focusWidget() == this) // the button, switched off, gave it away
                            focusStart();
+                       else if (auto *amount = qobject_cast<RetypedInput *>(window()->focusWidget()))
+                           amount->selectAll(); // another one takes its place
                        // It may have been done all the same: the lines behind tell.
                        if (!Underway::isRefused(fault))
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});

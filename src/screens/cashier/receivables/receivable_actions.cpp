@@ -276,11 +276,10 @@ const QList<Action<ReceivableView>> &receivableActions()
          .question =
              [](const View &view) {
                  const auto entries = view.unaudited();
-                 const auto sum = ReceivableTotals::of(entries);
                  return view.chosen.size() < 2
                             ? QString()
                             : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
-                                                       (sum.charge + sum.pay).toString());
+                                                       ReceivableTotals::of(entries).owed.toString());
              },
          .call = audit},
         {.caption = "ar_statement", .keys = 'F', .works = hasChosen, .call = printStatement},
