@@ -100,6 +100,31 @@ private Q_SLOTS:
         QVERIFY(!sheet.price(2, 0).isSet());
     }
 
+    void aColleaguesPriceIsntOvertakenUnasked()
+    {
+        const auto sheet = [](const Money &friday, const Money &saturday) {
+            QList<CodeRatecodeDetail> prices(2);
+            for (int i = 0; i < 2; ++i) {
+                prices[i].rmtype = "DBL";
+                prices[i].date = day(1 + i);
+                prices[i].rate1 = i ? saturday : friday;
+            }
+            PriceSheet sheet(QDate(2024, 3, 1), 2, {"DBL"});
+            sheet.load(prices);
+            return sheet;
+        };
+        auto typed = sheet(300, 300);
+        typed.set(0, 0, 320);
+        QVERIFY(!typed.isOvertaken(0, 0, sheet(300, 500)));
+        QVERIFY(!typed.isOvertaken(0, 0, sheet(320, 300)));
+        const auto now = sheet(600, 500);
+        QVERIFY(typed.isOvertaken(0, 0, now));
+        typed.giveWay(now);
+        QVERIFY(!typed.isChanged());
+        QCOMPARE(typed.price(0, 0), Money(600));
+        QCOMPARE(typed.price(1, 0), Money(500));
+    }
+
     void adjustmentsAreShownShort()
     {
         CodeRatecodeDetailAdjustDto row;

@@ -102,3 +102,18 @@ void PriceSheet::saved(const CodeRatecodeDetailDtoS &request)
                     stored[place(day, rmtype)] = price;
                 }
 }
+
+bool PriceSheet::isOvertaken(int day, int rmtype, const PriceSheet &now) const
+{
+    const auto at = place(day, rmtype);
+    return typed[at].isSet() && now.stored[at] != stored[at] && now.stored[at] != typed[at];
+}
+
+void PriceSheet::giveWay(const PriceSheet &now)
+{
+    for (int day = 0; day < dayCount; ++day)
+        for (int rmtype = 0; rmtype < types.size(); ++rmtype)
+            if (isOvertaken(day, rmtype, now))
+                set(day, rmtype, {});
+    stored = now.stored;
+}

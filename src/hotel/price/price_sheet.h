@@ -27,6 +27,11 @@ public:
     // The hotel has taken one of them.
     void saved(const CodeRatecodeDetailDtoS &request);
 
+    // Another price was typed there than a colleague has set since.
+    bool isOvertaken(int day, int rmtype, const PriceSheet &now) const;
+    // The colleague's price counts there.
+    void giveWay(const PriceSheet &now);
+
 private:
     size_t place(int day, int rmtype) const { return size_t(day) * size_t(types.size()) + size_t(rmtype); }
 

@@ -5,6 +5,7 @@
 #include "hotel/rate/rate_service.h"
 #include "screens/prices/days/day_prices.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/sheet_table.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-constexpr int shownDays = 370;
+constexpr int shownDays = 370, mostNamed = 10;
 
 }
 
@@ -67,23 +68,52 @@ void DaySetting::prepare(const QStringList &rmtypes)
     const auto &ratecode = *chosen.ratecode();
     const auto today = DateUtils::serverTime().date(), first = std::max(today, ratecode.dateBegin.date());
     const int days = int(std::min<qint64>(shownDays, first.daysTo(ratecode.dateEnd.date()) + 1));
-    PriceSheet sheet(first, std::max(0, days), rmtypes);
+    read(PriceSheet(first, std::max(0, days), rmtypes), [this](const PriceSheet &filled) {
+        prices->setSheet(filled);
+        table->setCurrentIndex(
+            prices->index(0, int(std::max<qsizetype>(0, filled.rmtypes().indexOf(chosen.roomType())))));
+        table->setFocus();
+    });
+}
+
+void DaySetting::read(const PriceSheet &empty, const std::function<void(const PriceSheet &now)> &filled)
+{
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(
-        ratecode.code, first.startOfDay(), first.addDays(days - 1).startOfDay(), rmtypes.join(u','), 1, {}, {},
-        {this, latest([this, sheet = std::move(sheet)](const QList<CodeRatecodeDetail> &answer) {
-             auto filled = sheet;
-             filled.load(answer);
-             prices->setSheet(filled);
-             table->setCurrentIndex(
-                 prices->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(chosen.roomType())))));
-             table->setFocus();
-         })});
+        chosen.ratecode()->code, empty.date(0).startOfDay(), empty.date(empty.days() - 1).startOfDay(),
+        empty.rmtypes().join(u','), 1, {}, {}, {this, latest([empty, filled](const QList<CodeRatecodeDetail> &answer) {
+                                                    auto now = empty;
+                                                    now.load(answer);
+                                                    filled(now);
+                                                })});
 }
 
 void DaySetting::save()
 {
-    if (chosen.ratecode())
-        send(prices->sheet().requests(*chosen.ratecode()));
+    if (!chosen.ratecode())
+        return;
+    const auto &typed = prices->sheet();
+    read(PriceSheet(typed.date(0), typed.days(), typed.rmtypes()), [this](const PriceSheet &now) {
+        const auto &typed = prices->sheet();
+        QStringList overtaken;
+        for (int day = 0; day < typed.days(); ++day)
+            for (int rmtype = 0; rmtype < typed.rmtypes().size(); ++rmtype)
+                if (typed.isOvertaken(day, rmtype, now))
+                    overtaken << DateUtils::format(typed.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                     typed.rmtypes()[rmtype] + ": " + now.price(day, rmtype).toString();
+        const auto sendAll = [this] { send(prices->sheet().requests(*chosen.ratecode())); };
+        if (overtaken.isEmpty())
+            return sendAll();
+        if (overtaken.size() > mostNamed)
+            overtaken = overtaken.first(mostNamed) << QStringLiteral("…");
+        const auto giveWay = [this, now] {
+            const auto place = table->currentIndex();
+            auto sheet = prices->sheet();
+            sheet.giveWay(now);
+            prices->setSheet(sheet);
+            table->setCurrentIndex(prices->index(place.row(), place.column()));
+        };
+        askOver(u'\n' + overtaken.join(u'\n'), {this, sendAll}, {this, giveWay});
+    });
 }
 
 // One after the other, so that what couldn't be saved still stands out.

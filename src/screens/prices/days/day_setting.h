@@ -3,6 +3,7 @@
 #include "screens/prices/days/rate_view.h"
 
 class DayPrices;
+class PriceSheet;
 class QLabel;
 class SheetTable;
 
@@ -16,6 +17,8 @@ public:
     void prepare(const QStringList &rmtypes);
 
 private:
+    // The hotel's prices of these days and room types, as they are now.
+    void read(const PriceSheet &empty, const std::function<void(const PriceSheet &now)> &filled);
     void save();
     void send(QList<CodeRatecodeDetailDtoS> requests);
 
