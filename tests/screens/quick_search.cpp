@@ -44,6 +44,7 @@ private Q_SLOTS:
         amount->clear();
 
         click(search);
+        QCOMPARE(search->selectedText(), "999"); // the next guest takes its place
         QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
         QTRY_VERIFY_WITH_TIMEOUT(!TypedAhead::waits(), 60000);
         for (const auto *note : screen.findChildren<QLabel *>())

@@ -41,6 +41,7 @@ QuickSearch::QuickSearch()
                      {"type", "status", 70}}))
 {
     setPlaceholder(this, "quick_search");
+    takesInputMethod = true;
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));
@@ -104,7 +105,7 @@ bool QuickSearch::event(QEvent *event)
             return true;
         }
     }
-    return QLineEdit::event(event);
+    return RetypedInput::event(event);
 }
 
 void QuickSearch::show(const QVariantList &found)
@@ -172,12 +173,12 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     default:
         break;
     }
-    QLineEdit::keyPressEvent(event);
+    RetypedInput::keyPressEvent(event);
 }
 
 void QuickSearch::focusInEvent(QFocusEvent *event)
 {
-    QLineEdit::focusInEvent(event);
+    RetypedInput::focusInEvent(event);
     if (isDue)
         pause.start();
 }
@@ -187,12 +188,12 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
     pause.stop();
     if (event->reason() == Qt::MouseFocusReason && std::exchange(keysWait, {})) // they go on there
         TypedAhead::forget();
-    QLineEdit::focusOutEvent(event);
+    RetypedInput::focusOutEvent(event);
 }
 
 void QuickSearch::mouseReleaseEvent(QMouseEvent *event)
 {
-    QLineEdit::mouseReleaseEvent(event);
+    RetypedInput::mouseReleaseEvent(event);
     if (!text().isEmpty() && !down->isOpen())
         search();
 }

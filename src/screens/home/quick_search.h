@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/reply.h"
+#include "ui/fields/inputs.h"
 
-#include <QLineEdit>
 #include <QTimer>
 
 class DropDown;
@@ -10,7 +10,7 @@ class Grid;
 
 // Finds a guest, a room or a reservation from anywhere by a few letters. The focus stays in the text while the list
 // below it is open.
-class QuickSearch : public QLineEdit
+class QuickSearch : public RetypedInput
 {
     Q_OBJECT
 
