@@ -5,7 +5,7 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
-#include "screens/reports/param_dialog.h"
+#include "screens/reports/param_dialogs.h"
 #include "ui/forms/typed_ahead.h"
 
 #include <QApplication>

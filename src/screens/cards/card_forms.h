@@ -6,18 +6,8 @@ class MemberCardInput;
 class NumericTextinput;
 class SuggestDataInput;
 
-// What can be done with the money on a card, and with its points.
+// What can be done with the money on a card.
 QList<Action<CardView>> cardMoneyActions();
-QList<Action<CardView>> cardPointActions();
-
-// Accounts are opened with their first payment, and closed when they are empty.
-void openAccount(const CardView &view, const Done &done);
-// Amounts that are held back until a date.
-void showFrozen(const CardView &view, const Done &done);
-// Paid by the code on the guest's phone, and given back there.
-void topUpByPhone(const CardView &view, const Done &done);
-// Unless a part of the selected entry went back to the phone that paid it.
-void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed);
 
 // What money for a card may be paid with.
 SuggestDataInput *cardPaymentField();

@@ -1,9 +1,10 @@
-#include "screens/cards/card_forms.h"
+#include "screens/cards/card_points.h"
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "hotel/calls/underway.h"
 #include "hotel/member/card_service.h"
+#include "screens/cards/card_forms.h"
 #include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"

@@ -1,4 +1,4 @@
-#include "screens/cards/card_forms.h"
+#include "screens/cards/card_windows.h"
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
@@ -8,6 +8,7 @@
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
+#include "screens/cards/card_forms.h"
 #include "screens/cards/card_holder_check.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"

@@ -1,3 +1,5 @@
+#include "screens/cards/phone_top_up.h"
+
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"

@@ -1,4 +1,4 @@
-#include "screens/reports/params.h"
+#include "screens/reports/made_params.h"
 
 #include "base/date_utils.h"
 #include "base/rows.h"
@@ -7,6 +7,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
+#include "screens/reports/params.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"

@@ -31,9 +31,3 @@ struct ParamSpec
 
 // Asks for the values. Cancel and Esc answer nothing.
 void askParams(const ParamSpec &spec, const Reply<QVariantMap> &values);
-
-namespace ReportDialogRegistry {
-// By its name in a definition, in front of which may stand a path with dots. Nothing for a name that isn't there.
-std::optional<ParamSpec> lookup(const QString &name, const ReportParams &data);
-QStringList names();
-} // namespace ReportDialogRegistry

@@ -1,4 +1,4 @@
-#include "screens/reports/params.h"
+#include "screens/reports/param_dialogs.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -8,6 +8,8 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/staff/session.h"
 #include "screens/profiles/company_input.h"
+#include "screens/reports/made_params.h"
+#include "screens/reports/params.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/panels/the_alert.h"

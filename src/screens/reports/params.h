@@ -54,12 +54,4 @@ QVariant momentText(const QVariant &moment);
 // From the first to the last day.
 std::pair<QDateTime, QDateTime> monthOf(const QDateTime &day);
 
-// Asks for what a definition lists, by kinds of fields that it names.
-ParamSpec promptSpec(const ReportParams &data);
-// For a report whose data the server takes from elsewhere: where that is stands in the definition.
-ParamSpec remoteSpec(const ReportParams &data);
-// The hours of a shift that the user closed.
-ParamSpec closedShiftSpec(const ReportParams &data);
-ParamSpec cardProductionSpec(const ReportParams &data);
-
 } // namespace Params

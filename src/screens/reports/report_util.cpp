@@ -7,7 +7,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
 #include "local/language_util.h"
-#include "screens/reports/param_dialog.h"
+#include "screens/reports/param_dialogs.h"
 #include "ui/fields/file_choice.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"

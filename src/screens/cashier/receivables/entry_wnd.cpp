@@ -1,10 +1,11 @@
+#include "screens/cashier/receivables/entry_wnd.h"
+
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
 #include "screens/cashier/bills/stay_bills.h"
-#include "screens/cashier/receivables/entry_windows.h"
 #include "screens/cashier/receivables/receivable_field.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/theme/theme.h"

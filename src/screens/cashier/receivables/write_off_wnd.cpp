@@ -1,3 +1,5 @@
+#include "screens/cashier/receivables/write_off_wnd.h"
+
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
@@ -7,7 +9,7 @@
 #include "hotel/receivable/write_off.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "screens/cashier/receivables/entry_windows.h"
+#include "screens/cashier/receivables/entry_wnd.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/dialog.h"

@@ -1,18 +1,14 @@
 #pragma once
 
 #include "app/records/actions.h"
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_entry.h"
 #include "ui/lists/list_view.h"
 
 // The folio or the outlet's bill behind an entry, and what was written off of it.
 void showEntry(const ArAccount &entry);
 // The same, to be audited there.
 void auditEntry(const ArAccount &entry, const Done &audited);
-
-// Which payment covers which guest.
-void writeOffEntries(const ReceivableView &account, const Done &done);
-// What covered what, latest first. It can be taken back.
-void showWriteOffs(const QString &account, const Reply<> &changed);
 
 // A charge with the payment that covers it.
 QList<GridColumn> coveredColumns();

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "screens/cards/card_screen.h"
+
+// Paid by the code on the guest's phone, and given back there.
+void topUpByPhone(const CardView &view, const Done &done);
+// Unless a part of the selected entry went back to the phone that paid it.
+void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed);
