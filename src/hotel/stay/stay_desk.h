@@ -30,6 +30,8 @@ QLatin1String screenOf(const FMasterDto &stay);
 // The whole stay, marked when it comes from history; nothing when there is none.
 void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed = {});
 
+// How stays reach the hotel stands in stay_sending.cpp.
+
 // Checks a walk-in in, or saves whatever else the stay is; answers it as it stands then. Nobody is checked in twice,
 // even when an answer gets lost; what was typed since then is saved all the same. What colleagues have changed since
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.

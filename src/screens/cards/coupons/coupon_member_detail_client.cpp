@@ -1,9 +1,9 @@
-#include "screens/cards/coupon_member_detail_client.h"
+#include "screens/cards/coupons/coupon_member_detail_client.h"
 
 #include "base/text/string_utils.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
-#include "screens/cards/coupon_texts.h"
+#include "screens/cards/coupons/coupon_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"

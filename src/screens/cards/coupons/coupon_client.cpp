@@ -1,4 +1,4 @@
-#include "screens/cards/coupon_client.h"
+#include "screens/cards/coupons/coupon_client.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -11,7 +11,7 @@
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "screens/cards/card_screen.h"
-#include "screens/cards/coupon_texts.h"
+#include "screens/cards/coupons/coupon_texts.h"
 #include "screens/cards/member_card_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/amount_inputs.h"
