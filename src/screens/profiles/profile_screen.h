@@ -79,8 +79,8 @@ public:
         connect(actions, &ActionList::doubted, this, [this] { read({}, true); });
         left->addStretch(1);
         right->addStretch(1);
-        Row{{Column{noMargin, Row{noMargin, {left, 1}, {right, 1}}, {stays, 1}}, 5},
-            {Column{noMargin, {steps, 1}, new ActionBar(actions)}, 3}}
+        Row{{Column{noMargin, Row{noMargin, {left, 1}, {right, 1}}, {stays, 1}}, 7},
+            {Column{noMargin, {steps, 1}, new ActionBar(actions)}, 4}}
             .attachTo(this);
     }
 
