@@ -137,7 +137,8 @@ private Q_SLOTS:
     {
         QList<Reply<Container>> answers;
         ListView list({.source = [&](const ListQuery &, const Reply<Container> &show) { answers << show; },
-                       .columns = {{"id", "id"}}});
+                       .columns = {{"id", "id"}},
+                       .severalSelected = true});
         QVariantList picked;
         connect(list.grid, &Grid::picked, [&](const QVariant &row) { picked << value(row, "id"); });
         list.show();
@@ -164,6 +165,11 @@ private Q_SLOTS:
         QTest::keyClick(list.windowHandle(), Qt::Key_Return);
         answers.takeLast()(rows);
         QTRY_COMPARE(picked, QVariantList({2, 1}));
+        list.clear();
+        list.search();
+        QTest::keyClick(list.windowHandle(), Qt::Key_A, Qt::ControlModifier);
+        answers.takeLast()(rows);
+        QTRY_COMPARE(list.selected().size(), 2);
     }
 
     // Where lines are money

@@ -147,7 +147,8 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
     const auto keys = keysForAnswer.lock();
     if (keys && event->type() == QEvent::KeyPress && grid->rows().isEmpty()) {
         const auto &key = *static_cast<QKeyEvent *>(event);
-        if (std::find(std::begin(forRows), std::end(forRows), key.key()) != std::end(forRows)) {
+        if (key.matches(QKeySequence::SelectAll) ||
+            std::find(std::begin(forRows), std::end(forRows), key.key()) != std::end(forRows)) {
             *keys = TypedAhead::pause(grid, key);
             return true;
         }
