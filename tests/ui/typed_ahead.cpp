@@ -2,6 +2,7 @@
 
 #include "base/occasion.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
@@ -30,6 +31,29 @@ class TypedAheadTest : public QObject
     static void rest() { QTest::qWait(1600); }
 
 private Q_SLOTS:
+    // 30 rooms where 20 can be reserved are no 3, and the keys behind them know nothing of it.
+    void whatIsTypedBehindTooLargeANumberWaits()
+    {
+        QWidget window;
+        auto *next = new QLineEdit;
+        Column{new CusNumericStepper(1, 20), new NumericTextinput({.intFigure = 1}), next}.attachTo(&window);
+        TypedAhead::start();
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (auto *number : {window.findChild<CusNumericStepper *>()->findChild<QLineEdit *>(),
+                             static_cast<QLineEdit *>(window.findChild<NumericTextinput *>())}) {
+            Occasion::begin();
+            number->setFocus(Qt::TabFocusReason);
+            number->selectAll();
+            for (const int key : {Qt::Key_3, Qt::Key_0, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_7})
+                QTest::keyClick(window.windowHandle(), Qt::Key(key));
+            QVERIFY(number->hasFocus());
+            QCOMPARE(number->text(), "3");
+            QCOMPARE(next->text(), "");
+            rest();
+        }
+    }
+
     // The program goes on to an amount while a guest's number is still being typed.
     void aTextDoesNotGoOnInAnAmount_data()
     {

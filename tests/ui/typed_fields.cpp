@@ -6,6 +6,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
 
 #include <QMetaProperty>
@@ -59,7 +60,11 @@ class TypedFieldsTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { DateUtils::setLastTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch()); }
+    void initTestCase()
+    {
+        TypedAhead::breath = {};
+        DateUtils::setLastTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch());
+    }
 
     void keys_data()
     {

@@ -63,8 +63,10 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
         Q_EMIT valueChanged();
     });
     connect(this, &QLineEdit::inputRejected, this, [this] {
-        if (keys.tells())
-            remark(this, Language::text("qod_input_invalid"));
+        if (!keys.tells())
+            return;
+        remark(this, Language::text("qod_input_invalid"));
+        TypedAhead::forget(this);
     });
 }
 

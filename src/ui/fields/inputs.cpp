@@ -5,6 +5,7 @@
 #include "local/options.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -87,8 +88,11 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     setLineEdit(new RetypedInput);
     setRange(least, most);
     connect(lineEdit(), &QLineEdit::inputRejected, this, [this] {
-        if (QString refused; keys.tells())
-            fixup(refused);
+        QString refused;
+        if (!keys.tells())
+            return;
+        fixup(refused);
+        TypedAhead::refuse({}); // or 12 rooms of at most 10 become one
     });
     connect(lineEdit(), &QLineEdit::textChanged, this, [this](const QString &text) { shown = text; });
 }

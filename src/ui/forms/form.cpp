@@ -354,6 +354,8 @@ public:
     {
         // Other filters would hear twice of the key that is on its way.
         const auto watch = [this, field = QPointer(field)] {
+            if (!field || !field->isVisible()) // gone with the key that left it
+                return parent()->deleteLater();
             for (QWidget *typed = field; typed; typed = typed->focusProxy())
                 typed->installEventFilter(this);
         };

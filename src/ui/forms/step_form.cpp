@@ -232,10 +232,10 @@ bool StepContainer::validate(Step *step)
         setEnabled(step->stepName, wasOn);
         return true;
     }
-    auto *field = step->focusWidget();
-    showStep(step);
-    if (field)
-        field->setFocus();
+    if (step != current) {
+        showStep(step);
+        step->validate(); // a step that opens shows its fields anew, without what was wrong
+    }
     return false;
 }
 
