@@ -90,6 +90,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("save")));
         QVERIFY(journey.shows("RACKB"));
         QVERIFY(choose(journey, "WEEKEND"));
+        // Prices that were given up in the preview aren't there to be saved later.
+        QVERIFY(journey.click(journey.text("house_price_set")) && journey.goTo(journey.text("end_date")));
+        journey.type("\t\t999\t");
+        QVERIFY(journey.click(journey.text("preview")) && journey.shows(journey.text("save")));
+        QVERIFY(journey.click(journey.text("home")) && journey.click(journey.text("tray_give_up")));
+        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("house_price_set_model")));
         QVERIFY(journey.click(journey.text("rates_by_day")));
         QVERIFY(journey.shows("300"));
         journey.type("320"); // saved without Enter

@@ -121,7 +121,7 @@ RoomPriceClient::RoomPriceClient()
     setLook(save, "primary");
     calendarBar = new ActionBar(actions);
     previewBar = new QWidget;
-    Row{noMargin, pushButton("back_label", this, [this] { preview({}); }), save, stretch}.attachTo(previewBar);
+    Row{noMargin, pushButton("back_label", this, [this] { endPreview(); }), save, stretch}.attachTo(previewBar);
     previewBar->setFocusProxy(save);
     previewBar->hide();
 
@@ -169,9 +169,9 @@ RoomPriceClient::RoomPriceClient()
 void RoomPriceClient::opened()
 {
     if (loadedDay != DateUtils::serverTime().date())
-        refresh();
-    else
-        runAsked();
+        return refresh();
+    show(Calendar); // what was typed before was saved or given up
+    runAsked();
 }
 
 void RoomPriceClient::runAsked()
@@ -271,23 +271,27 @@ void RoomPriceClient::setPrices()
     show(chosen.isByHour() ? ByHour : ByWeekday);
 }
 
-// The calendar with prices that aren't saved yet; without them back to where they were typed.
-void RoomPriceClient::preview(const std::optional<WeekdayPrices> &newPrices)
+// The calendar with prices that aren't saved yet.
+void RoomPriceClient::preview(const WeekdayPrices &newPrices)
 {
-    if (!newPrices && previewBar->isHidden())
-        return;
-    rpdp->addPriceToDatePad(
-        newPrices ? newPrices->preview(chosen.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays())
-                  : chosen.prices());
-    show(newPrices ? Calendar : ByWeekday);
-    calendarBar->setVisible(!newPrices);
-    previewBar->setVisible(bool(newPrices));
-    if (newPrices)
-        previewBar->focusProxy()->setFocus();
+    show(Calendar);
+    rpdp->addPriceToDatePad(newPrices.preview(chosen.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays()));
+    calendarBar->hide();
+    previewBar->show();
+    previewBar->focusProxy()->setFocus();
+}
+
+// Back to where they were typed.
+void RoomPriceClient::endPreview()
+{
+    if (!previewBar->isHidden())
+        show(ByWeekday);
 }
 
 void RoomPriceClient::show(View view)
 {
+    if (!previewBar->isHidden())
+        rpdp->addPriceToDatePad(chosen.prices());
     zoom->setChecked(false);
     calendarBar->show();
     previewBar->hide();
@@ -306,6 +310,6 @@ bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
     if (event->type() == QEvent::MouseButtonDblClick)
         askRatecodes();
     else if (event->type() == QEvent::MouseButtonPress)
-        preview({});
+        endPreview();
     return HistroyClient::eventFilter(object, event);
 }

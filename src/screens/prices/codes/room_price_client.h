@@ -49,7 +49,8 @@ private:
     void pickHead(int column);
     void add();
     void setPrices();
-    void preview(const std::optional<WeekdayPrices> &prices);
+    void preview(const WeekdayPrices &prices);
+    void endPreview();
     // Goes on once nothing is lost by it.
     void leaveThen(const std::function<void()> &goOn);
 
