@@ -61,6 +61,11 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.hides("45.00"));
         journey.picture("undone");
+
+        // Said before much is entered.
+        Store(journey.folder.filePath("hotel.db")).run("delete from open_cashier");
+        journey.key("Alt+N");
+        QVERIFY(journey.shows(journey.text("books_are_closed")));
     }
 
     // The line broke after the card was charged, and the next customer stands there already.

@@ -7,6 +7,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
+#include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
@@ -350,6 +351,8 @@ void PayClient::start()
     payment->begin(PaymentForm::Sale);
     showSale();
     businessPro->setFocus(Qt::TabFocusReason);
+    // Whoever goes home to open them gives up what was entered.
+    whileBooksAreOpen(Reply<>(), {whileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // The terminal or the hotel has found out what it did for this sale.
