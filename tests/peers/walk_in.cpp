@@ -459,6 +459,14 @@ private Q_SLOTS:
         QCOMPARE(paid().toDouble(), 700.);
     }
 
+    void whatIsTypedStandsBesideTheCard()
+    {
+        Deposits::Payment payment;
+        payment.remark = "for his brother";
+        payment.memberCard = "M10010";
+        QCOMPARE(Deposits::lineOf({}, payment).taRemark, "M10010 for his brother");
+    }
+
     void anAmountIsHeldOnce()
     {
         const auto stay = save(somebody(freeRoom("D"), "Card"));

@@ -136,10 +136,9 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     line.pay = kindOf(code) == PayKind::Refund ? Money(0) - amount : amount;
     line.genDate = begun;
     line.taNo = StringUtils::notNull(taNo);
-    line.taRemark = remark;
-    if (!cardNo.isEmpty())
-        line.taRemark =
-            (QStringLiteral("卡号:") + cardNo + u' ' + remark).trimmed(); // so in the books, whoever reads them
+    // So in the books, whoever reads them.
+    const auto card = memberCard.isEmpty() && !cardNo.isEmpty() ? QStringLiteral("卡号:") + cardNo : memberCard;
+    line.taRemark = card.isEmpty() ? remark : (card + u' ' + remark).trimmed();
     line.acceptBank = StringUtils::notNull(bank);
     if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
         link && !link->arno.isEmpty() && link->arno != u"0")
@@ -147,7 +146,7 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     if (!payer.isEmpty())
         line.cardNo = "CAR" + payer;
     if (!memberCard.isEmpty()) {
-        line.taRemark = line.cardNo = memberCard;
+        line.cardNo = memberCard;
         line.cardId = memberCardId;
         line.acceptBank = "";
     }
