@@ -146,6 +146,9 @@ private Q_SLOTS:
         const QVariantList rooms{QVariantMap{{"id", 7}, {"rmno", "302"}, {"name", "Lin"}},
                                  QVariantMap{{"id", 8}, {"rmno", "1302"}, {"name", "Amy"}}};
         add("a guest by the whole room number", byRoom, rooms, "8", "302>", "7", "Lin", "!.");
+        static constexpr CodeList named{
+            .key = "id", .descript = "name", .match = {"rmno"}, .multiple = true, .hidesCode = true};
+        add("several whose numbers nobody knows", named, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
         add("nothing to choose from", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
         add("a category is taken where it may be", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards", "!.");
         add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");

@@ -194,8 +194,11 @@ SuggestDataInput *departments()
 // By their ids: two may have one name. Those that aren't offered here are known, for who has one.
 SuggestDataInput *roles()
 {
-    static constexpr CodeList list{
-        .key = "id", .columns = {{SuggestLists::code, SuggestLists::descript}}, .multiple = true, .hidesCode = true};
+    static constexpr CodeList list{.key = "id",
+                                   .match = {"code", "descript"},
+                                   .columns = {{SuggestLists::code, SuggestLists::descript}},
+                                   .multiple = true,
+                                   .hidesCode = true};
     auto *roles = new SuggestDataInput(list, [](const SuggestAnswer &answer) { listUserRole({}, answer); });
     roles->panel()->setFilter([](const QVariant &role) { return !offered({role}).isEmpty(); });
     return roles;

@@ -31,10 +31,11 @@ QVariant Candidates::find(const QString &code) const
     for (const auto &entry : entries)
         if (entry.texts[0] == wanted)
             return entry.row;
-    // A whole name or room, where only one has it.
+    // A whole name or room, where only one has it. Of several a number would be typed that nobody knows.
     const auto isCalled = [&](const Entry &entry) { return entry.texts[1] == wanted || entry.texts[2] == wanted; };
-    return list.found && std::ranges::count_if(entries, isCalled) == 1 ? std::ranges::find_if(entries, isCalled)->row
-                                                                       : QVariant();
+    const bool isNamed = list.found || (list.multiple && list.hidesCode);
+    return isNamed && std::ranges::count_if(entries, isCalled) == 1 ? std::ranges::find_if(entries, isCalled)->row
+                                                                    : QVariant();
 }
 
 QVariant Candidates::named(const QString &text) const
