@@ -37,7 +37,9 @@ private Q_SLOTS:
         journey.tellHotel("trouble?call=saveOrUpdateMsgLoc&kind=cut"); // the list beside it tells
         journey.key("Return");
         QVERIFY(journey.answer(say("close_label")));
-        QVERIFY(journey.click(say("cancelLabel")));
+        QVERIFY(journey.click(say("okLabel")) && journey.shows(say("again_in_doubt"))); // and is there twice
+        journey.key("Escape");
+        QVERIFY(journey.hides(say("again_in_doubt")) && journey.click(say("cancelLabel")));
         QVERIFY(journey.shows(say("guest_message_told")));
         journey.picture("messages");
         journey.key("Escape");

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/records/list_actions.h"
-#include "hotel/calls/underway.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/stored.h"
 #include "ui/lists/list_search.h"
@@ -196,12 +195,7 @@ private:
     void save(const Done &done)
     {
         const auto then = std::exchange(goOn, {});
-        const OnBehalf sent(Reply<Fault>{this, [this, done](const Fault &fault) {
-                                             // What was there before is saved once more without harm.
-                                             if (isNew(record) && !fault.again && Underway::isInDoubt(fault))
-                                                 fields->mayBeStored();
-                                             done.failed()(fault);
-                                         }});
+        const OnBehalf sent(done.failed());
         table.stored.save({fields}, {this, [this, done, then](const T &saved) {
                                          show(saved);
                                          savedKey = plainText(value(QVariant::fromValue(saved), table.stored.key));

@@ -1,12 +1,25 @@
 #include "ui/forms/stored.h"
 
+#include "hotel/calls/underway.h"
 #include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"
 
 void StoredRow::save(const QList<FieldTable *> &forms, const Reply<QVariant> &saved) const
 {
-    FieldTable::submit(
-        forms, {UserManager::whileLoggedIn(), [way = *this, saved](const Typed &typed) { way.save(typed, saved); }});
+    const QPointer<FieldTable> form = forms.first();
+    const auto send = [way = *this, form, saved](const Typed &typed) {
+        auto action = OnBehalf::current();
+        // What was there before is saved once more without harm; a new one would be there twice.
+        if (action.failed && way.isNew(typed.before))
+            action.failed = {UserManager::whileLoggedIn(), [form, failed = action.failed](const Fault &fault) {
+                                 if (form && !fault.again && Underway::isInDoubt(fault))
+                                     form->mayBeStored();
+                                 failed(fault);
+                             }};
+        const OnBehalf sent(action);
+        way.save(typed, saved);
+    };
+    FieldTable::submit(forms, {UserManager::whileLoggedIn(), send});
 }
 
 void StoredRow::save(const Typed &typed, const Reply<QVariant> &saved) const
