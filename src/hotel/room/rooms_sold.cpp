@@ -8,6 +8,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_time.h"
+#include "remote/service.h"
 
 QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now)
 {
@@ -69,7 +70,9 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
         if (--answers->open == 0)
             answer(answers->full.join(u'\n'));
     };
-    BusinessDay::look({login, [take] { take({}); }});
+    // It goes on in the background, and the save waits for it all the same, as do the keys typed ahead.
+    const auto looked = [take] { take({}); };
+    BusinessDay::look({login, [looked, busy = Service::busy({login, looked})] { looked(); }});
     const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};
     for (const auto &wanted : sold) {
         RateQueryDto query;
