@@ -1,8 +1,10 @@
 #include "ui/dates/date_inputs.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "local/options.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/typed_ahead.h"
 
 #include <QKeyEvent>
 
@@ -55,6 +57,12 @@ void LightDateInput::opening()
 
 bool LightDateInput::keyPress(QKeyEvent *event)
 {
+    const auto text = event->text();
+    if (!isReadOnly() && text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier)) {
+        remark(this, Language::text("day_is_picked"));
+        TypedAhead::refuse({}); // what goes on believes in another day
+        return true;
+    }
     if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
         return false;
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
