@@ -18,6 +18,7 @@
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/stay/fields/rate_fields.h"
+#include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/stay_save.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/codes/suggest_data_input.h"

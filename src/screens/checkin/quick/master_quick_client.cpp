@@ -14,6 +14,7 @@
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/stay/folio/deposit_move.h"
 #include "screens/stay/folio/deposit_step.h"
+#include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/stay_save.h"
 #include "screens/stay/record/summaries.h"
 #include "screens/stay/record/typed_over.h"

@@ -11,6 +11,7 @@
 #include "screens/checkin/quick/master_check_in_by_police.h"
 #include "screens/checkin/steps/stay_live_view.h"
 #include "screens/stay/guests/room_guests.h"
+#include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/stay_save.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"

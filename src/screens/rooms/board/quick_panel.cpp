@@ -13,6 +13,7 @@
 #include "screens/profiles/company_input.h"
 #include "screens/rooms/board/room_rate_editor.h"
 #include "screens/stay/guests/member_card_reader.h"
+#include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"

@@ -14,16 +14,15 @@
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
-#include "hotel/room/room_service.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "local/store/kept.h"
 #include "remote/background.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
+#include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/same_id_panel.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/forms/typed_ahead.h"
@@ -53,38 +52,6 @@ struct StaySave::Owed
     void forget() const { Kept::forget(owner(), key); }
 };
 
-void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined)
-{
-    if (rooms.isEmpty())
-        return goOn();
-    const TheAlert::Closed answered{UserManager::whileLoggedIn(),
-                                    [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : declined(); }};
-    if (option("reserve", "allow_dirty_checkin") == u"F")
-        TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
-                       nullptr, answered);
-    else
-        TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
-                       TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
-}
-
-static void confirm(const QString &question, const Reply<> &goOn)
-{
-    if (question.isEmpty())
-        goOn();
-    else
-        TheAlert::ask(question, goOn);
-}
-
-void confirmEarly(const QDateTime &due, const Reply<> &goOn)
-{
-    confirm(FrontDesk::askEarly(due.date(), FrontDesk::Days::now()), goOn);
-}
-
-void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn)
-{
-    confirm(FrontDesk::askNextDay(quoted, now), goOn);
-}
-
 // Who was reserved only, the police never heard of.
 static void tellLeft(const FMasterDto &guest)
 {
@@ -105,35 +72,6 @@ bool StaySave::comesIn() const
     const auto &base = stay.masterBase;
     return !base.rmno.isEmpty() &&
            (loaded.isNew() || (base.sta == StaySta::IN_HOUSE && base.rmno != loaded.masterBase.rmno));
-}
-
-// The hotel is asked for each room, and the user once.
-static void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> &declined,
-                          const Reply<Fault> &failed)
-{
-    struct Answers
-    {
-        qsizetype open;
-        QStringList dirty;
-        bool hasFailed = false;
-    };
-    if (rooms.isEmpty())
-        return goOn();
-    const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
-    auto *login = UserManager::whileLoggedIn();
-    for (const auto &room : rooms)
-        FRoomFacadeService::checkDirtyRooms({}, room,
-                                            {login,
-                                             [=](const QString &dirty) {
-                                                 if (!dirty.isEmpty())
-                                                     answers->dirty << dirty;
-                                                 if (--answers->open == 0)
-                                                     confirmDirtyRooms(answers->dirty.join(", "), goOn, declined);
-                                             }},
-                                            {login, [=](const Fault &fault) {
-                                                 if (!std::exchange(answers->hasFailed, true))
-                                                     failed(fault);
-                                             }});
 }
 
 void StaySave::begin()

@@ -71,11 +71,3 @@ private:
 
     FMasterDto stay, loaded;
 };
-
-// Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
-// are named.
-void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
-// Before guests come in who are due on a later day.
-void confirmEarly(const QDateTime &due, const Reply<> &goOn);
-// Before a walk-in whose form was begun on another day, with what the guest has been told.
-void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn);

@@ -1,0 +1,67 @@
+#include "screens/stay/record/check_in_questions.h"
+
+#include "base/text/language.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
+#include "local/options.h"
+#include "ui/panels/the_alert.h"
+
+void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined)
+{
+    if (rooms.isEmpty())
+        return goOn();
+    const TheAlert::Closed answered{UserManager::whileLoggedIn(),
+                                    [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : declined(); }};
+    if (option("reserve", "allow_dirty_checkin") == u"F")
+        TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
+                       nullptr, answered);
+    else
+        TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
+                       TheAlert::YES | TheAlert::CANCEL, nullptr, answered, {.defaultButtonFlag = TheAlert::CANCEL});
+}
+
+void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> &declined, const Reply<Fault> &failed)
+{
+    struct Answers
+    {
+        qsizetype open;
+        QStringList dirty;
+        bool hasFailed = false;
+    };
+    if (rooms.isEmpty())
+        return goOn();
+    const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &room : rooms)
+        FRoomFacadeService::checkDirtyRooms({}, room,
+                                            {login,
+                                             [=](const QString &dirty) {
+                                                 if (!dirty.isEmpty())
+                                                     answers->dirty << dirty;
+                                                 if (--answers->open == 0)
+                                                     confirmDirtyRooms(answers->dirty.join(", "), goOn, declined);
+                                             }},
+                                            {login, [=](const Fault &fault) {
+                                                 if (!std::exchange(answers->hasFailed, true))
+                                                     failed(fault);
+                                             }});
+}
+
+static void confirm(const QString &question, const Reply<> &goOn)
+{
+    if (question.isEmpty())
+        goOn();
+    else
+        TheAlert::ask(question, goOn);
+}
+
+void confirmEarly(const QDateTime &due, const Reply<> &goOn)
+{
+    confirm(FrontDesk::askEarly(due.date(), FrontDesk::Days::now()), goOn);
+}
+
+void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn)
+{
+    confirm(FrontDesk::askNextDay(quoted, now), goOn);
+}

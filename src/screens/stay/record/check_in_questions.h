@@ -1,0 +1,15 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/stay/stay_parts.h"
+#include "remote/fault.h"
+
+// Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
+// are named.
+void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
+// The hotel is asked first which of them are dirty.
+void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> &declined, const Reply<Fault> &failed);
+// Before guests come in who are due on a later day.
+void confirmEarly(const QDateTime &due, const Reply<> &goOn);
+// Before a walk-in whose form was begun on another day, with what the guest has been told.
+void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn);
