@@ -37,20 +37,6 @@ std::optional<SysOption> getCashierSysOption(const QString &catalog, const QStri
 QString option(const QString &catalog, const QString &item);
 bool isOn(const QString &catalog, const QString &item);
 
-// Payment codes that a guest pays by scanning, set in the catalog "scanpay".
-namespace ScanPayUtils {
-QStringList getScanPayCodes();
-bool isScanPay(const QString &taCode);
-QString getAlipayPayCode();
-bool isAlipayPayCode(const QString &taCode);
-QString channelOf(const QString &taCode); // "ALIPAY", "WEIXIN" or "UNIONPAY"
-bool isScanPayRemarkEditable();
-} // namespace ScanPayUtils
-
-namespace CodeBankLinkUtil {
-std::optional<CodeBankcardLink> getCodeBankLinkByTaCode(const QString &taCode);
-}
-
 // What the server holds. An option that is written there shows here after the next synchronisation.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";

@@ -1,6 +1,7 @@
 #include "local/class_util.h"
 #include "local/codes/code_help.h"
 #include "local/codes/code_lists.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/pay_ways.h"
 #include "local/codes/work_sheet.h"
 #include "local/options.h"

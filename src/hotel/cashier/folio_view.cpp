@@ -3,6 +3,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
+#include "local/codes/pay_kind.h"
 #include "local/options.h"
 
 bool FolioView::isOpen() const

@@ -6,6 +6,7 @@
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
 #include "hotel/receivable/receivable_service.h"
+#include "local/codes/pay_kind.h"
 #include "local/options.h"
 
 namespace {

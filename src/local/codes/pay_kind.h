@@ -23,3 +23,17 @@ PayKind kindOf(const QString &taCode);
 PayKind postedAs(const CodeTransaction &code);
 // A member's card pays, and its holder is asked.
 bool isByMember(PayKind kind);
+
+// Payment codes that a guest pays by scanning, set in the catalog "scanpay".
+namespace ScanPayUtils {
+QStringList getScanPayCodes();
+bool isScanPay(const QString &taCode);
+QString getAlipayPayCode();
+bool isAlipayPayCode(const QString &taCode);
+QString channelOf(const QString &taCode); // "ALIPAY", "WEIXIN" or "UNIONPAY"
+bool isScanPayRemarkEditable();
+} // namespace ScanPayUtils
+
+namespace CodeBankLinkUtil {
+std::optional<CodeBankcardLink> getCodeBankLinkByTaCode(const QString &taCode);
+}

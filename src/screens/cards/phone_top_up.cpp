@@ -9,6 +9,7 @@
 #include "hotel/cashier/scan_pay_service.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_forms.h"

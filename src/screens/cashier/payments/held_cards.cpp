@@ -5,6 +5,7 @@
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/pay_kind.h"
 #include "local/codes/pos_util.h"
 #include "local/options.h"
 #include "screens/cashier/payments/card_entry.h"
