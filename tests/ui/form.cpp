@@ -581,6 +581,30 @@ private Q_SLOTS:
         }
     }
 
+    // Whoever uses it is asked for once the focus has gone on.
+    void aTypedCardIsLookedAtFirst()
+    {
+        QWidget window;
+        auto *card = new CardNumberInput;
+        Column{card}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        bool asks = true, saved = false;
+        connect(card, &CardNumberInput::left, &window, [&] {
+            if (std::exchange(asks, false))
+                TheAlert::show("Used by the holder?");
+        });
+        for (const bool isSaved : {false, true}) {
+            card->setFocus();
+            QTest::keyClicks(card, "8");
+            FieldTable::submit(&window, {&window, [&] { saved = true; }});
+            QVERIFY(!saved);
+            QTRY_VERIFY(!Service::isAwaited());
+            QCOMPARE(saved, isSaved);
+            delete window.findChild<TheAlert *>();
+        }
+    }
+
     void theCalendarLeavesOkInSight()
     {
         QWidget window;

@@ -10,7 +10,7 @@
 MemberCardInput::MemberCardInput(QWidget *parent)
     : CardNumberInput(parent)
 {
-    connect(this, &CardNumberInput::entered, this, &MemberCardInput::find, Qt::QueuedConnection);
+    connect(this, &CardNumberInput::left, this, &MemberCardInput::find);
 }
 
 const MemberWithCardDto &MemberCardInput::member() const

@@ -60,9 +60,14 @@ CardNumberInput::CardNumberInput(QWidget *parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
     const auto enter = [this] {
-        const bool isTyped = isModified() && !text().isEmpty();
+        const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
         setModified(false);
         Q_EMIT entered(isTyped);
+        const auto leave = [this, isTyped, token = isEdited ? whatFollows(this) : nullptr] {
+            const OnBehalf change({}, token);
+            Q_EMIT left(isTyped);
+        };
+        QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);
     };
     connect(this, &QLineEdit::editingFinished, this, [this, enter] {
         if (option("member", "provider") == u"IDCARD")

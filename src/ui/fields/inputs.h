@@ -57,6 +57,8 @@ Q_SIGNALS:
     // The field was left, and the number is whole: some readers go on typing for a moment. Until then it is modified.
     // Who types the same number again wants to say anew who uses the card.
     void entered(bool isTyped);
+    // The same once the focus has gone on, for who opens a window then. Nobody saves in between.
+    void left(bool isTyped);
 };
 
 // A guest's name; an empty one is shown as the missing name.

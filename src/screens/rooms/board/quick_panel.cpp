@@ -82,7 +82,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
         restart();
     });
     connect(companyInput, &DropField::changed, this, &QuickPanel::restart);
-    connect(vipInput, &CardNumberInput::entered, this, &QuickPanel::findMember, Qt::QueuedConnection);
+    connect(vipInput, &CardNumberInput::left, this, &QuickPanel::findMember);
     connect(readCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &read) { takeMember(read.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour})
