@@ -16,7 +16,7 @@ inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destina
 inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "updateUserAuthTemp"};
 } // namespace UserAuthTempFacadeService
 
-// How far below the price a user may sell.
+// How far below the price a user may sell. Whatever takes a typed price asks `discounted`.
 namespace UserRatePrivilegeFacadeService {
 inline constexpr auto destination = "superUserRatePrivilegeFacadeService";
 inline constexpr Remote<bool(HotelIds, QString roomType, QString rateCode, QDateTime date, Money rate)> discounted{

@@ -1,6 +1,6 @@
 #include "screens/sales/sales_people.h"
 
-#include "app/sales_groups.h"
+#include "app/commands.h"
 #include "hotel/sales/sales_man_service.h"
 #include "hotel/staff/session.h"
 #include "ui/codes/suggest_data_input.h"
@@ -8,12 +8,26 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/panels/fault_message.h"
+#include "ui/theme/icon.h"
 
 using namespace SalesmanFacadeService;
 
 namespace {
 
 constexpr QLatin1String stopped{"O"};
+
+QWidget *salesGroupControls(SuggestDataGrid *)
+{
+    auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
+    addSalesGroup->setIcon(icon("add"));
+    setLook(addSalesGroup, "link");
+    if (!Views::hasClient(StaticConst::CLIENT_SALESGROUP))
+        addSalesGroup->hide();
+    return addSalesGroup;
+}
+
+// With the way to the screen that keeps them.
+constexpr CodeList SuggestSalesCodeDescript{.match = {}, .controls = salesGroupControls};
 
 QString wrongIdNumber(const QVariant &number, const FieldTable &form)
 {

@@ -7,7 +7,7 @@
 
 // The one message box. It never blocks: the answer comes through a callback that belongs to somebody.
 //
-//     TheAlert::show(Language::text("save_ok"));
+//     TheAlert::show(Language::text("card_unavailable")); // what went well is said in passing (passing_note.h)
 //     TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { remove(); }});
 class TheAlert : public CalloutPanel
 {
