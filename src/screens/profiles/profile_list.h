@@ -38,9 +38,13 @@ protected:
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())
                 return;
-            // Its new words may not be those that are searched for.
+            // Its new words may not be those that are searched for; the next one may be typed by then.
             this->connect(
-                list, &ListView::filled, this, [this, saved = form->shown()] { find(saved); },
+                list, &ListView::filled, this,
+                [this, saved = form->shown()] {
+                    if (!form->isEdited())
+                        find(saved);
+                },
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         });
         Column{{list, 1}, form->page(3)}.attachTo(this);

@@ -63,6 +63,21 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("back")) && journey.shows("Guest of 506"));
     }
 
+    // Nothing that comes for the one who was just saved touches the next one.
+    void guestsAreTypedOneAfterTheOther()
+    {
+        Journey journey("profiles-fast");
+        QVERIFY(journey.logIn("admin") && open(journey, "guest_file_model") && journey.shows("P5010005"));
+        for (const auto *guest : {"Amy Abel\t\t\t\t\t02\tP7000001\t", "Bob Bell\t\t\t\t\t02\tP7000002\t"}) {
+            journey.key("Alt+N");
+            journey.type(guest);
+            journey.key("Alt+S");
+        }
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
+                     "Amy AbelP7000001,Bob BellP7000002");
+    }
+
     void aGuestIsKnown()
     {
         Journey journey("profiles-guest");
