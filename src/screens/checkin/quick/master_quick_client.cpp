@@ -137,9 +137,9 @@ MasterQuickClient::MasterQuickClient()
     overview.attachTo(summaries);
 
     // Tab leads from the form to what saves it.
-    Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
+    Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
-    Row moves{noMargin, preBtn, nextBtn, stretch};
+    Row moves{noMargin, preBtn, nextBtn, stretch, closeBtn}; // where there is room for it
     dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
