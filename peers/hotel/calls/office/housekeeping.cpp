@@ -32,6 +32,8 @@ void demandByHand(Call &call, const HouseKeepingLog &entry)
 void saveCleaning(Call &call, HouseKeepingLog entry)
 {
     demandByHand(call, entry);
+    if (!call.store.cell("select 1 from room_no where code = ?", {entry.rmno}).toBool())
+        throw Refusal{call.say("没有这个房间：", "There is no room ") + entry.rmno};
     call.store.save(entry);
 }
 
