@@ -197,6 +197,7 @@ void BlockFields::showTime(const StayTime &time)
     const QSignalBlocker quiet(livedayNum);
     rooms->set("rsvArrDate", time.arr);
     rooms->set("rsvDepDate", time.dep);
+    arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
     livedayNum->setMaximum(qMax(mostNights(block(), stay.loaded()), time.nights()));
     livedayNum->setValue(time.nights());

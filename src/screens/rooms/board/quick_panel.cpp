@@ -81,6 +81,11 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
         showGuestType();
         restart();
     });
+    // Whoever says who pays types the name or number next.
+    connect(guestType, &ButtonBar::pressed, this, [this](int type) {
+        auto *next = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
+        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+    });
     connect(companyInput, &DropField::changed, this, &QuickPanel::restart);
     connect(vipInput, &CardNumberInput::left, this, &QuickPanel::findMember);
     connect(readCard, &MemberCardReader::cardRead, this,
