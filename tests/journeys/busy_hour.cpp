@@ -14,6 +14,7 @@ private Q_SLOTS:
         Journey journey("busy-hour");
         QVERIFY(journey.logIn("zhou"));
         Store hotel(journey.folder.filePath("hotel.db"));
+        const auto theRest = journey.wayToCheckIn();
         hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
         const auto lastLine = hotel.cell("select max(id) from account");
         const auto lose = [&](const char *call) { journey.tellHotel(QStringLiteral("trouble?kind=cut&call=") + call); };
@@ -33,8 +34,8 @@ private Q_SLOTS:
                                       {"1", "605", "Bo Baker", "P1230002", "450"}};
         for (const auto &guest : guests) {
             journey.key("Ctrl+W");
-            journey.type(guest[0] + "\t\tST\t" + guest[1] + '\t' + guest[2] + "\t\t02\t" + guest[3] +
-                         QString(20, '\t') + guest[4] + "\n\n");
+            journey.type(guest[0] + "\t\tST\t" + guest[1] + '\t' + guest[2] + "\t\t02\t" + guest[3] + '\t' + theRest +
+                         guest[4] + "\n\n");
         }
         QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "450.00")));
 

@@ -49,7 +49,8 @@ private Q_SLOTS:
         journey.key("Alt+A");
         journey.type("Ben Berg\t\t02\tP1230002\t");
         journey.picture("sharer");
-        journey.type(QString(19, '\t'));
+        QVERIFY(journey.goTo(journey.text("commission_code_colon")));
+        journey.key("Tab");
         const auto question = "506 Ada Berg\n" + journey.text("make_door_card_tip");
         QVERIFY(journey.shows(question));
         journey.picture("question");

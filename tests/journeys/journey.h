@@ -227,7 +227,9 @@ public:
             .remove(QRegularExpression("[:：]$"));
     }
     // Presses Tab, or Shift+Tab, until the field with this caption has the focus.
-    bool goTo(const QString &caption, const QString &tab = "Tab")
+    bool goTo(const QString &caption, const QString &tab = "Tab") { return !wayTo(caption, tab).isNull(); }
+    // The same, and answers the Tabs, for who will type on without a look; null where no field has the caption.
+    QString wayTo(const QString &caption, const QString &tab = "Tab")
     {
         // Keys that still wait for the hotel would lead on from there.
         const auto isReady = [this] { return order("ready").toBool(); };
@@ -235,10 +237,30 @@ public:
         for (int i = 0; i < 60 && waitsFor(isReady); ++i) { // around the screen, where a late key passed it
             passed << order("field").toString();
             if (passed.last() == caption)
-                return true;
+                return QString(i, '\t');
             key(tab);
         }
-        return fails("no field " + caption + " among " + passed.join(", "));
+        fails("no field " + caption + " among " + passed.join(", "));
+        return {};
+    }
+    // The Tabs from a guest's document to the check-in, learned with a guest who is left half typed.
+    QString wayToCheckIn()
+    {
+        key("Ctrl+W");
+        type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
+        return wayTo(text("commission_code_colon")) + '\t';
+    }
+    // A guest for 506 with a deposit of 500, on the form that is one page.
+    bool typeOnePage()
+    {
+        type("Ann Able\t02\tP1230001\t");
+        if (!goTo(text("room_type_colon")))
+            return false;
+        type("ST\t506\t");
+        if (!goTo(text("money_colon")))
+            return false;
+        type("500");
+        return shows("388.00");
     }
     // What the search finds for half a name or a room stands below it, and may stand elsewhere on the screen, too.
     bool finds(const QString &typed)

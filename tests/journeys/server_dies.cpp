@@ -104,8 +104,7 @@ private Q_SLOTS:
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("lin"));
         journey.key("Ctrl+W");
-        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
-        QVERIFY(journey.shows("388.00"));
+        QVERIFY(journey.typeOnePage());
         for (const auto *trouble : {"saveWalkIn&kind=cut", "findMasterBaseInHotel&kind=cut&times=2",
                                     "saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
             journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
@@ -130,7 +129,9 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         journey.tellHotel("trouble?call=saveWalkIn&kind=stall");
         journey.key("Ctrl+W");
-        journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t" + QString(19, '\t'));
+        journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t");
+        QVERIFY(journey.goTo(journey.text("commission_code_colon")));
+        journey.key("Tab");
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto stays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Ann Able'").toInt();

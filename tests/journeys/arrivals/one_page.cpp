@@ -237,6 +237,13 @@ private Q_SLOTS:
         journey.setOption("reserve/auto_make_doorcard", "T"); // the card waits, too
         begin(journey);
         QVERIFY(journey.shows("R10108"));
+        // Who knows the form by heart
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        const auto toRoom = journey.wayTo(journey.text("room_type_colon"));
+        QVERIFY(journey.goTo(journey.text("room_no_colon")));
+        const auto toMoney = journey.wayTo(journey.text("money_colon"));
+        journey.key("Escape");
         journey.tellHotel("slow?ms=500");
         struct Guest
         {
@@ -247,8 +254,7 @@ private Q_SLOTS:
                                 {"Cy Carter", "P1230003", "SK\t703", "1200"}};
         for (const auto &guest : guests) {
             journey.key("Ctrl+W");
-            journey.type(guest.name + "\t02\t" + guest.document + "\t\t\t\t\t" + guest.room + "\t\t\t\t\t\t" +
-                         guest.amount);
+            journey.type(guest.name + "\t02\t" + guest.document + '\t' + toRoom + guest.room + toMoney + guest.amount);
             journey.key("Alt+S");
         }
         QVERIFY(journey.shows("-1200.00"));
@@ -272,8 +278,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
-        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
-        QVERIFY(journey.shows("388.00"));
+        QVERIFY(journey.typeOnePage());
         QVERIFY(journey.shows("500"));
         hotel.run("update master_base set rmno = '506' where rmno = '807' and sta = 'I'");
         journey.key("Alt+S");
@@ -309,8 +314,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
-        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
-        QVERIFY(journey.shows("388.00"));
+        QVERIFY(journey.typeOnePage());
         journey.tellHotel("trouble?call=saveAccount&kind=fail");
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("deposit_take")));
@@ -328,10 +332,16 @@ private Q_SLOTS:
         for (const auto &[room, kind] : {std::pair("506", "deposit"), std::pair("605", "hold")}) {
             journey.key("Ctrl+W");
             QVERIFY(journey.shows(journey.text("simple_m_fit")));
-            journey.type(QStringLiteral("Ann Able\t02\tP12%1\t\t\t\t\tST\t%1\t\t\t\t").arg(room));
-            if (room == QLatin1String("605"))
+            journey.type(QStringLiteral("Ann Able\t02\tP12%1\t").arg(room));
+            QVERIFY(journey.goTo(journey.text("room_type_colon")));
+            journey.type(QStringLiteral("ST\t%1\t").arg(room));
+            QVERIFY(journey.goTo(journey.text("payment_colon")));
+            if (kind == QLatin1String("hold")) {
+                journey.key("Shift+Tab");
                 journey.key("Right");
-            journey.type("\t9400\t400\t\tV80002\t");
+                journey.key("Tab");
+            }
+            journey.type("9400\t400\t\tV80002\t");
             QVERIFY(journey.shows("****0336"));
             journey.key("Return");
             QVERIFY(journey.hides("****0336"));

@@ -131,6 +131,7 @@ private Q_SLOTS:
     {
         Journey journey("fast");
         QVERIFY(journey.logIn("lin"));
+        const auto theRest = journey.wayToCheckIn();
         journey.tellHotel("slow?ms=800");
         struct Guest
         {
@@ -142,9 +143,7 @@ private Q_SLOTS:
         for (const auto &guest : guests) {
             journey.key("Ctrl+W");
             journey.type(guest.nights + "\t\t" + guest.rmtype + '\t' + guest.room + '\t' + guest.name + "\t\t02\t" +
-                         guest.document + '\t');
-            journey.type(QString(19, '\t')); // the rest is as it shall be, and the last one checks in
-            journey.type(guest.deposit + "\n\n");
+                         guest.document + '\t' + theRest + guest.deposit + "\n\n");
         }
         QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1200.00")));
         QVERIFY(journey.texts().contains("1200.00 (1)")); // before the hotel tells the new sums
