@@ -23,30 +23,37 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
 void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer,
                      const Reply<Fault> &failed)
 {
-    using Take = void (*)(CardGrants & grants, const QStringList &values);
-    // The first two for any stay.
-    static constexpr std::pair<const char *, Take> items[] = {
+    struct Item
+    {
+        const char *name;
+        void (*take)(CardGrants &grants, const QStringList &values);
+        bool isForNewStays = false;
+    };
+    static const QList<Item> items{
         {"RateCode", [](CardGrants &grants, const QStringList &codes) { grants.ratecodes = codes; }},
         {"CheckOutTime",
          [](CardGrants &grants, const QStringList &time) { grants.checkOutTime = ::checkOutTime(time.value(0)); }},
         {"KeepReserveTime",
-         [](CardGrants &grants, const QStringList &time) { grants.keepReserveTime = ::checkOutTime(time.value(0)); }},
+         [](CardGrants &grants, const QStringList &time) { grants.keepReserveTime = ::checkOutTime(time.value(0)); },
+         true},
         {"Package",
          [](CardGrants &grants, const QStringList &codes) {
              for (const auto &code : codes)
                  if (LocalDBUtil::getCodePackage(code))
                      grants.packages.append(code);
-         }},
+         },
+         true},
     };
-    const int asked = isNewStay ? int(std::size(items)) : 2;
+    auto asked = items;
+    asked.removeIf([isNewStay](const Item &item) { return item.isForNewStays && !isNewStay; });
     // The answers come in any order, and the last one tells them all.
     struct Found
     {
         CardGrants grants;
-        int missing;
+        qsizetype missing;
         std::optional<Fault> fault{};
     };
-    const auto found = std::make_shared<Found>(Found{{}, asked});
+    const auto found = std::make_shared<Found>(Found{{}, asked.size()});
     const auto heard = [=] {
         if (--found->missing > 0)
             return;
@@ -54,20 +61,18 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
             failed(*found->fault);
         answer(found->grants);
     };
-    for (int i = 0; i < asked; ++i) {
-        const auto &[name, take] = items[i];
-        CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, name, isSelf ? "T" : "F",
-                                                               {answer,
-                                                                [=, take = take](const QString &text) {
-                                                                    take(found->grants,
-                                                                         text.split(u',', Qt::SkipEmptyParts));
-                                                                    heard();
-                                                                }},
-                                                               {answer, [=](const Fault &fault) {
-                                                                    found->fault = found->fault.value_or(fault);
-                                                                    found->grants.hasRatecodes &= i > 0;
-                                                                    heard();
-                                                                }});
+    for (const auto &item : std::as_const(asked)) {
+        const auto take = [=](const QString &text) {
+            item.take(found->grants, text.split(u',', Qt::SkipEmptyParts));
+            heard();
+        };
+        const auto lack = [=](const Fault &fault) {
+            found->fault = found->fault.value_or(fault);
+            found->grants.hasRatecodes &= item.name != QByteArrayView("RateCode");
+            heard();
+        };
+        CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, item.name,
+                                                               isSelf ? "T" : "F", {answer, take}, {answer, lack});
     }
 }
 
