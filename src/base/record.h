@@ -121,7 +121,6 @@ public:
     } part;
 
     const RecordField *field(QByteArrayView name) const;
-    bool derivesFrom(const QMetaObject &base) const { return meta->inherits(&base); }
     // The text of a Q_CLASSINFO line, own or inherited; empty when there is none.
     QByteArray info(const char *key) const;
 
