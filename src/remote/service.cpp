@@ -23,7 +23,6 @@ namespace {
 int busyCalls = 0;
 QHash<int, Reply<>> stoppable;     // whoever waits for more than a call
 QHash<QString, QString> clientIds; // by endpoint
-OnBehalf::Action onBehalf;
 
 // A call whose answer is out.
 struct Waiting
@@ -300,28 +299,6 @@ Service *Service::dispatcher()
     return &service;
 }
 
-static const Background *background = nullptr;
-
-Background::Background(Reply<Fault> failure)
-    : failure(std::move(failure))
-    , outer(std::exchange(background, this))
-{}
-
-Background::~Background() { background = outer; }
-
-Unheard::Unheard()
-    : Background({Service::dispatcher(), [](const Fault &) {}})
-{}
-
-const Background *Background::current() { return background; }
-
-OnBehalf::OnBehalf(const Action &action)
-    : outer(std::exchange(onBehalf, action))
-{}
-
-OnBehalf::~OnBehalf() { onBehalf = outer; }
-const OnBehalf::Action &OnBehalf::current() { return onBehalf; }
-
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
                    const QString &endpoint)
@@ -352,7 +329,7 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
 
 void Service::send(RemoteCall call)
 {
-    if (background) {
+    if (const auto *background = Background::current()) {
         call.options |= NoMask;
         if (!call.failure)
             call.failure = background->failure;
@@ -364,7 +341,7 @@ void Service::send(RemoteCall call)
                       : !facade.endpoint.isEmpty() ? facade.endpoint
                                                    : RemoteConn::endpoint();
     asked->failureIsHandled = bool(call.failure);
-    asked->action = onBehalf;
+    asked->action = OnBehalf::current();
     auto &message = asked->message;
     message.messageId = amf::newId();
     message.destination = call.destination;
@@ -372,8 +349,8 @@ void Service::send(RemoteCall call)
     message.headers = headers(call.options, asked->endpoint);
     message.body = call.arguments;
     asked->call = std::move(call);
-    if (onBehalf.hasChanged && !asked->onlyAsks())
-        *onBehalf.hasChanged = true;
+    if (asked->action.hasChanged && !asked->onlyAsks())
+        *asked->action.hasChanged = true;
     if (session_invalid && !(asked->call.options & (Forced | Bare))) {
         if (!waitsForSession(asked))
             refuse(asked->call);
