@@ -90,7 +90,7 @@ MasterQuickClient::MasterQuickClient()
                          {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
                          {"stayDays", "res_day_num", 58},
                          {"realRate", "house_price", 61},
-                         {"pay", "simple_m_prePay", 63}}))
+                         {"pay", "payed", 63}}))
     , title(new QLabel)
     , notice(new QLabel)
     , summaries(new QWidget)
@@ -144,7 +144,7 @@ MasterQuickClient::MasterQuickClient()
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
     });
-    dgDetail->setFixedWidth(Theme::size(454));
+    dgDetail->setFixedWidth(Theme::size(441));
     Column{
         {Row{noMargin,
              Column{noMargin, {dgDetail, 1}, moves},
