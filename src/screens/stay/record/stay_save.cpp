@@ -149,7 +149,6 @@ void StaySave::followUp(const FMasterDto &answer)
     const auto todo = StayDesk::followUps(loaded, answer, flag, DateUtils::serverTime().date());
     const LookUp background(UserManager::whileLoggedIn());
     const auto &base = answer.masterBase;
-    auto *login = UserManager::whileLoggedIn();
     if (!isRegistered)
         for (const auto &guest : todo.police)
             report(guest, alive);
@@ -166,7 +165,21 @@ void StaySave::followUp(const FMasterDto &answer)
     keepDocument(answer);
     if (todo.deposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
-    // By then the next guest's name is typed.
+    tellDesk(answer, todo);
+    if (todo.checkedIn) {
+        MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
+        if (isOn("walkin", "print_master_auto"))
+            printRegistration(answer, true);
+        if (!isOneOfMany)
+            offerDoorCard(answer);
+    }
+}
+
+// What the desk should know of the guest, in passing: by then the next one's name is typed.
+void StaySave::tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &todo)
+{
+    const auto &base = answer.masterBase;
+    auto *login = UserManager::whileLoggedIn();
     const auto say = [who = base.rmno + u' ' + answer.masterGuest.name + ": "](const char *name, const QString &text) {
         NoticeBar::say(name + who, who + text);
     };
@@ -194,22 +207,16 @@ void StaySave::followUp(const FMasterDto &answer)
                          LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
              }});
     }
-    if (todo.checkedIn) {
-        MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
-        if (isOn("walkin", "print_master_auto"))
-            printRegistration(answer, true);
-        if (isOneOfMany)
-            return;
-        offerDoorCard(answer);
-        if (isOn("reserve", "master_check_in_alert_returned"))
-            MasterFacadeService::findRepeatCustomersByMasterBaseId(
-                answer.masterBase.id.toString(), {login, [say](const QString &answer) {
-                                                      if (answer.contains("YES"))
-                                                          say("returned", Language::text("guest_returned"));
-                                                  }});
-        if (todo.birthday)
-            say("birthday", Language::text("today_p_birthday"));
-    }
+    if (!todo.checkedIn || isOneOfMany)
+        return;
+    if (isOn("reserve", "master_check_in_alert_returned"))
+        MasterFacadeService::findRepeatCustomersByMasterBaseId(
+            base.id.toString(), {login, [say](const QString &answer) {
+                                     if (answer.contains("YES"))
+                                         say("returned", Language::text("guest_returned"));
+                                 }});
+    if (todo.birthday)
+        say("birthday", Language::text("today_p_birthday"));
 }
 
 // Not before the keys that were pressed meanwhile have gone on.

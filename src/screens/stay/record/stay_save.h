@@ -65,6 +65,7 @@ private:
     void save();
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
     void followUp(const FMasterDto &answer);
+    void tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &todo);
     void offerDoorCard(const FMasterDto &answer);
     void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);
     void keepDocument(const FMasterDto &answer);
