@@ -79,38 +79,9 @@ RoomStatusView::RoomStatusView()
         setTip(button, tip);
     }
 
-    const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
-        auto *button = pushButton(name, this, std::move(press));
-        button->setIcon(icon(picture));
-        return button;
-    };
-    auto *EditMasterFast = action("quick_reg_model", "key", [this] { beginQuick(true); }),
-         *EditR = action("res_model", "calendar", [this] { beginQuick(false); }),
-         *clean = action("clean_house", "cleaning", [this] { begin(*RoomChanges::find("C")); }),
-         *DoorCard = action("door_card", "card", DoorCardReader::readCard),
-         *quickCheckInByPolice =
-             action("board_police_check_in", "identity", [] { (new MasterCheckInByPolice("roomSta", {}))->open(); });
-    auto *states = new QPushButton(icon("down"), {});
-    setText(states, "board_states");
-    connect(states, &QPushButton::clicked, this, [this, states] {
-        auto *callout = new CalloutPanel;
-        callout->arrowStyle = "top";
-        Column changes{};
-        for (const auto &change : RoomChanges::table())
-            if (change.mode != QByteArrayView("C"))
-                changes->addWidget(callout->choice(change.name, [this, &change] { begin(change); }));
-        changes.attachTo(callout->content());
-        callout->open(states);
-    });
-    Row does{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch},
-        views{noMargin, {actions, 1}, overview, btnFilter};
-    for (auto *row : {does.operator->(), views.operator->()})
-        row->setSpacing(Theme::size(4));
-    does.attachTo(actions);
-    auto inPlace = actions->sizePolicy();
-    inPlace.setRetainSizeWhenHidden(true); // the views stay at the right
-    actions->setSizePolicy(inPlace);
-    EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
+    makeActions();
+    Row views{noMargin, {actions, 1}, overview, btnFilter};
+    views->setSpacing(Theme::size(4));
 
     Column{bar, views, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
     changePanel->hide();
@@ -165,6 +136,41 @@ RoomStatusView::RoomStatusView()
     connect(tip, &RoomToolTip::checkInChosen, this, &RoomStatusView::checkIn);
     connect(tip, &RoomToolTip::reservationChosen, this, &RoomStatusView::reserve);
     followLanguage(this, [this] { showCounts(counts, all); });
+}
+
+// What is done to the rooms that are picked then.
+void RoomStatusView::makeActions()
+{
+    const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
+        auto *button = pushButton(name, this, std::move(press));
+        button->setIcon(icon(picture));
+        return button;
+    };
+    auto *EditMasterFast = action("quick_reg_model", "key", [this] { beginQuick(true); }),
+         *EditR = action("res_model", "calendar", [this] { beginQuick(false); }),
+         *clean = action("clean_house", "cleaning", [this] { begin(*RoomChanges::find("C")); }),
+         *DoorCard = action("door_card", "card", DoorCardReader::readCard),
+         *quickCheckInByPolice =
+             action("board_police_check_in", "identity", [] { (new MasterCheckInByPolice("roomSta", {}))->open(); });
+    auto *states = new QPushButton(icon("down"), {});
+    setText(states, "board_states");
+    connect(states, &QPushButton::clicked, this, [this, states] {
+        auto *callout = new CalloutPanel;
+        callout->arrowStyle = "top";
+        Column changes{};
+        for (const auto &change : RoomChanges::table())
+            if (change.mode != QByteArrayView("C"))
+                changes->addWidget(callout->choice(change.name, [this, &change] { begin(change); }));
+        changes.attachTo(callout->content());
+        callout->open(states);
+    });
+    Row does{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch};
+    does->setSpacing(Theme::size(4));
+    does.attachTo(actions);
+    auto inPlace = actions->sizePolicy();
+    inPlace.setRetainSizeWhenHidden(true); // the views stay at the right
+    actions->setSizePolicy(inPlace);
+    EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
 }
 
 void RoomStatusView::opened()

@@ -33,6 +33,7 @@ public:
     bool checksIn() const;
 
 private:
+    void makeActions();
     void loadLists();
     void loadLook();
     void load(bool quietly);
