@@ -96,55 +96,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , okBtn(new QPushButton)
     , cancel(pushButton("cancelLabel", this, [this] { close(); }))
 {
-    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
-        const auto guest = selected();
-        const auto today = DateUtils::serverTime().date();
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_resrv_not_checkIn",
-            guest ? sqlText(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
-                            {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
-                  : "1=1",
-            answer);
-    });
-    auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
-    idNo->setInputMethodHints(Qt::ImhLatinOnly);
-    rmnoT->setReadOnly(true);
-    const auto byHour = [this] { return stay->isDayuse(); };
-    const auto byNight = [this] { return !stay->isDayuse(); };
-    const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
-    guestFields = new FieldTable(
-        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-               {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
-               {"masterBase.rmno", "room_no", rmnoT},
-               {"masterGuest.street", "address_colon", new QLineEdit},
-               {"", "police_reserved_room", listResrv},
-               {"", "", dur},
-               {"masterBase.arr", "arriving_colon", new DateTimeField, {.locks = {"joins"}}},
-               {"masterBase.dep",
-                "leaving_colon",
-                new DateTimeField,
-                {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"joins", "line", "hour"}}},
-               {"liveDayNum",
-                "",
-                new CusNumericStepper(0, 999),
-                {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
-               {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
-               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
-               {"", "police_companions", liveG}});
-    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
-    aboutGuest->measures = aboutRate->measures = measures;
-    aboutRate.attachTo(rates);
-    auto policy = rates->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    rates->setSizePolicy(policy);
-    policy.setHorizontalStretch(1); // the rest of its line
-    liveG->setSizePolicy(policy);
-    payment->setMinimumHeight(
-        Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
-    const Column details{noMargin, aboutGuest, rates, payment};
-    details->setSpacing(0);
-    details.attachTo(detailStep);
-
+    makeDetails();
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
     records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
@@ -196,6 +148,59 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                           }});
     });
     connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {this, [this] { confirm(); }}); });
+}
+
+// The selected guest, the rate and the payment.
+void MasterCheckInByPolice::makeDetails()
+{
+    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
+        const auto guest = selected();
+        const auto today = DateUtils::serverTime().date();
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_resrv_not_checkIn",
+            guest ? sqlText(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
+                            {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
+                  : "1=1",
+            answer);
+    });
+    auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
+    idNo->setInputMethodHints(Qt::ImhLatinOnly);
+    rmnoT->setReadOnly(true);
+    const auto byHour = [this] { return stay->isDayuse(); };
+    const auto byNight = [this] { return !stay->isDayuse(); };
+    const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
+    guestFields = new FieldTable(
+        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+               {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
+               {"masterBase.rmno", "room_no", rmnoT},
+               {"masterGuest.street", "address_colon", new QLineEdit},
+               {"", "police_reserved_room", listResrv},
+               {"", "", dur},
+               {"masterBase.arr", "arriving_colon", new DateTimeField, {.locks = {"joins"}}},
+               {"masterBase.dep",
+                "leaving_colon",
+                new DateTimeField,
+                {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"joins", "line", "hour"}}},
+               {"liveDayNum",
+                "",
+                new CusNumericStepper(0, 999),
+                {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
+               {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
+               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
+               {"", "police_companions", liveG}});
+    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
+    aboutGuest->measures = aboutRate->measures = measures;
+    aboutRate.attachTo(rates);
+    auto policy = rates->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    rates->setSizePolicy(policy);
+    policy.setHorizontalStretch(1); // the rest of its line
+    liveG->setSizePolicy(policy);
+    payment->setMinimumHeight(
+        Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
+    const Column details{noMargin, aboutGuest, rates, payment};
+    details->setSpacing(0);
+    details.attachTo(detailStep);
 }
 
 void MasterCheckInByPolice::opened()

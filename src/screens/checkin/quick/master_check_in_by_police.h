@@ -26,6 +26,7 @@ public:
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
+    void makeDetails();
     void opened() override;
     void closeRequested() override;
     void answered(const DeviceReply &reply);

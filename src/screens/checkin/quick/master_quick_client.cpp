@@ -118,23 +118,7 @@ MasterQuickClient::MasterQuickClient()
     steps->setStepContent({guestStep, deposit});
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
-    const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 205},
-        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 223},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 175},
-        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
-        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 133}};
-    Row overview{noMargin};
-    for (const auto &[name, caption, panel, share] : panels) {
-        panel->stepName = name;
-        panel->setTitle(caption);
-        steps->addPanel(panel);
-        overview->addWidget(panel, share);
-        for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
-            connect(&guest, signal, panel, &StaySummary::setPageValues);
-    }
-
-    overview.attachTo(summaries);
+    makeSummaries();
 
     // Tab leads from the form to what saves it.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, stretch};
@@ -212,6 +196,27 @@ MasterQuickClient::MasterQuickClient()
     connect(&guest, &ShownStay::told, notice, &QLabel::setText);
     steps->setSelected(GuestStep);
     room.replace({});
+}
+
+// The five panels of the stay, in brief.
+void MasterQuickClient::makeSummaries()
+{
+    const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 205},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 223},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 175},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
+        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 133}};
+    Row overview{noMargin};
+    for (const auto &[name, caption, panel, share] : panels) {
+        panel->stepName = name;
+        panel->setTitle(caption);
+        steps->addPanel(panel);
+        overview->addWidget(panel, share);
+        for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
+            connect(&guest, signal, panel, &StaySummary::setPageValues);
+    }
+    overview.attachTo(summaries);
 }
 
 void MasterQuickClient::dealWithData(const QVariant &data)

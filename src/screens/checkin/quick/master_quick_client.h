@@ -28,6 +28,7 @@ public:
     void leaving(const Reply<> &go) override;
 
 private:
+    void makeSummaries();
     // As the hotel has the rooms now.
     void reload();
     void showLines(const QList<ResrvListDto> &lines);
