@@ -373,8 +373,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(say("super_res_set")));
         QVERIFY(journey.shows(say("overbooking_house")));
         journey.picture("quantities");
+        // A colleague sets the same one meanwhile, which is asked about, and another.
+        hotel.run("update room_type set over_quan = case code when 'SK' then 4 when 'ST' then 5 else 0 end");
+        journey.type("3\n");
         QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.click(say("yesLabel")));
         QVERIFY(journey.hides(say("overbooking_house")));
+        QCOMPARE(hotel.cell("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
     }
 
     // Who pays without a room.

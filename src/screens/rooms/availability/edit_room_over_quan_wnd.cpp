@@ -1,6 +1,5 @@
 #include "screens/rooms/availability/edit_room_over_quan_wnd.h"
 
-#include "base/follow.h"
 #include "hotel/room/room_inventory_service.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/amount_inputs.h"
@@ -67,41 +66,64 @@ void EditRoomOverQuanWnd::opened()
                                                  }});
 }
 
+static int numberOf(const QList<RoomType> &types, const QString &code)
+{
+    const auto type = std::ranges::find(types, code, &RoomType::code);
+    return type == types.end() ? 0 : type->overQuan;
+}
+
+bool EditRoomOverQuanWnd::isTyped(const QString &type) const
+{
+    return numberOf(types->rows<RoomType>(), type) != numberOf(quantities.roomTypes, type);
+}
+
 void EditRoomOverQuanWnd::save()
 {
     if (quantities.roomTypes.isEmpty())
         return close(false);
-    const auto typed = [this](const RmtypeControlNumDto &before, RmtypeControlNumDto wanted) {
-        wanted.roomTypes = types->rows<RoomType>();
-        RoomFacadeService::findRoomTypeRsvLimit({}, {this, [=, this](const std::optional<RmtypeControlNumDto> &now) {
-                                                         if (now)
-                                                             send(before, wanted, *now);
-                                                     }});
+    const auto lay = [this](const Typed &typed) {
+        if (typed.edits.isEmpty() &&
+            std::ranges::none_of(quantities.roomTypes, [this](const RoomType &type) { return isTyped(type.code); }))
+            return close(false);
+        const auto found = [this, typed](const std::optional<RmtypeControlNumDto> &now) {
+            const auto laid = [this](const QVariant &house) { layTypesOver(house.value<RmtypeControlNumDto>()); };
+            if (now)
+                typed.layOver(QVariant::fromValue(*now), {this, laid});
+        };
+        RoomFacadeService::findRoomTypeRsvLimit({}, {this, found});
     };
-    FieldTable::submit<RmtypeControlNumDto>({house}, {this, typed});
+    FieldTable::submit({house}, Reply<Typed>{this, lay});
 }
 
 // Only what was typed changes: whatever else belongs to the room types is as the hotel has it by now.
-void EditRoomOverQuanWnd::send(const RmtypeControlNumDto &before, RmtypeControlNumDto wanted,
-                               const RmtypeControlNumDto &now)
+void EditRoomOverQuanWnd::layTypesOver(const RmtypeControlNumDto &now)
 {
-    const auto numberOf = [](const QList<RoomType> &types, const QString &code) {
-        const auto type = std::ranges::find(types, code, &RoomType::code);
-        return type == types.end() ? std::nullopt : std::optional(type->overQuan);
-    };
-    auto types = now.roomTypes;
-    QString codes;
-    for (auto &type : types) {
+    auto mine = now, theirs = now;
+    QString codes, others;
+    for (qsizetype i = 0; i < now.roomTypes.size(); ++i) {
+        const auto &type = now.roomTypes[i];
         codes += type.code + u',';
-        const auto typed = numberOf(wanted.roomTypes, type.code);
-        if (typed && typed != numberOf(before.roomTypes, type.code))
-            type.overQuan = *typed;
+        if (!isTyped(type.code))
+            continue;
+        mine.roomTypes[i].overQuan = numberOf(types->rows<RoomType>(), type.code);
+        if (type.overQuan == numberOf(quantities.roomTypes, type.code) || type.overQuan == mine.roomTypes[i].overQuan)
+            theirs.roomTypes[i].overQuan = mine.roomTypes[i].overQuan;
+        else
+            others += u'\n' + type.code + ": " + QString::number(type.overQuan);
     }
-    follow(wanted, before, now);
-    wanted.roomTypes = types;
-    RoomFacadeService::updateRmtypeControlNumDto(wanted,
-                                                 {this, [this, codes] {
-                                                      RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, codes, {});
-                                                      close();
-                                                  }});
+    const auto send = [=, this] {
+        RoomFacadeService::updateRmtypeControlNumDto(mine, {this, [this, codes] {
+                                                                RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(
+                                                                    {}, codes, {});
+                                                                close();
+                                                            }});
+    };
+    const auto giveWay = [=, this] {
+        quantities.roomTypes = now.roomTypes;
+        types->setRows(theirs.roomTypes);
+    };
+    if (others.isEmpty())
+        send();
+    else
+        askOver(others, {this, send}, {this, giveWay});
 }

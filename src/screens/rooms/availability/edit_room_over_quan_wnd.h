@@ -23,7 +23,8 @@ protected:
 
 private:
     void save();
-    void send(const RmtypeControlNumDto &before, RmtypeControlNumDto wanted, const RmtypeControlNumDto &now);
+    bool isTyped(const QString &type) const;
+    void layTypesOver(const RmtypeControlNumDto &now);
 
     RmtypeControlNumDto quantities;
     Grid *types;
