@@ -78,11 +78,13 @@ private Q_SLOTS:
         ask(AccreditFacadeService::saveAccredit, 1, hold, "zhou", stay);
         QVERIFY(!refusal.isEmpty());
 
-        hold = hotel->store.find<Accredit>("card_no = 'V80001'").value(0);
+        const auto now = [&] { return hotel->store.find<Accredit>("card_no = 'V80001'").value(0); };
+        hold = now();
         hold.tag = "X";
         ask(AccreditFacadeService::updateAccredit, "", hold, "zhou", stay);
         QCOMPARE(onCard("freeze"), frozen);
 
+        hold = now(); // the hotel takes no older one
         hold.tag = "R";
         ask(AccreditFacadeService::saveAccredit, 4, hold, "zhou", stay);
         QCOMPARE(onCard("freeze"), frozen + free);
