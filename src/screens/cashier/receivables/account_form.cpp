@@ -57,9 +57,15 @@ QString endFault(const QVariant &end)
 
 void findAccount(const ArAccountDto &one, const Reply<std::optional<ArAccountDto>> &now)
 {
-    ArAccountFacade::findArByArid(one.id, "0", {UserManager::whileLoggedIn(), [now](const QList<ArAccountDto> &found) {
-                                                    now(found.isEmpty() ? std::nullopt : std::optional(found.first()));
-                                                }});
+    const auto take = [now](const QList<ArAccountDto> &found) {
+        if (found.isEmpty())
+            return now(std::nullopt);
+        auto account = found.first();
+        if (account.profileId == u"0") // nobody's
+            account.profileId.clear();
+        now(account);
+    };
+    ArAccountFacade::findArByArid(one.id, "0", {UserManager::whileLoggedIn(), take});
 }
 
 } // namespace
