@@ -134,7 +134,11 @@ RoomPriceClient::RoomPriceClient()
           definition = new RatecodeForm(chosen), adjustment = new EditRatecodeAdjustWnd, new ListRatecodeChart,
           new ListRatecodeAdjustAudit}) {
         views->addWidget(view);
-        connect(view, &RateView::saved, this, &RoomPriceClient::load);
+        connect(view, &RateView::saved, this, [this] {
+            load();
+            if (isVisible()) // else the keyboard goes on in the search box of the top bar
+                dataGrid->setFocus(Qt::OtherFocusReason);
+        });
         connect(view, &RateView::left, this, [this, view] {
             // A new rate code that wasn't begun after all leads back to where "+" was pressed.
             leaveThen([this, next = view == definition ? preView : Calendar] { show(next); });
