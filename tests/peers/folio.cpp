@@ -458,18 +458,7 @@ private Q_SLOTS:
             StayDesk::save(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
         add("saveReserve", [=](const Reply<> &done, const Reply<Fault> &failed) {
-            FMasterDto stay;
-            stay.masterBase.sta = StaySta::RESERVED;
-            stay.masterBase.arr = QDateTime::currentDateTime().addDays(3);
-            stay.masterBase.dep = stay.masterBase.arr.addDays(2);
-            stay.masterGuest.name = "Nina Twice";
-            RsvSrc block;
-            block.rmtype = "ST";
-            block.rmnum = 1;
-            block.arrDate = stay.masterBase.arr;
-            block.depDate = stay.masterBase.dep;
-            stay.rsvSrcList = {block};
-            save(stay, done, failed);
+            save(reservationFor("Nina Twice", 1), done, failed);
         });
         add("saveHMaster", [=](const Reply<> &done, const Reply<Fault> &failed) {
             FMasterDto account;

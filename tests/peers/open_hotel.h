@@ -4,6 +4,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/staff/login_util.h"
+#include "hotel/stay/stay.h"
 #include "local/store/storage.h"
 #include "remote/http.h"
 #include "remote/remote.h"
@@ -37,6 +38,23 @@ inline void trouble(const PracticeHotel &hotel, const QString &call, const QStri
     Http::postForm(QUrl(hotel.address() + "practice/trouble?kind=" + kind + "&call=" + call), {},
                    {&owner, [&](const Http::Answer &) { done = true; }});
     QTRY_VERIFY(done);
+}
+
+// Twin rooms for two nights, in three days.
+inline FMasterDto reservationFor(const QString &name, int rooms)
+{
+    FMasterDto stay;
+    stay.masterBase.sta = StaySta::RESERVED;
+    stay.masterBase.arr = QDateTime::currentDateTime().addDays(3);
+    stay.masterBase.dep = stay.masterBase.arr.addDays(2);
+    stay.masterGuest.name = name;
+    RsvSrc block;
+    block.rmtype = "ST";
+    block.rmnum = rooms;
+    block.arrDate = stay.masterBase.arr;
+    block.depDate = stay.masterBase.dep;
+    stay.rsvSrcList = {block};
+    return stay;
 }
 
 inline void wait(const bool &done)

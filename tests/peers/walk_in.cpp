@@ -300,17 +300,8 @@ private Q_SLOTS:
 
     void aReservationIsMadeOnce()
     {
-        FMasterDto stay;
-        stay.masterBase.sta = StaySta::RESERVED;
-        stay.masterBase.arr = QDateTime::currentDateTime().addDays(3);
-        stay.masterBase.dep = stay.masterBase.arr.addDays(2);
-        stay.masterGuest.name = "Rita Booker";
-        RsvSrc block;
-        block.rmtype = "ST";
-        block.rmnum = 2;
-        block.arrDate = stay.masterBase.arr;
-        block.depDate = stay.masterBase.dep;
-        stay.rsvSrcList = {block};
+        auto stay = reservationFor("Rita Booker", 2);
+        auto block = stay.rsvSrcList.first();
         const auto made = [&] {
             return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
