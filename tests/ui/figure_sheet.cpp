@@ -1,8 +1,11 @@
 #include "ui/grids/figure_sheet.h"
 
+#include "base/text/language.h"
 #include "remote/background.h"
+#include "ui/panels/the_alert.h"
 
 #include <QApplication>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -17,6 +20,10 @@ struct Sent
 QList<Sent> sent;
 
 void store(const Figure &figure, const Reply<> &stored) { sent += {figure, stored, Background::current()->failure}; }
+
+QVariant colleagues; // has been typed in the same figure meanwhile
+
+void find(const Figure &, const Reply<QVariant> &now) { now(colleagues); }
 
 QVariantMap item(const QString &code, const QString &january, const QString &february)
 {
@@ -72,6 +79,7 @@ class FigureSheetTest : public QObject
             .names = {{"code", "code", 80}},
             .figures = {{"value1", "Jan"}, {"value2", "Feb"}},
             .store = store,
+            .now = find,
             .isRowRecord = isRowRecord,
             .refusal =
                 [](const QVariant &row, const QByteArray &field) {
@@ -92,6 +100,7 @@ private Q_SLOTS:
         sheet.reset();
         answer.reset();
         sent.clear();
+        colleagues.clear();
     }
 
     void figuresAreTypedAndStoredOneByOne()
@@ -115,6 +124,32 @@ private Q_SLOTS:
         QCOMPARE(body(sent[1]), "2026 ROOMS Jan 12.00");
         sent[1].stored();
         QCOMPARE(shown(), "12.00 20.00, 1.00 2.00,  ");
+    }
+
+    void whoTypesOverAColleaguesFigureIsAsked()
+    {
+        const auto answer = [this](const char *key) {
+            const auto *question = sheet->findChild<TheAlert *>();
+            QVERIFY(question);
+            QTRY_VERIFY(!question->visibleRegion().isEmpty());
+            for (auto *button : question->findChildren<QPushButton *>())
+                if (button->text() == Language::text(key))
+                    button->click();
+            QTRY_VERIFY(!sheet->findChild<TheAlert *>());
+        };
+        colleagues = "15.00";
+        type("11\n");
+        answer("noLabel");
+        QVERIFY(sent.isEmpty());
+        QCOMPARE(shown(), "15.00 20.00, 1.00 2.00,  ");
+
+        colleagues = "16.00";
+        sheet->setFocus();
+        sheet->setCurrentIndex(sheet->model()->index(0, 1));
+        type("12\n");
+        answer("yesLabel");
+        QCOMPARE(sent.size(), 1);
+        QCOMPARE(body(sent[0]), "2026 ROOMS Jan 12.00");
     }
 
     // The second would take back the first.

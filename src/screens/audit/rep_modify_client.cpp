@@ -67,6 +67,12 @@ RepModifyClient::RepModifyClient()
                                   };
                                   corrections.act(figure.row, correct, stored);
                               },
+                          .now =
+                              [](const Figure &figure, const Reply<QVariant> &now) {
+                                  corrections.with(figure.row, [=](const RepJourHistoryCustom &row) {
+                                      now(value(QVariant::fromValue(row), figure.field));
+                                  });
+                              },
                           .isRowRecord = true,
                           .isSigned = true,
                           .onward = Qt::Vertical}))

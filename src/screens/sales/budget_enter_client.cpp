@@ -66,6 +66,23 @@ void storeFigure(const Figure &figure, const Reply<> &stored)
         saveOrUpdateBudget(row.reportFigure(period, figure.field), stored);
 }
 
+void findFigure(const Figure &figure, const Reply<QVariant> &now)
+{
+    const auto find = [=](const QList<BudgetDto> &items) {
+        for (const auto &item : items)
+            if (const auto row = QVariant::fromValue(item); itemKey(row) == itemKey(figure.row))
+                return now(value(row, figure.field));
+        now({});
+    };
+    listBudgetValues("", "", figure.sheet, "", true, {UserManager::whileLoggedIn(), find});
+}
+
+void listDays(const QString &item, const QDate &month, const Reply<QList<BudgetDto>> &show)
+{
+    // January is "0".
+    listBudgetValuesByMonth("", item, QString::number(month.year()), QString::number(month.month() - 1), true, show);
+}
+
 // A line of the days of a month: seven of them, so that all are in sight.
 struct Week
 {
@@ -105,6 +122,15 @@ struct Week
         setValue(item, field, value(figure.row, figure.field));
         storeFigure({figure.sheet, item, field, figure.name}, stored);
     }
+    static void find(const Figure &figure, const Reply<QVariant> &now)
+    {
+        const auto month = QDate::fromString(figure.sheet.left(6), "yyyyMM");
+        const auto field = fieldOf(dayOf(figure.row, figure.field));
+        listDays(value(value(figure.row, "item"), "itemCode").toString(), month,
+                 {UserManager::whileLoggedIn(), [=](const QList<BudgetDto> &items) {
+                      now(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
+                  }});
+    }
 };
 
 // The days of one item in one month. However it is closed, the month gets their sum.
@@ -116,15 +142,13 @@ public:
     {
         const auto code = value(item, "itemCode").toString();
         const auto ask = [=, this](const QString &, const ListAnswer &show) {
-            // January is "0".
-            listBudgetValuesByMonth("", code, QString::number(month.year()), QString::number(month.month() - 1), true,
-                                    {this, [=, this](const QList<BudgetDto> &rows) {
-                                         if (rows.isEmpty())
-                                             return show({});
-                                         if (!before)
-                                             before = rows.first().total();
-                                         show(Week::of(QVariant::fromValue(rows.first()), month.daysInMonth()));
-                                     }});
+            listDays(code, month, {this, [=, this](const QList<BudgetDto> &rows) {
+                                       if (rows.isEmpty())
+                                           return show({});
+                                       if (!before)
+                                           before = rows.first().total();
+                                       show(Week::of(QVariant::fromValue(rows.first()), month.daysInMonth()));
+                                   }});
         };
         days = new FigureSheet(
             {.source = ask,
@@ -137,6 +161,7 @@ public:
              .figures = figureColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
              .store = Week::store,
+             .now = Week::find,
              // Nothing is typed after the month's end.
              .window = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
                  return Week::dayOf(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
@@ -200,6 +225,7 @@ BudgetEnterClient::BudgetEnterClient()
          .names = itemColumns,
          .figures = figureColumns(12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
          .store = storeFigure,
+         .now = findFigure,
          .window = opensDays,
          .isSigned = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);

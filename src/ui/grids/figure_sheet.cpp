@@ -117,7 +117,8 @@ void FigureSheet::load(const QString &sheet)
     // Nobody shall take the figures of the former one for those of this one.
     if (store && store->sheet != sheet && state() != EditingState)
         fill(nullptr);
-    const auto next = FigureStore::of(sheet, figures->table.store, figures->table.identity, figures->table.isRowRecord);
+    const auto next = FigureStore::of(sheet, figures->table.store, figures->table.now, figures->table.identity,
+                                      figures->table.isRowRecord);
     figures->table.source(sheet,
                           Reply<Container>(this, latest([=, this, at = next->askedNow()](const Container &answer) {
                                                const auto show = [=, this] {
@@ -177,7 +178,8 @@ void FigureSheet::set(const QString &sheet, const QVariant &row, const QByteArra
 {
     auto changed = row;
     figures->put(changed, field, figure);
-    FigureStore::of(sheet, figures->table.store, figures->table.identity, figures->table.isRowRecord)
+    FigureStore::of(sheet, figures->table.store, figures->table.now, figures->table.identity,
+                    figures->table.isRowRecord)
         ->set({sheet, changed, field, figures->nameOf(row, field)});
 }
 

@@ -43,7 +43,8 @@ public:
         QList<GridColumn> names;   // a sum is one of them: its text is worked out from the row
         QList<GridColumn> figures; // as wide as their figures
         FigureStore::Send store;
-        bool isRowRecord = false; // else each figure is one
+        FigureStore::Now now = nullptr; // where colleagues may type in the same figures
+        bool isRowRecord = false;       // else each figure is one
         // Opens in place of typing; nothing where a figure is typed.
         std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> window{};
         // Why a figure can't be changed, as a text or its key; nothing where it can.

@@ -5,9 +5,11 @@
 #include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "remote/background.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/passing_note.h"
 
-std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, const RowIdentity &identity, bool byRow)
+std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, Now now, const RowIdentity &identity,
+                                             bool byRow)
 {
     static QList<std::weak_ptr<FigureStore>> known;
     known.removeIf([](const auto &store) { return store.expired(); });
@@ -16,14 +18,15 @@ std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, co
         if (const auto store = one.lock();
             store->send == send && store->sheet == sheet && store->login == UserManager::whileLoggedIn())
             return store;
-    const std::shared_ptr<FigureStore> fresh(new FigureStore(sheet, send, identity, byRow));
+    const std::shared_ptr<FigureStore> fresh(new FigureStore(sheet, send, now, identity, byRow));
     known += fresh;
     return fresh;
 }
 
-FigureStore::FigureStore(const QString &sheet, Send send, const RowIdentity &identity, bool byRow)
+FigureStore::FigureStore(const QString &sheet, Send send, Now now, const RowIdentity &identity, bool byRow)
     : sheet(sheet)
     , send(send)
+    , now(now)
     , identity(identity)
     , byRow(byRow)
     , login(UserManager::whileLoggedIn())
@@ -86,6 +89,33 @@ void FigureStore::sendNow(const QString &key)
 {
     auto &figure = underway[key];
     figure.sent = value(figure.wanted.row, figure.wanted.field);
+    if (!now)
+        return store(key);
+    const auto self = shared_from_this();
+    const Background quiet({login, [=](const Fault &fault) { self->answered(key, &fault); }});
+    now(Figure(figure.wanted), {login, [=](const QVariant &colleagues) { self->askOrSend(key, colleagues); }});
+}
+
+void FigureStore::askOrSend(const QString &key, const QVariant &colleagues)
+{
+    const auto &figure = underway[key].wanted;
+    QVariant before;
+    for (const auto &row : std::as_const(rows))
+        if (this->key(row, figure.field) == key)
+            before = value(row, figure.field);
+    const Money theirs(colleagues.toDouble());
+    if (!colleagues.isValid() || theirs == Money(before.toDouble()) ||
+        theirs == Money(value(figure.row, figure.field).toDouble()))
+        return store(key);
+    const auto self = shared_from_this();
+    askOver(u'\n' + figure.name + ": " + theirs.toString(), {login, [=] { self->store(key); }},
+            {login, [=] { self->giveWay(key, colleagues); }});
+}
+
+void FigureStore::store(const QString &key)
+{
+    auto &figure = underway[key];
+    figure.sent = value(figure.wanted.row, figure.wanted.field);
     const auto self = shared_from_this();
     const Background quiet({login, [=](const Fault &fault) { self->answered(key, &fault); }});
     send(Figure(figure.wanted), {login, [=] { self->answered(key, nullptr); }});
@@ -99,8 +129,7 @@ void FigureStore::answered(const QString &key, const Fault *fault)
     const auto wanted = value(row, field);
     if (!fault) {
         setValue(row, field, figure.sent);
-        layOver(rows, row, field);
-        stored[key] = {row, field, ++moment};
+        take(figure.wanted);
     }
     if (wanted != figure.sent)
         return sendNow(key);
@@ -118,6 +147,28 @@ void FigureStore::answered(const QString &key, const Fault *fault)
     Q_EMIT changed(row, field);
     if (fault && !Underway::isRefused(*fault))
         Q_EMIT doubtful();
+    tellStored();
+}
+
+void FigureStore::giveWay(const QString &key, const QVariant &colleagues)
+{
+    auto figure = underway.take(key).wanted;
+    setValue(figure.row, figure.field, colleagues);
+    take(figure);
+    sendNext();
+    Q_EMIT changed(figure.row, figure.field);
+    tellStored();
+}
+
+// The hotel has it so.
+void FigureStore::take(const Figure &figure)
+{
+    layOver(rows, figure.row, figure.field);
+    stored[key(figure.row, figure.field)] = {figure.row, figure.field, ++moment};
+}
+
+void FigureStore::tellStored()
+{
     if (underway.isEmpty())
         for (const auto replies = std::exchange(waiting, {}); const auto &go : replies)
             go(rows);

@@ -15,7 +15,8 @@ struct Figure
 
 // The figures of a sheet that the hotel stores one by one. It keeps what the hotel has beside what is on its way there,
 // and lives as long as something is, also when its sheet was closed or shows other rows. A figure that is refused goes
-// back to the last one that the hotel took, and the user is told which it was.
+// back to the last one that the hotel took, and the user is told which it was. Who types over what a colleague has
+// typed meanwhile is asked.
 class FigureStore : public QObject, public std::enable_shared_from_this<FigureStore>
 {
     Q_OBJECT
@@ -23,8 +24,11 @@ class FigureStore : public QObject, public std::enable_shared_from_this<FigureSt
 public:
     // A plain function, since it outlives the screen.
     using Send = void (*)(const Figure &figure, const Reply<> &stored);
+    // What the hotel has there by now; nothing where it has none.
+    using Now = void (*)(const Figure &figure, const Reply<QVariant> &now);
     // There is one for a sheet of this name as long as it is in use.
-    static std::shared_ptr<FigureStore> of(const QString &sheet, Send send, const RowIdentity &identity, bool byRow);
+    static std::shared_ptr<FigureStore> of(const QString &sheet, Send send, Now now, const RowIdentity &identity,
+                                           bool byRow);
 
     const QString sheet;
 
@@ -56,7 +60,7 @@ private:
         QByteArray field;
         int moment;
     };
-    FigureStore(const QString &sheet, Send send, const RowIdentity &identity, bool byRow);
+    FigureStore(const QString &sheet, Send send, Now now, const RowIdentity &identity, bool byRow);
     QString key(const QVariant &row, const QByteArray &field) const;
     QString recordOf(const Figure &figure) const
     {
@@ -64,10 +68,16 @@ private:
     }
     void layOver(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     void sendNow(const QString &key);
+    void askOrSend(const QString &key, const QVariant &colleagues);
+    void store(const QString &key);
+    void giveWay(const QString &key, const QVariant &colleagues);
+    void take(const Figure &figure);
+    void tellStored();
     void sendNext();
     void answered(const QString &key, const Fault *fault);
 
     const Send send;
+    const Now now;
     const RowIdentity identity;
     const bool byRow;
     const QPointer<QObject> login;
