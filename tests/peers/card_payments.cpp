@@ -171,8 +171,11 @@ private Q_SLOTS:
         QVERIFY(!take(200));
         QVERIFY(!askFor(guest).unknown.isEmpty()); // nor in cash
         QCOMPARE(CardPayments::desk()->waiting(), 1);
+        const auto mayTake = [this] { return CardPayments::desk()->mayTake(guest, 200); };
+        QVERIFY(mayTake() && !CardPayments::desk()->mayTake(guest, 100));
         devices->tell("301", "works");
         QTRY_COMPARE_WITH_TIMEOUT(CardPayments::desk()->waiting(), 0, 20000);
+        QVERIFY(!mayTake());
         QCOMPARE(paid(), 200.);
         QCOMPARE(charged(), 1);
         QCOMPARE(askFor(guest).text, QString());

@@ -103,6 +103,13 @@ CardPayments::CardPayments()
 
 int CardPayments::waiting() const { return int(kept().size()); }
 
+bool CardPayments::mayTake(Num account, Money amount) const
+{
+    return std::ranges::any_of(kept(), [&](const CardPayment &open) {
+        return open.accnt() == account && amount == Money(open.st->amount.toDouble());
+    });
+}
+
 void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
                         const CardEntered &entry)
 {

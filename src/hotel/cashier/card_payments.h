@@ -50,6 +50,8 @@ public:
     // What is still open, after a login and again later.
     void goOn();
     int waiting() const;
+    // Whether such a payment, or such an amount to hold, may still turn out to be taken.
+    bool mayTake(Num account, Money amount) const;
     bool isBusy() const { return terminal != nullptr; }
 
     // The payments of these accounts went into a settlement, or only these lines: the hotel hears which held amounts

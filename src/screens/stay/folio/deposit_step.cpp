@@ -73,7 +73,8 @@ void AdvanceReceipt::clear()
 QString AdvanceReceipt::unfinished() const
 {
     const auto amount = payment->amount();
-    const bool mayArrive = payment->isUnknown() || !underWay.isEmpty();
+    const bool mayArrive =
+        payment->isUnknown() || !underWay.isEmpty() || CardPayments::desk()->mayTake(stay->masterBase.id, amount);
     return !amount.isSet() || amount == Money(0) || amount == refused
                ? QString()
                : LanguageUtil::getMessage(Language::text(mayArrive ? "deposit_unknown" : "deposit_not_taken"),
