@@ -30,6 +30,14 @@ Http::Options options(const Transfer<Result> &transfer)
     return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
 }
 
+QString whyNotSent(const Http::Answer &answer)
+{
+    if (answer)
+        return Language::text("fault_no_acknowledge");
+    const bool mayHaveArrived = answer.left && answer.status < 400;
+    return mayHaveArrived ? Language::text(answer.timedOut ? "fault_timed_out" : "fault_in_doubt") : answer.error;
+}
+
 Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &content, const Transfer<Num> &transfer)
 {
     return Http::postFile(url, name, content,
@@ -39,7 +47,7 @@ Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &cont
                                if (id > 0)
                                    transfer.done(id);
                                else
-                                   transfer.failed(answer ? Language::text("fault_no_acknowledge") : answer.error);
+                                   transfer.failed(whyNotSent(answer));
                            }},
                           options(transfer));
 }

@@ -1,6 +1,7 @@
 #include "remote/tiny_server.h"
 
 #include "base/program/config.h"
+#include "base/text/language.h"
 #include "hotel/file/file_service.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/workstation/query_text.h"
@@ -17,7 +18,7 @@ class TestTransfers : public QObject
 
     TinyServer server;
     QByteArray asked, sent, reply;
-    QString outcome;
+    QString outcome, why;
 
     template <class Result>
     FileUtil::Transfer<Result> transfer()
@@ -25,7 +26,10 @@ class TestTransfers : public QObject
         outcome.clear();
         return {.done = {this,
                          [this](const Result &result) { outcome = "done " + QVariant::fromValue(result).toString(); }},
-                .failed = {this, [this](const QString &) { outcome = "failed"; }}};
+                .failed = {this, [this](const QString &text) {
+                               why = text;
+                               outcome = "failed";
+                           }}};
     }
 
 private Q_SLOTS:
@@ -61,6 +65,14 @@ private Q_SLOTS:
         QTEST(outcome, "result");
         QCOMPARE(asked, "POST /hotel/fileupload?a=1&remark=a%26b%3Dc%2Bd&userCode=&hotelGroupId=1&hotelId=1");
         QVERIFY(sent.contains("filename=\"7_id.png\"") && sent.contains("\r\n\r\n\x89PNG\r\n"));
+    }
+
+    void whatMayHaveArrivedIsSaidSo()
+    {
+        reply = TinyServer::page("17").chopped(1);
+        FileUtil::saveUploadFileForSingleByteArray("\x89PNG", {}, transfer<Num>());
+        QTRY_COMPARE(outcome, "failed");
+        QCOMPARE(why, Language::text("fault_in_doubt"));
     }
 
     void download()
