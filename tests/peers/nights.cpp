@@ -218,9 +218,10 @@ private Q_SLOTS:
         sleeper.masterBase.ratecode = "DAY";
         sleeper.masterBase.realRate = 136;
         ask(FMasterFacadeService::updateNormalToDayUse, HotelIds(), sleeper);
+        // The night was over at noon, an hour ago whenever this runs.
         hotel->store.run(
-            "update account set biz_date = (select datetime('now', 'localtime', 'start of day', '-1 day')) "
-            "where accnt = ? and ta_code = '1000'",
+            "update account set biz_date = datetime('now', 'localtime', '-37 hours') where accnt = ? and ta_code = "
+            "'1000'",
             {sleeper.masterBase.id.toDouble()});
         ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{sleeper.masterBase.id}}.dto());
         QVERIFY2(charged(sleeper).endsWith("1030 136"), qPrintable(charged(sleeper)));
