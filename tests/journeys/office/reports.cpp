@@ -87,10 +87,17 @@ private Q_SLOTS:
             journey.picture(code.toLower());
         }
         // Reading on turns the page.
-        QVERIFY(run(journey, "全年") && journey.shows("1 / 517"));
+        QVERIFY(run(journey, "全年"));
+        QStringList page; // a year has as many as its weekends make
+        QVERIFY(journey.waitsFor([&] {
+            page = journey.texts().filter(QRegularExpression("^1 / [0-9]{3}$"));
+            return !page.isEmpty();
+        }));
+        const auto last = page[0].section(u' ', 2);
         for (int i = 0; i < 3; ++i)
             journey.key("PgDown");
-        QVERIFY(journey.shows("2 / 517") && journey.click(journey.text("page_last")) && journey.shows("517 / 517"));
+        QVERIFY(journey.shows("2 / " + last) && journey.click(journey.text("page_last")) &&
+                journey.shows(last + " / " + last));
     }
 };
 
