@@ -102,6 +102,7 @@ private Q_SLOTS:
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("Room type"));
         journey.type("3\t\tDK");
+        QVERIFY(journey.shows("DK"));
         journey.tellHotel("lose-sessions");
         journey.type("\t"); // the field asks the hotel
         QVERIFY(journey.shows("Enter your password to unlock."));

@@ -11,6 +11,7 @@
 #include "ui/theme/theme.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -116,6 +117,15 @@ void TimeOutWnd::opened()
     password->setFocus();
     // The server may lose a session before its login is through.
     connect(UserManager::whileLoggedIn(), &QObject::destroyed, whileOpen(), [this] { close(false); });
+}
+
+// What is typed is the password, also after a Tab that was meant for the form below.
+void TimeOutWnd::keyPressEvent(QKeyEvent *event)
+{
+    if (password->isHidden() || password->hasFocus() || event->text().isEmpty() || !event->text()[0].isPrint())
+        return CalloutPanel::keyPressEvent(event);
+    password->setFocus();
+    QCoreApplication::sendEvent(password, event);
 }
 
 void TimeOutWnd::unlock()

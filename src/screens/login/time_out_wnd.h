@@ -25,6 +25,7 @@ protected:
     void place() override;
     // Esc opens no lock.
     void closeRequested() override {}
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void unlock();
