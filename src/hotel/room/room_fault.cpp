@@ -2,11 +2,14 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/stay/stay_parts.h"
+#include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
 
-QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &days, Num stay)
+QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &days, const FMasterDto &stay)
 {
+    QStringList own{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
+    for (const auto &sharer : stay.masterLiveList)
+        own << sharer.masterBase.id.toString();
     const auto tell = [&](const char *key, const auto &...facts) {
         return LanguageUtil::getMessage(Language::text(key), rmno, facts...);
     };
@@ -23,7 +26,7 @@ QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &
         if (meets(closed.arr, closed.dep))
             return tell("room_closed");
     for (const auto &guest : room.lrif) {
-        if (guest.accntId == stay.toString())
+        if (own.contains(guest.accntId))
             continue;
         if (guest.sta == StaySta::IN_HOUSE)
             return tell("room_taken", guest.name, when(guest.dep));

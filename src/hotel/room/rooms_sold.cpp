@@ -93,7 +93,5 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
     const StayTime longer{now.masterBase.dep, base.dep};
     FRoomFacadeService::findRoomToopTipByRoomNo(
         base.rmno, {},
-        {login,
-         [=, id = base.id, rmno = base.rmno](const RoomToopTip &room) { take(roomFault(rmno, room, longer, id)); }},
-        unknown);
+        {login, [=](const RoomToopTip &room) { take(roomFault(now.masterBase.rmno, room, longer, now)); }}, unknown);
 }

@@ -280,12 +280,17 @@ private Q_SLOTS:
             tip.lrif.append(info);
         }
         const StayTime days{noon, nights ? noon.addDays(nights) : noon.addSecs(4 * 3600)};
-        const auto told = roomFault("505", tip, days, 7);
+        FMasterDto other, sharer;
+        other.masterBase.id = 7;
+        sharer.masterBase.id = 8;
+        const auto told = roomFault("505", tip, days, other);
         QFETCH(QString, key);
         QCOMPARE(told.isEmpty(), key.isEmpty());
         QVERIFY2(told.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(told));
-        QVERIFY(roomFault("505", tip, days, 8).isEmpty());
-        QVERIFY(!roomFault("999", {}, days, 7).isEmpty());
+        QVERIFY(roomFault("505", tip, days, sharer).isEmpty());
+        QVERIFY(!roomFault("999", {}, days, other).isEmpty());
+        other.masterLiveList.append(sharer);
+        QVERIFY(roomFault("505", tip, days, other).isEmpty());
     }
 
     // Some have a number, some only a name, and two share a room.
