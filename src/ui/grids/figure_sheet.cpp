@@ -107,7 +107,6 @@ FigureSheet::FigureSheet(const Table &table, QWidget *parent)
             const int column = std::max(currentIndex().column(), int(figures->table.names.size()));
             setCurrentIndex(figures->index(cell.row(), column));
             setFocus();
-            Q_EMIT rowPicked(figures->row(cell.row()));
         });
 }
 

@@ -70,8 +70,6 @@ public:
 Q_SIGNALS:
     // Its rows are new, or one of the figures is.
     void changed();
-    // A press on its name, where the keys go on.
-    void rowPicked(const QVariant &row);
 
 protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;

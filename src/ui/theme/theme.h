@@ -61,7 +61,6 @@ enum Size {
     BoardHeader = 80,
     IconButton = 32,
     Icon = 16,
-    SmallTile = 64,
     Tile = 80,
     ScrollBar = 10,
     Radius = 4,
