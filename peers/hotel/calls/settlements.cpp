@@ -82,7 +82,8 @@ void demandBalance(Call &call, const QString &lines)
 QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
 {
     QStringList questions;
-    const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
+    const auto named = FolioRequest::of(asked).accounts;
+    const auto accounts = everybodyIn(call, named);
     for (const auto &room :
          call.store.rows("select rmno, cast(julianday(date(dep)) - julianday(date('now', 'localtime')) as int) as "
                          "nights from master_base where master_id = id and sta = 'I' and date(dep) > date('now', "
@@ -90,6 +91,13 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
                          accounts + ')'))
         questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
                          value(room, "nights").toString() + call.say(" 晚未住。", "."));
+    // Whoever shares a room leaves it with all others.
+    for (const auto &other : call.store.rows(
+             QStringLiteral("select m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
+                            "where m.sta = 'I' and m.id in (%1) and m.master_id not in (%2) and m.id not in (%2)")
+                 .arg(accounts, FolioRequest::listed(named))))
+        questions.append(value(other, "rmno").toString() + ' ' + value(other, "name").toString() +
+                         call.say(" 同时离店。", " leaves as well."));
     return questions;
 }
 

@@ -109,20 +109,23 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault
 void Pricing::listNights(const Reply<QVariantList> &answer)
 {
     const auto now = part();
-    const Unheard quiet;
     if (isByHour() || now.days().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
         return answer({});
-    if (isNew()) {
+    const auto listThoseOfCode = [=] {
+        const Unheard quiet;
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_ratecode_detail_f",
             sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
                     {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)}),
             answer);
-        return;
-    }
+    };
+    if (isNew())
+        return listThoseOfCode();
+    // With another code or room type there are none yet.
+    const auto take = [=](const QList<RsvRate> &rows) { rows.isEmpty() ? listThoseOfCode() : answer(asRows(rows)); };
     const auto nightsOf = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
-    FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode,
-                                      {this, [answer](const QList<RsvRate> &rows) { answer(asRows(rows)); }});
+    const Unheard quiet;
+    FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode, {this, take});
 }
 
 void Pricing::askPrice()

@@ -36,11 +36,11 @@ bool discounted(Call &call, const QVariant &, const QVariant &, const QString &r
 Methods rightsMethods()
 {
     return {
-        {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where code = lower(?1)")},
+        {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where lower(code) = lower(?1)")},
         // With the groups that they belong to.
         {"userAuthTempFacadeService.findUserAuthByCodes",
-         rows("select * from user_auth where find_in_set(code, lower(?1)) or code in "
-              "(select parent_code from user_auth where find_in_set(code, lower(?1)))")},
+         rows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
+              "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
         {"superUserRatePrivilegeFacadeService.discounted", discounted},
         {"vyFansMainFacadeService.findVyFansByUserCode",
