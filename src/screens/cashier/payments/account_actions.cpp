@@ -16,6 +16,7 @@
 #include "hotel/stay/stay_service.h"
 #include "local/codes/pay_kind.h"
 #include "local/codes/pos_util.h"
+#include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/invoices/invoice_request.h"
@@ -146,12 +147,21 @@ Call settles(const char *title, bool linked, bool choosesRooms = false)
     };
 }
 
-// What was paid at the terminal goes back there.
+// What was paid at the terminal goes back there, also where it was held under a code without one.
 QString wayBack(const QList<AccountTransRmDto> &lines)
 {
-    const auto way = lines.value(0).taCode;
-    const auto isSame = [&](const AccountTransRmDto &line) { return line.isPayment() && line.taCode == way; };
-    return std::ranges::all_of(lines, isSame) && kindOf(way) == PayKind::Terminal ? way : QString();
+    const auto isAtTerminal = [](const CodeTransaction &code) { return kindOf(code) == PayKind::Terminal; };
+    const auto wayOf = [&](const AccountTransRmDto &line) {
+        if (!line.isPayment() || !CardPayment::isAtTerminal(line))
+            return QString();
+        if (kindOf(line.taCode) == PayKind::Terminal)
+            return line.taCode;
+        const auto codes = LocalDBUtil::getCodeTransactionFilterPay(true, false);
+        const auto code = std::ranges::find_if(codes, isAtTerminal);
+        return code == codes.end() ? QString() : code->code;
+    };
+    const auto way = wayOf(lines.value(0));
+    return std::ranges::all_of(lines, [&](const auto &line) { return wayOf(line) == way; }) ? way : QString();
 }
 
 void settleLines(const View &view, const Done &done)
