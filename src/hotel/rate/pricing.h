@@ -94,6 +94,8 @@ public:
     void askAgain();
     // Of another room type at the same rate; none where it has no price, or nobody knows.
     void findPrice(const QString &rmtype, const Reply<Money> &answer);
+    // A card was found, and what it allows isn't known yet.
+    bool isRatecodeAwaited() const { return awaitedAnswers > 0 && part().ratecode.isEmpty(); }
     // Another price than the rate code's has its reason; what the hotel has taken without one stays so.
     bool needsReason() const { return isOwnPrice() && part().realRate != unreasoned; }
 

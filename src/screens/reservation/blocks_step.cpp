@@ -169,6 +169,8 @@ bool ResrvStep1::refuseFaults()
     return true;
 }
 
+bool ResrvStep1::waitsForAnswer() const { return pricing.isRatecodeAwaited(); }
+
 bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || check({fields->rates})); }
 
 void ResrvStep1::confirm(const Reply<> &allowed)

@@ -20,6 +20,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
+    bool waitsForAnswer() const override;
     // With all prices there, and allowed.
     void confirm(const Reply<> &allowed) override;
 

@@ -28,10 +28,9 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     };
     const auto isKept = [this] {
         // Nobody keeps a room without end.
-        const auto hour = [](const TimeField *field) {
-            return field->selectedDate().isValid() ? field->selectedDate().time() : QTime(0, 0);
-        };
-        return hour(arrTime) <= hour(keepTime) || this->stay->masterBase.cutoffDate > this->stay->masterBase.arr;
+        const auto until = keepTime->selectedDate(), arrival = arrTime->selectedDate();
+        return until.isValid() && ((arrival.isValid() ? arrival.time() : QTime(0, 0)) <= until.time() ||
+                                   this->stay->masterBase.cutoffDate > this->stay->masterBase.arr);
     };
     const auto checkMobile = [](const QVariant &number) -> QString {
         const auto text = number.toString();
@@ -40,28 +39,28 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
     };
     const FieldRules fixed{.locks = {"fixed"}};
+    const FieldRules kept{.check = required("arrKeepError", isKept), .locks = {"fixed"}};
     const FieldRules ofGroup{.locks = {"fixed"},
                              .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
-        this,
-        {{"masterBase.rsvMan",
-          "res_p_colon",
-          names->resrvName,
-          {.check = required("res_person_not_null", hasBooker),
-           .locks = {"fixed"},
-           .edited = [this] { names->bookerLeft(); }}},
-         {"masterGuest.name",
-          "name_colon",
-          names->guestName,
-          {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
-         {"masterGuest.mobile", "cellphone_colon", mobile, {.check = checkMobile, .locks = {"fixed"}}},
-         {"masterGuest.phone", "phone_colon", phone, fixed},
-         {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
-         {"", "resrv_hold_until_colon", keepTime, {.check = required("arrKeepError", isKept), .locks = {"fixed"}}},
-         {"", "", keepTimeDay, {.beside = true}},
-         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
-         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
-         {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
+        this, {{"masterBase.rsvMan",
+                "res_p_colon",
+                names->resrvName,
+                {.check = required("res_person_not_null", hasBooker),
+                 .locks = {"fixed"},
+                 .edited = [this] { names->bookerLeft(); }}},
+               {"masterGuest.name",
+                "name_colon",
+                names->guestName,
+                {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
+               {"masterGuest.mobile", "cellphone_colon", mobile, {.check = checkMobile, .locks = {"fixed"}}},
+               {"masterGuest.phone", "phone_colon", phone, fixed},
+               {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
+               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
+               {"", "", keepTimeDay, {.beside = true}},
+               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
+               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
+               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
@@ -77,7 +76,6 @@ void ResrvStep2::setPageValues()
     fields->show(*stay);
     const auto &base = stay->masterBase;
     arrTime->setSelectedDate(base.arr);
-    keepTime->setSelectedDate(base.cutoffDate);
     const auto days = stay->isNew() ? 0 : base.arr.date().daysTo(base.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
     keepTimeDay->setVisible(days > 0);
@@ -98,19 +96,15 @@ void ResrvStep2::opened()
 
 void ResrvStep2::getPageValues()
 {
+    auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
+    const auto known = until;
     fields->take(*stay);
-    auto &base = stay->masterBase;
-    // The day is that of the first block.
-    const auto keep = [](QDateTime &stored, const QDateTime &shown, QDate day) {
-        const auto time = shown.time();
-        if (!shown.isValid() || stored.time().hour() != time.hour() || stored.time().minute() != time.minute())
-            stored = shown.isValid() ? QDateTime(day, time) : QDateTime();
-    };
-    if (arrTime->selectedDate().isValid())
-        keep(base.arr, arrTime->selectedDate(), base.arr.date());
-    if (keepTime->selectedDate().isValid() || base.cutoffDate.isValid())
-        keep(base.cutoffDate, keepTime->selectedDate(),
-             base.cutoffDate.isValid() ? base.cutoffDate.date() : DateUtils::serverTime().date());
+    // Only the hours are typed; the day is that of the first block.
+    if (until.isValid() && until != known)
+        until.setDate((known.isValid() ? known : arr).date());
+    if (const auto typed = arrTime->selectedDate().time();
+        typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute()))
+        arr.setTime(typed);
 }
 
 bool ResrvStep2::validate() { return check({fields}); }

@@ -214,13 +214,18 @@ void StepContainer::changeEvent(QEvent *event)
 
 void StepContainer::moveBack() { showStep(steps.value(steps.indexOf(current) - 1)); }
 
+void StepContainer::whenKnown(const std::function<void()> &goOn)
+{
+    current && current->waitsForAnswer() ? FieldTable::submit(current, {current, goOn}) : goOn();
+}
+
 void StepContainer::moveOn()
 {
-    auto *left = current;
-    auto *next = steps.value(steps.indexOf(current) + 1);
-    // The step may have gone elsewhere by itself.
-    if (left->closing() && current == left)
-        showStep(next);
+    whenKnown([this, left = current, next = steps.value(steps.indexOf(current) + 1)] {
+        // The step may have gone elsewhere by itself.
+        if (current == left && left->closing() && current == left)
+            showStep(next);
+    });
 }
 
 bool StepContainer::validate(Step *step)

@@ -25,6 +25,8 @@ public:
     virtual bool validate() { return true; }
     // Asked before the user goes on to the next step.
     virtual bool closing() { return validate(); }
+    // What it can't be left without is on its way from the hotel.
+    virtual bool waitsForAnswer() const { return false; }
     // Where its own key begins, when that isn't its first field.
     virtual bool focusStart() { return false; }
 
@@ -86,6 +88,8 @@ public:
     bool reach(const QString &stepName);
     // By the step's own key: always to where it begins, mostly its first field, with the text selected.
     void goTo(const QString &stepName);
+    // Goes on at once, or when the shown step has what it can't be left without.
+    void whenKnown(const std::function<void()> &goOn);
     // To the next step, when this one agrees.
     void moveOn();
     void moveBack();

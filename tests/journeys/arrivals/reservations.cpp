@@ -200,7 +200,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("0 of 7 rooms assigned"));
     }
 
-    // The card brings its holder, and the rate.
+    // The card brings its holder, the rate and how long the room is kept. Who types on needn't wait for it.
     void aMemberReserves()
     {
         Journey journey("member-reserves");
@@ -208,14 +208,34 @@ private Q_SLOTS:
         QVERIFY(rooms(journey, "ST", "1"));
         journey.type("M\t");
         QVERIFY(journey.goTo(journey.text("vip_no_colon")));
-        journey.type("13900020001\t");
-        QVERIFY(journey.shows("V80001"));
+        journey.type("13900020002\t");
+        QVERIFY(journey.shows("V80002"));
         journey.type("\n");
+        QVERIFY(journey.shows("MEMBB"));
+        journey.type("MEMB\t\n");
         QVERIFY(journey.shows("341.00"));
         journey.picture("rate");
+        journey.key("Alt+S");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto keptUntil = [&](const QString &card) {
+            return hotel.cell("select substr(cutoff_date, 12, 5) from master_base where id = rsv_id and member_no = ?",
+                              {card});
+        };
+        QTRY_COMPARE(keptUntil("V80002"), "22:00");
+
+        journey.key("Ctrl+R");
+        QVERIFY(journey.goTo(journey.text("room_rate_type")));
+        journey.type("M\t");
+        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        journey.type("13900020001\t");
+        QVERIFY(journey.shows("V80001"));
+        journey.tellHotel("trouble?call=findPersonWithCardByCardNo&kind=slow");
+        journey.type("\n");
         journey.key("Alt+2");
-        QVERIFY(journey.shows("沈若兰"));
+        QVERIFY(journey.shows(journey.text("res_p_colon")));
         journey.picture("guest");
+        journey.key("Alt+S");
+        QTRY_COMPARE(keptUntil("V80001"), "20:00");
     }
 
     // The answer gets lost on its way, and the agent saves again.

@@ -32,6 +32,8 @@ void MasterStepContainer3::opened()
 
 bool MasterStepContainer3::validate() { return check({fields->rates, fields->sales}); }
 
+bool MasterStepContainer3::waitsForAnswer() const { return pricing.isRatecodeAwaited(); }
+
 bool MasterStepContainer3::closing()
 {
     getPageValues();

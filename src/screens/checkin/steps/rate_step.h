@@ -18,6 +18,7 @@ public:
     void getPageValues() override;
     bool validate() override;
     bool closing() override;
+    bool waitsForAnswer() const override;
     // Whether the user may give this price; the answer may need the server.
     void confirm(const Reply<> &allowed) override;
 

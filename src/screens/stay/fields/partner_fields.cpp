@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/shared/constants.h"
+#include "remote/background.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
 #include "screens/stay/fields/rate_code_select_view.h"
@@ -150,6 +151,7 @@ void PartnerFields::findMember(bool isTyped)
     if (typed.isEmpty() || (typed == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
+                                         const OnBehalf change({}, whatFollows(vipnoInput));
                                          const auto sta = value(found, "sta").toString();
                                          if (action == u"close")
                                              return vipnoInput->setText(stay->masterBase.memberNo);

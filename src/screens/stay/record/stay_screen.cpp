@@ -175,18 +175,20 @@ void StayScreen::showTitle()
 
 void StayScreen::goTo(const QString &name)
 {
-    const auto &all = steps->stepContent();
-    if (stay->isNew())
-        for (auto *step : all.first(std::min<qsizetype>(kind.steps, all.size()))) {
-            if (step->stepName == name) {
-                steps->setEnabled(name, true);
-                break;
+    steps->whenKnown([this, name] {
+        const auto &all = steps->stepContent();
+        if (stay->isNew())
+            for (auto *step : all.first(std::min<qsizetype>(kind.steps, all.size()))) {
+                if (step->stepName == name) {
+                    steps->setEnabled(name, true);
+                    break;
+                }
+                static_cast<StayStep *>(step)->getPageValues();
+                if (!steps->validate(step))
+                    return;
             }
-            static_cast<StayStep *>(step)->getPageValues();
-            if (!steps->validate(step))
-                return;
-        }
-    steps->goTo(name);
+        steps->goTo(name);
+    });
 }
 
 QString StayScreen::memberUse() const
