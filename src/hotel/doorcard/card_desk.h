@@ -92,6 +92,9 @@ private:
     using RunPtr = std::shared_ptr<Run>;
 
     using QObject::QObject;
+    static void tell(const QString &what, const char *title = nullptr);
+    static void tell(const char *what, const char *title = nullptr);
+    static QString period(const QString &room, const QDateTime &begin, const QDateTime &end);
     Busy begin();
     DeviceCommand command(const QString &operation, const DoorCardJob &card = {}) const;
 
@@ -116,6 +119,9 @@ private:
                          const Next &recorded = {});
     void noteLost(const DoorcardMakeDto &card);
 
+    // Reading and cancelling stand in card_cancelling.cpp.
+    static QString lostRooms();
+    static DoorcardMakeDto cancelledCard(const CardOwner &owner, const QString &remark);
     void findOwner(const CardReply &reply, const std::function<void(const CardOwner &)> &found,
                    const std::function<void()> &unknown);
     void cancelDirectly(const Busy &now);
