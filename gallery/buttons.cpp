@@ -1,5 +1,4 @@
 #include "pages.h"
-#include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
 
 #include <QCheckBox>

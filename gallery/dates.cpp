@@ -4,7 +4,6 @@
 #include "ui/dates/date_time_input.h"
 #include "ui/dates/time_chooser.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/form.h"
 
 QWidget *dates()
 {

@@ -34,7 +34,6 @@
 #include "hotel/sales/sales_channel.h"
 #include "hotel/sales/sales_man.h"
 #include "hotel/staff/user.h"
-#include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/system/hotel.h"
 #include "hotel/texts/language_service.h"

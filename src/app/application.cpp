@@ -21,7 +21,6 @@
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
-#include "ui/theme/theme.h"
 #include "ui/theme/web_page.h"
 
 #include <QApplication>

@@ -1,4 +1,3 @@
-#include "base/date_utils.h"
 #include "hotel/bill/bill_edition.h"
 #include "hotel/bill/signature.h"
 

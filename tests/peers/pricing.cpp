@@ -1,7 +1,6 @@
 #include "open_hotel.h"
 
 #include "base/date_utils.h"
-#include "hotel/calls/common_service.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"

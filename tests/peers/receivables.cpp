@@ -1,6 +1,5 @@
 #include "open_hotel.h"
 
-#include "base/rows.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"

@@ -4,7 +4,6 @@
 
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
-#include "hotel/staff/session.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
 #include "peers/open_hotel.h"

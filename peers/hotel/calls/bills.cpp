@@ -1,6 +1,5 @@
 #include "practice_hotel.h"
 
-#include "hotel/bill/bill.h"
 #include "hotel/bill/signature.h"
 #include "paper.h"
 

@@ -1,6 +1,5 @@
 #include "hotel/folio/folio_summary.h"
 
-#include "base/date_utils.h"
 #include "base/text/language.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,5 @@
 #include "hotel/guest/guest_registration.h"
 
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "device/police_reports.h"

@@ -7,7 +7,6 @@
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"
 #include "local/sync.h"
-#include "remote/background.h"
 
 #include <cmath>
 

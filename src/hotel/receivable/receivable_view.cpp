@@ -1,7 +1,6 @@
 #include "hotel/receivable/receivable_view.h"
 
 #include "local/codes/pay_kind.h"
-#include "local/options.h"
 
 #include "moc_receivable_view.cpp"
 

@@ -5,7 +5,6 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"

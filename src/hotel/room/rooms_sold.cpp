@@ -1,7 +1,6 @@
 #include "hotel/room/rooms_sold.h"
 
 #include "base/date_utils.h"
-#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/audit/business_day.h"
 #include "hotel/room/room_fault.h"

@@ -1,7 +1,6 @@
 #include "hotel/sales/activity_quota.h"
 
 #include "base/date_utils.h"
-#include "base/rows.h"
 #include "base/text/language.h"
 #include "local/codes/code_lists.h"
 

@@ -1,7 +1,5 @@
 #include "hotel/staff/user_rights.h"
 
-#include "base/rows.h"
-
 static QString mark(bool all, bool any)
 {
     return all ? QStringLiteral("checked") : any ? QStringLiteral("indeterminate") : QStringLiteral("unchecked");

@@ -5,7 +5,6 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"

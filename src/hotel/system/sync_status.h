@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 // How far the server's synchronisation has come, from its answers "0.5,id,text".
 class SyncStatus

@@ -1,5 +1,6 @@
 #include "local/codes/pay_kind.h"
 
+#include "local/codes/code_rows.h"
 #include "local/codes/pos_util.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"

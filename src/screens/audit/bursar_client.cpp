@@ -6,7 +6,6 @@
 #include "hotel/folio/bursar.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/vouchers.h"
-#include "hotel/staff/session.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"

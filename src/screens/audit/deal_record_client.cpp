@@ -15,7 +15,6 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/panels/fault_message.h"
 
 #include <QLabel>
 

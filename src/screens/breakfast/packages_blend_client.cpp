@@ -10,7 +10,6 @@
 #include "screens/breakfast/meal_card_reader.h"
 #include "screens/breakfast/meal_lists.h"
 #include "ui/fields/inputs.h"
-#include "ui/panels/fault_message.h"
 
 #include <QCheckBox>
 

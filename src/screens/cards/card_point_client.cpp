@@ -4,7 +4,6 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
-#include "screens/cards/card_forms.h"
 #include "screens/cards/card_points.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "ui/panels/the_alert.h"

@@ -1,7 +1,6 @@
 #include "screens/cards/phone_top_up.h"
 
 #include "app/records/list_actions.h"
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"

@@ -2,7 +2,6 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/shared/constants.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/login_manager.h"
 #include "ui/fields/file_choice.h"

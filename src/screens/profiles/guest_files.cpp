@@ -1,13 +1,11 @@
 #include "screens/profiles/guest_files.h"
 
-#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_file.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
-#include "local/codes/code_texts.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/merge_profiles.h"
 #include "screens/profiles/profile_list.h"

@@ -1,6 +1,5 @@
 #include "screens/reports/front_query_condition_wnd.h"
 
-#include "base/text/language.h"
 #include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

@@ -9,7 +9,6 @@
 #include "local/language_util.h"
 #include "screens/reports/param_dialogs.h"
 #include "ui/fields/file_choice.h"
-#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 #include <QFile>

@@ -10,7 +10,6 @@
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/constants.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"

@@ -8,7 +8,6 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
-#include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "screens/stay/fields/room_fields.h"

@@ -10,7 +10,6 @@
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "local/options.h"
 #include "remote/background.h"
 #include "screens/profiles/company_input.h"
 #include "screens/reservation/blocks_step.h"

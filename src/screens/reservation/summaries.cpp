@@ -1,7 +1,6 @@
 #include "screens/reservation/summaries.h"
 
 #include "base/date_utils.h"
-#include "base/text/language.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_time.h"

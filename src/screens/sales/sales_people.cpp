@@ -7,7 +7,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
-#include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 
 using namespace SalesmanFacadeService;

@@ -2,7 +2,6 @@
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
-#include "hotel/room/room.h"
 #include "hotel/sales/messaging_sales_service.h"
 #include "hotel/sales/online_product.h"
 #include "ui/dates/date_field.h"

@@ -1,4 +1,3 @@
-#include "hotel/calls/sql.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/room/room_inventory.h"

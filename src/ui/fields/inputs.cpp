@@ -1,8 +1,8 @@
 #include "ui/fields/inputs.h"
 
 #include "base/text/language.h"
-#include "hotel/shared/constants.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"

@@ -1,6 +1,5 @@
 #include "ui/forms/field_table.h"
 
-#include "base/date_utils.h"
 #include "base/record.h"
 #include "base/reply.h"
 #include "base/rows.h"

@@ -1,6 +1,5 @@
 #include "practice_hotel.h"
 
-#include "base/rows.h"
 #include "hotel/sales/budget.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "hotel/commission/commission.h"
 #include "hotel/file/interface.h"
 #include "hotel/room/room_inventory.h"
-#include "hotel/stay/stay_query.h"
 
 namespace {
 

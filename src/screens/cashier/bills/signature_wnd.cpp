@@ -6,7 +6,6 @@
 #include "screens/cashier/bills/report_sign_wnd.h"
 #include "ui/forms/layout.h"
 #include "ui/report/report_view.h"
-#include "ui/theme/texts.h"
 
 #include <QGuiApplication>
 #include <QPushButton>

@@ -8,7 +8,6 @@
 #include "hotel/company/company_search.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/cashier/commissions/commission_texts.h"
 #include "screens/profiles/company_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

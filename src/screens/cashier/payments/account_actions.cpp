@@ -13,7 +13,6 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_service.h"
 #include "local/codes/pay_kind.h"
 #include "local/codes/pos_util.h"
 #include "local/codes/transaction_codes.h"
@@ -28,7 +27,6 @@
 #include "screens/cashier/payments/settlement_panel.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/panels/fault_message.h"
 
 #include <QLineEdit>
 

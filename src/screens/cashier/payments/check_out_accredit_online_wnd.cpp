@@ -3,7 +3,6 @@
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/shared_state.h"
-#include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "screens/cashier/payments/card_entry.h"
 #include "ui/fields/check_box.h"

@@ -1,6 +1,5 @@
 #include "screens/cashier/payments/folio_form.h"
 
-#include "base/date_utils.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"

@@ -3,7 +3,6 @@
 #include "app/commands.h"
 #include "app/records/list_actions.h"
 #include "app/window/notice_bar.h"
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"

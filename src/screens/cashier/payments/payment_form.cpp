@@ -2,7 +2,6 @@
 
 #include "app/rights.h"
 #include "app/window/notice_bar.h"
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"

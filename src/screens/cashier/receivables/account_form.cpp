@@ -16,8 +16,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
-#include "ui/fields/inputs.h"
-#include "ui/panels/fault_message.h"
 
 #include <QLineEdit>
 

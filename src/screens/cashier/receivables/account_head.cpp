@@ -2,7 +2,6 @@
 
 #include "base/text/language.h"
 #include "hotel/receivable/receivable_service.h"
-#include "hotel/staff/session.h"
 #include "local/codes/code_texts.h"
 #include "remote/background.h"
 #include "ui/forms/layout.h"

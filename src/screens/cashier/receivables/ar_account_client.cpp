@@ -13,7 +13,6 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/lists/list_view.h"
 #include "ui/lists/tabs.h"
-#include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
 
 #include <QLineEdit>

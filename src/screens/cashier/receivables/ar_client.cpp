@@ -8,7 +8,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
-#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>

@@ -6,7 +6,6 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "local/codes/pay_kind.h"
-#include "local/options.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"

@@ -8,7 +8,6 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/receivable/write_off.h"
 #include "hotel/shared/event_types.h"
-#include "hotel/staff/session.h"
 #include "screens/cashier/receivables/entry_wnd.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"

@@ -15,7 +15,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/record/check_in_questions.h"

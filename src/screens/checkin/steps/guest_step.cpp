@@ -1,6 +1,5 @@
 #include "screens/checkin/steps/guest_step.h"
 
-#include "app/rights.h"
 #include "app/window/module_area.h"
 #include "base/text/language.h"
 #include "hotel/guest/guest_profile.h"

@@ -8,7 +8,6 @@
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "local/options.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
 #include "screens/rooms/board/room_rate_editor.h"

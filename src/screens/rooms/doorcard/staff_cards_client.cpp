@@ -4,7 +4,6 @@
 #include "device/commands.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
-#include "local/options.h"
 #include "local/store/key_value_store.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/button_bar.h"

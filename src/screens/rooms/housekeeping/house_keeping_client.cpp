@@ -9,7 +9,6 @@
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/housekeeping/room_check_service.h"
 #include "hotel/staff/session.h"
-#include "hotel/staff/user.h"
 #include "hotel/staff/user_service.h"
 #include "local/codes/code_texts.h"
 #include "ui/codes/suggest_data_input.h"

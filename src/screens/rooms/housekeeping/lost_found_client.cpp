@@ -12,7 +12,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/fields/inputs.h"
 
 using namespace LostAndFoundFacadeService;
 

@@ -15,7 +15,6 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
-#include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 

@@ -5,7 +5,6 @@
 #include "hotel/rate/pricing.h"
 #include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
-#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/codes/code_lists.h"

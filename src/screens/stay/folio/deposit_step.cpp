@@ -1,7 +1,6 @@
 #include "screens/stay/folio/deposit_step.h"
 
 #include "hotel/cashier/card_payments.h"
-#include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/payments/payment_form.h"

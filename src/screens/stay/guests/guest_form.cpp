@@ -3,7 +3,6 @@
 #include "hotel/stay/stay_locks.h"
 #include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/sex_button_bar.h"
 

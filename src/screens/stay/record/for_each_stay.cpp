@@ -1,7 +1,6 @@
 #include "screens/stay/record/for_each_stay.h"
 
 #include "hotel/staff/session.h"
-#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 void forEachStay(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,

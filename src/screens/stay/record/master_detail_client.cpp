@@ -1,9 +1,6 @@
 #include "screens/stay/record/master_detail_client.h"
 
-#include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/common_service.h"
-#include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"

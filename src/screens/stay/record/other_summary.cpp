@@ -1,6 +1,5 @@
 #include "app/open_stay.h"
 #include "base/text/language.h"
-#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"

@@ -7,7 +7,6 @@
 #include "hotel/folio/folio_summary.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
-#include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
