@@ -118,7 +118,10 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                      Q_EMIT left();
              }});
     connect(form, &ActionList::refreshed, this, &RatecodeForm::showNotes);
-    connect(form, &ActionList::done, this, &RateView::saved);
+    connect(form, &ActionList::done, this, [this] {
+        if (!form->isEdited()) // what was refused is still typed in
+            Q_EMIT saved();
+    });
     connect(&chosen, &ChosenRate::changed, this, [this] {
         if (openFlag() && !form->isEdited())
             read();
