@@ -39,16 +39,17 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.shows(dirty + "9"));
 
-        // Out of order with its reason, and back.
+        // Out of order with its reason, and back. The desk hears who was due in one of them.
         QVERIFY(journey.click(journey.text("board_states")));
         journey.picture("states");
         QVERIFY(journey.click(journey.text("maintain")));
-        journey.type("602 \n");
+        journey.type("602 306 \n");
         QVERIFY(journey.shows(journey.text("reason_not_null")));
         journey.type("11\t");
         journey.picture("out-of-order");
         QVERIFY(journey.click(journey.text("okLabel")));
-        QVERIFY(journey.shows(journey.text("maintenanceName") + " 3"));
+        QVERIFY(journey.shows(journey.text("maintenanceName") + " 4"));
+        QVERIFY(journey.answer(journey.text("okLabel")));
         journey.type("602 ");
         journey.picture("tip");
 

@@ -1,7 +1,10 @@
 #include "hotel/room/room_changes.h"
 
+#include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_time.h"
 
 const QList<RoomChange> &RoomChanges::table()
 {
@@ -51,6 +54,21 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
         return Reply<Fault>{login, [answered, room](const Fault &fault) { answered(room + ": " + fault.faultString); }};
     };
     namespace Service = FRoomFacadeService;
+    // Somebody has to find another room for whoever is due there.
+    const auto tellOfDue = [&](const QString &room) {
+        return Reply<>{login, [=] {
+                           const auto tell = [=](RoomToopTip tip) {
+                               tip.lrid.clear();
+                               tip.lrif.removeIf([&](const RoomInfoDto &guest) {
+                                   return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
+                               });
+                               const StayTime days{details.begin.startOfDay(), details.end.startOfDay()};
+                               answered(roomFault(room, tip, days, {}));
+                           };
+                           Service::findRoomToopTipByRoomNo(room, {}, {login, tell},
+                                                            {login, [answered](const Fault &) { answered({}); }});
+                       }};
+    };
     if (asList) {
         const auto all = rooms.join(u',');
         if (details.housekeeper.isEmpty())
@@ -64,7 +82,7 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
             Service::updateRoomSta(room, "D", changed(), refused(room));
         else if (mode == "O" || mode == "OS")
             Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(),
-                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, changed(),
+                                   mode == "O" ? "OOO" : "OS", details.reason, details.remark, tellOfDue(room),
                                    refused(room));
         else if (mode == "JO" || mode == "JOS")
             Service::updateRoomStaOSForCancel(room, "D", changed(), refused(room));
