@@ -138,11 +138,16 @@ void RegisteredGuests::bring(FMasterDto &stay, const PoliceGuestLog &guest, cons
 
 void RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed)
 {
-    auto sharer = StayDesk::newSharer(there);
-    takeTyped(sharer, typed);
-    MasterUtil::prepareData(sharer);
-    sharer.valueMap = handled({guest});
-    there.masterLiveList << sharer;
+    // A room may be sold before its guest is named.
+    const bool isAwaited = there.masterGuest.name.isEmpty() && there.masterGuest.idNo.isEmpty();
+    auto known = isAwaited ? there : StayDesk::newSharer(there);
+    takeTyped(known, typed);
+    MasterUtil::prepareData(known);
+    known.valueMap.insert(handled({guest}));
+    if (isAwaited)
+        there = known;
+    else
+        there.masterLiveList << known;
 }
 
 ResrvListDto RegisteredGuests::reserved(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &typed)

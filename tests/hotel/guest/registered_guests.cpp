@@ -94,6 +94,10 @@ private Q_SLOTS:
         QCOMPARE(named(there, typed, "Ann").masterGuest.mobile, "13800002222");
         join(there, all[1], walkIn(all[1]));
         QCOMPARE(there.masterLiveList[0].masterGuest.nameCombine, "Bo");
+        FMasterDto nobody;
+        join(nobody, all[1], walkIn(all[1]));
+        QCOMPARE(nobody.masterGuest.nameCombine, "Bo");
+        QVERIFY(nobody.masterLiveList.isEmpty());
     }
 };
 
