@@ -6,12 +6,14 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/grids/sheet_table.h"
 #include "ui/panels/the_alert.h"
 
 #include <QInputMethodEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStandardItemModel>
 #include <QTest>
 
 class TypedAheadTest : public QObject
@@ -128,6 +130,29 @@ private Q_SLOTS:
         QTEST(amount.text(), "amount");
         QCOMPARE(code.text(), isCode && hasCode ? typed : QString());
         rest();
+    }
+
+    void aScannedCodeIsNoFigureOfASheet()
+    {
+        QStandardItemModel prices(2, 1);
+        QWidget window;
+        prices.setData(prices.index(0, 0), 388);
+        auto *sheet = new SheetTable(&prices);
+        Column{sheet}.attachTo(&window);
+        TypedAhead::start();
+        window.show();
+        sheet->setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        sheet->setCurrentIndex(prices.index(0, 0));
+        const auto type = [&](QByteArrayView keys) {
+            for (const char key : keys)
+                QTest::keyClick(window.windowHandle(), key);
+            rest();
+        };
+        type("6901234567892\r");
+        QCOMPARE(prices.index(0, 0).data(), 388);
+        type("420\r"); // goes on where it was
+        QCOMPARE(prices.index(0, 0).data().toDouble(), 420.);
     }
 
     // Elsewhere it is a number like any other.

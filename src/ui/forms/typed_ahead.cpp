@@ -461,13 +461,19 @@ private:
                 waiting.push_front({digit->unicode(), {}, *digit, pressedAt, {}});
             return release();
         }
-        now->clearFocus(); // a way to pay that is left shows what it asks for
+        // What stands in a cell by now goes with its field.
+        const auto *cells = now->parentWidget();
+        auto *table = qobject_cast<QAbstractItemView *>(cells ? cells->parentWidget() : nullptr);
+        if (table)
+            Q_EMIT table->itemDelegate()->closeEditor(now, QAbstractItemDelegate::RevertModelCache);
+        else
+            now->clearFocus(); // a way to pay that is left shows what it asks for
         for (const auto &[field, before] : std::as_const(forCodes))
             if (field && field->isVisible() && field->isEnabled() && !Popup::covers(field)) {
                 field->setText(code);
                 return field->setFocus(Qt::OtherFocusReason);
             }
-        if (now)
+        if (now && !table)
             now->setFocus(Qt::OtherFocusReason);
         refuse(Language::text("scan_no_amount"));
     }
