@@ -151,12 +151,12 @@ private Q_SLOTS:
         }
     }
 
-    // Whichever is selected, and after its captions changed.
+    // Whichever is selected, also where the captions come later.
     void tabComesToTheSelectedButton()
     {
         QWidget window;
         auto *before = new QLineEdit, *after = new QLineEdit;
-        auto *bar = new ButtonBar({"yes", "no"});
+        auto *bar = new ButtonBar;
         Column{before, bar, after}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));

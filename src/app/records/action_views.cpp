@@ -92,15 +92,6 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         grid->setColumnStretch(column, 1);
     if (!columns)
         grid->setColumnStretch(int(buttons.size()) + hasRare, 1);
-    if (hasRare) {
-        auto *more = addButton("more");
-        more->setIcon(icon("more"));
-        grid->addWidget(more, columns ? daily / columns : 0, columns ? daily % columns : int(buttons.size()));
-        rareGrid->setSpacing(Theme::size(6));
-        rare->arrowStyle = "bottom";
-        connect(more, &QPushButton::clicked, this, [rare, more] { rare->open(more); });
-    }
-
     const auto show = [actions, buttons, grid, rareGrid, columns] {
         constexpr int rareColumns = 3;
         int place = 0, rarePlace = 0;
@@ -123,6 +114,14 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     connect(actions, &ActionList::refreshed, this, show);
     restWhenDone(actions, this);
     actions->refresh();
+    if (hasRare) { // last, also for Tab
+        auto *more = addButton("more");
+        more->setIcon(icon("more"));
+        grid->addWidget(more, columns ? daily / columns : 0, columns ? daily % columns : int(buttons.size()));
+        rareGrid->setSpacing(Theme::size(6));
+        rare->arrowStyle = "bottom";
+        connect(more, &QPushButton::clicked, this, [rare, more] { rare->open(more); });
+    }
 }
 
 ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)

@@ -288,6 +288,7 @@ void ReportClient::edit(ReportCenter report, const Done &done)
     auto *code = new QLineEdit;
     auto *definition = new QPlainTextEdit;
     definition->setMinimumHeight(Theme::size(190));
+    definition->setTabChangesFocus(true);
     auto policy = definition->sizePolicy();
     policy.setHorizontalStretch(1);
     definition->setSizePolicy(policy);

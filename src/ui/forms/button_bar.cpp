@@ -47,6 +47,7 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
     row->setContentsMargins({});
     row->setSpacing(Theme::size(2));
     row.attachTo(this);
+    addButton(); // stays there unseen while there are no texts, and keeps the bar's place between the fields
     setTexts(textKeys);
 }
 
@@ -61,16 +62,16 @@ void ButtonBar::setTexts(const QStringList &textKeys)
             captions << key;
     }
     const int chosen = std::clamp(selectedIndex(), 0, std::max(0, int(captions.size()) - 1));
-    // Those that are there keep their place between the fields.
     setSelectedIndex(0);
-    while (buttons.size() > captions.size())
+    while (buttons.size() > std::max<qsizetype>(1, captions.size()))
         delete buttons.takeLast();
     while (buttons.size() < captions.size())
         addButton();
-    for (int i = 0; i < buttons.size(); ++i)
+    for (int i = 0; i < captions.size(); ++i)
         ::setText(buttons[i], captions[i]);
-    setSelectedIndex(chosen);
-    setLook(this, buttons.isEmpty() ? "" : "segments");
+    buttons.first()->setHidden(captions.isEmpty());
+    setSelectedIndex(captions.isEmpty() ? -1 : chosen);
+    setLook(this, captions.isEmpty() ? "" : "segments");
 }
 
 void ButtonBar::addButton()
