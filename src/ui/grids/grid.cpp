@@ -32,7 +32,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
         if (!(records->flags(cell) & Qt::ItemIsEditable))
             pick(cell);
     });
-    horizontalHeader()->setResizeContentsPrecision(0); // the rows in view
+    horizontalHeader()->setResizeContentsPrecision(50); // the rows that are read first
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
         fitted.clear();
         isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
@@ -354,8 +354,8 @@ bool Grid::cutsNumbers() const
     return false;
 }
 
-// What stands in the columns comes first, short texts before long ones; then they get the air that they were made with,
-// and what is left goes to the last text, which is the remark where there is one.
+// What stands in the columns comes first, short texts before long ones; then the arrows of columns that may be sorted
+// and the air that they were made with. What is left goes to the last text, which is the remark where there is one.
 void Grid::fitColumns()
 {
     const int count = records->columnCount();
@@ -363,7 +363,7 @@ void Grid::fitColumns()
         return;
     struct Column
     {
-        int number, width, need, made;
+        int number, width, need, sortable, made;
     };
     QList<Column> columns;
     int room = viewport()->width(), remark = -1;
@@ -373,10 +373,13 @@ void Grid::fitColumns()
             continue;
         const int made = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
-        const int need = isText ? std::max(horizontalHeader()->sectionSizeHint(i), sizeHintForColumn(i)) : made;
+        const auto *head = static_cast<GridHead *>(horizontalHeader());
+        const int cells = isText ? sizeHintForColumn(i) : made;
+        const int sortable = isText ? std::max(head->sectionSizeHint(i), cells) : made;
+        const int need = isText ? std::max(head->captionWidth(i), cells) : made;
         if (isText ? !records->isNumberColumn(i) : column.kind == GridColumn::Wrapped)
             remark = int(columns.size());
-        columns.append({i, std::min(made, need), need, made});
+        columns.append({i, std::min(made, need), need, sortable, made});
         room -= columns.last().width;
     }
     if (columns.isEmpty())
@@ -394,6 +397,7 @@ void Grid::fitColumns()
         }
     };
     grow(&Column::need);
+    grow(&Column::sortable);
     grow(&Column::made);
     // Where the user has to scroll anyway, no text lacks a few letters.
     if (room < 0)

@@ -164,6 +164,8 @@ void GridDelegate::hover(int row)
     repaint(row);
 }
 
+static constexpr int arrowSide = 7; // of the one that shows how a column is sorted
+
 GridHeader::GridHeader(QWidget *parent, Density density)
     : QHeaderView(Qt::Horizontal, parent)
     , density(density)
@@ -194,7 +196,7 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
 
     QRect room = rect.adjusted(gap, 0, -gap, 0);
     if (isSortIndicatorShown() && sortIndicatorSection() == section) {
-        const double side = Theme::size(7);
+        const double side = Theme::size(arrowSide);
         const QRectF arrow(room.right() - side, rect.center().y() - side / 2 + 1, side, side * 0.8);
         const bool up = sortIndicatorOrder() == Qt::AscendingOrder;
         const double tip = up ? arrow.top() : arrow.bottom();
@@ -225,12 +227,18 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
                           painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
 }
 
-QSize GridHeader::sectionSizeFromContents(int section) const
+int GridHeader::captionWidth(int section) const
 {
     const QFontMetrics metrics(Theme::font(Theme::Secondary, true));
-    const QString text = model()->headerData(section, Qt::Horizontal).toString();
-    const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * metrics.lineSpacing();
-    return {metrics.horizontalAdvance(text) + Theme::size(3 * Theme::Gap + 7),
+    return metrics.horizontalAdvance(model()->headerData(section, Qt::Horizontal).toString()) +
+           2 * Theme::size(Theme::Gap);
+}
+
+QSize GridHeader::sectionSizeFromContents(int section) const
+{
+    const int line = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
+    const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * line;
+    return {captionWidth(section) + Theme::size(Theme::Gap + arrowSide),
             Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + lines};
 }
 

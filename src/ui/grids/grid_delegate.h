@@ -48,6 +48,8 @@ public:
     explicit GridHeader(QWidget *parent = nullptr, Density density = Density::Normal);
     // The most lines that a caption takes, one at first.
     void setMaxDisplayedLines(int lines);
+    // The section's size has room for the arrow of a sorted one besides.
+    int captionWidth(int section) const;
 
 protected:
     void paintSection(QPainter *, const QRect &, int section) const override;
