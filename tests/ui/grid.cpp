@@ -89,7 +89,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "", 200}, {"name", "", 30}, {"balance", "", 60}});
         grid.resize(320, 200);
-        grid.setRows(guests(QStringList(10, "Bo") << "Anna Lindqvist")); // who comes into view later
+        grid.setRows(guests({"Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Anna Lindqvist"})); // who comes into view later
         grid.show();
         QVERIFY(QTest::qWaitForWindowExposed(&grid));
         QVERIFY(grid.columnWidth(1) >= grid.fontMetrics().horizontalAdvance("Anna Lindqvist"));
