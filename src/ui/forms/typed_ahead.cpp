@@ -109,70 +109,44 @@ public:
     QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> forCodes;
 
 protected:
+    // What is held goes no further: it waits for its turn, or nobody meant it for what stands there now.
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::FocusOut)
+        switch (event->type()) {
+        case QEvent::FocusOut:
             return staysIn(static_cast<QWidget *>(object));
-        if (event->type() == QEvent::MouseButtonPress) {
+        case QEvent::MouseButtonPress:
             begun = nullptr;
             isRefusing = false;
             if (object->isWindowType() || !Occasion::isAtHand())
                 begin();
             Popup::setRead();
-        }
-        if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::MouseButtonDblClick ||
-            event->type() == QEvent::KeyRelease || event->type() == QEvent::Wheel)
+            return false;
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::KeyRelease:
+        case QEvent::Wheel:
             Occasion::goOn();
-        if (event->type() == QEvent::Shortcut)
+            return false;
+        case QEvent::Shortcut:
             typedAt = clock.elapsed();
-        if (event->type() == QEvent::Show && stoodSince.contains(object))
-            stoodSince[object] = clock.elapsed();
-        if (event->type() == QEvent::InputMethod)
+            return false;
+        case QEvent::Show:
+            if (stoodSince.contains(object))
+                stoodSince[object] = clock.elapsed();
+            return false;
+        case QEvent::InputMethod:
             return holdsComposed(*static_cast<QInputMethodEvent *>(event));
-        if (event->type() == QEvent::ShortcutOverride) {
-            const auto &key = *static_cast<QKeyEvent *>(event);
-            if (isPressing ? !isTooEarly(key) : !isRefused() && !isUnread(clock.elapsed() - typedAt) && !mustWait()) {
-                noteOrder(object, key);
+        case QEvent::ShortcutOverride:
+            if (mayAct(object, *static_cast<QKeyEvent *>(event)))
                 return false;
-            }
             event->accept(); // so that it comes as a key
             return true;
-        }
-        if (event->type() != QEvent::KeyPress)
+        case QEvent::KeyPress:
+            return holds(object, *static_cast<QKeyEvent *>(event));
+        default:
             return false;
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        if (std::exchange(isHeld, false))
-            return true;
-        if (!isPressing && object->isWindowType() && (isScanned(key) || goesWithRefused(key)))
-            return true;
-        if (!isPressing && object->isWindowType() && isUnread(rested)) {
-            if (!isNone(key) && !isModifier(key.key()))
-                refuse(Language::text("keys_unread"), TypedAhead::rest);
-            return true;
         }
-        // A new key comes to the window; the one that asked the server is still on its way up from its field.
-        if (!isPressing && object->isWindowType() && mustWait()) {
-            const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
-            if (key.key() == Qt::Key_Escape && std::any_of(pauses.begin(), pauses.end(), ofField))
-                forget();
-            else if (!key.isAutoRepeat() && !isAgain(key) && !isNone(key))
-                add(key);
-            return true;
-        }
-        if (isPressing && isTooEarly(key)) {
-            refuse(Language::text("keys_too_early"));
-            return true;
-        }
-        if (!Occasion::isAtHand() && !isNone(key) && !isModifier(key.key()))
-            begin();
-        if (isFunction(key) || isWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
-            const auto action = offAction(key.keyCombination());
-            if (!action.isNull() && !key.isAutoRepeat())
-                TypedAhead::refuseAction(action);
-            if (!action.isNull() || isWithAlt(key)) // which writes no letter into a name either
-                return true;
-        }
-        return object == QApplication::focusWidget() && isFromElsewhere(object, key);
     }
 
 private:
@@ -207,31 +181,68 @@ private:
 
     static bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 
-    bool isRefused() const { return isRefusing && clock.elapsed() - typedAt < refusedFor; }
+    static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
-    // What is typed in one breath with a refused key was meant for what that would have opened.
-    bool goesWithRefused(const QKeyEvent &key)
+    // A capital or a correction doesn't end a text.
+    static bool goesOn(const QKeyEvent &key)
     {
-        const bool goes = isRefused() && key.key() != Qt::Key_Escape;
-        rested = clock.elapsed() - typedAt;
-        if (!isNone(key))
-            typedAt = clock.elapsed();
-        isRefusing = goes;
-        return goes;
+        static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
+                                         Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
+        const auto text = key.text();
+        return (!text.isEmpty() && text[0].isPrint()) ||
+               std::find(std::begin(within), std::end(within), key.key()) != std::end(within);
     }
 
-    // It waited, and a form that takes money stands there only since.
-    bool isTooEarly() const
+    // As a short key, before it is pressed.
+    bool mayAct(const QObject *object, const QKeyEvent &key)
     {
-        for (const auto *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())
-            if (stoodSince.value(widget) > pressedAt)
+        const bool may =
+            isPressing ? !isTooEarly(key) : !isRefused() && !isUnread(clock.elapsed() - typedAt) && !mustWait();
+        if (may)
+            noteOrder(object, key);
+        return may;
+    }
+
+    bool holds(QObject *object, const QKeyEvent &key)
+    {
+        if (std::exchange(isHeld, false))
+            return true;
+        // A new key comes to the window; the one that asked the server is still on its way up from its field.
+        if (!isPressing && object->isWindowType() && holdsNew(key))
+            return true;
+        if (isPressing && isTooEarly(key)) {
+            refuse(Language::text("keys_too_early"));
+            return true;
+        }
+        if (!Occasion::isAtHand() && !isNone(key) && !isModifier(key.key()))
+            begin();
+        if (isFunction(key) || isWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
+            const auto action = offAction(key.keyCombination());
+            if (!action.isNull() && !key.isAutoRepeat())
+                TypedAhead::refuseAction(action);
+            if (!action.isNull() || isWithAlt(key)) // which writes no letter into a name either
                 return true;
-        return false;
+        }
+        return object == QApplication::focusWidget() && isFromElsewhere(object, key);
     }
-    bool isTooEarly(const QKeyEvent &key) const
+
+    bool holdsNew(const QKeyEvent &key)
     {
-        const bool goesElsewhere = !(key.modifiers() & Qt::ALT) && (isFunction(key) || key.modifiers() & Qt::CTRL);
-        return !goesElsewhere && !isModifier(key.key()) && isTooEarly();
+        if (isScanned(key) || goesWithRefused(key))
+            return true;
+        if (isUnread(rested)) {
+            if (!isNone(key) && !isModifier(key.key()))
+                refuse(Language::text("keys_unread"), TypedAhead::rest);
+            return true;
+        }
+        if (!mustWait())
+            return false;
+        const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
+        if (key.key() == Qt::Key_Escape && std::any_of(pauses.begin(), pauses.end(), ofField))
+            forget();
+        else if (!key.isAutoRepeat() && !isAgain(key) && !isNone(key))
+            add(key);
+        return true;
     }
 
     // Accents, Chinese and Korean come whole, past the keys.
@@ -254,21 +265,6 @@ private:
             waitWith(text);
         return true;
     }
-
-    void waitWith(const QString &text)
-    {
-        noteFocus();
-        waiting.push_back({.at = clock.elapsed(), .act = [this, text] {
-                               QInputMethodEvent event;
-                               event.setCommitString(text);
-                               isPressing = true;
-                               if (auto *field = QApplication::focusWidget())
-                                   QCoreApplication::sendEvent(field, &event);
-                               isPressing = false;
-                           }});
-    }
-
-    static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
     // Only one that came all the way up: a field may have asked the hotel because of it, and then it has to wait.
     void noteOrder(const QObject *object, const QKeyEvent &key)
@@ -302,6 +298,19 @@ private:
                        {key.key(), key.modifiers(), key.text(), isPressing ? pressedAt : clock.elapsed(), {}});
     }
 
+    void waitWith(const QString &text)
+    {
+        noteFocus();
+        waiting.push_back({.at = clock.elapsed(), .act = [this, text] {
+                               QInputMethodEvent event;
+                               event.setCommitString(text);
+                               isPressing = true;
+                               if (auto *field = QApplication::focusWidget())
+                                   QCoreApplication::sendEvent(field, &event);
+                               isPressing = false;
+                           }});
+    }
+
     bool isPaused()
     {
         std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
@@ -318,6 +327,68 @@ private:
             refuse(Language::text("keys_unread"), TypedAhead::rest);
         else if (isCovered)
             forget();
+    }
+
+    void release()
+    {
+        if (!waiting.empty())
+            next.start(0);
+    }
+
+    // One at a time, as they would come from the keyboard: what each brings about is done before the next one.
+    void pressNext()
+    {
+        auto *window = QGuiApplication::focusWindow();
+        if (!window)
+            forget();
+        forgetCovered();
+        if (isPaused() || waiting.empty())
+            return;
+        const auto key = waiting.front();
+        waiting.pop_front();
+        pressedAt = key.at;
+        if (key.act) {
+            begin();
+            key.act();
+            return release();
+        }
+        isPressing = true;
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
+            qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
+        isPressing = false;
+        // What follows an order is typed for the form that it has opened.
+        auto *now = QApplication::focusWidget();
+        if (key.modifiers & (Qt::ALT | Qt::CTRL) && focus && Popup::covers(focus) &&
+            !qobject_cast<QAbstractButton *>(now))
+            focus = now;
+        release();
+    }
+
+    bool isRefused() const { return isRefusing && clock.elapsed() - typedAt < refusedFor; }
+
+    // What is typed in one breath with a refused key was meant for what that would have opened.
+    bool goesWithRefused(const QKeyEvent &key)
+    {
+        const bool goes = isRefused() && key.key() != Qt::Key_Escape;
+        rested = clock.elapsed() - typedAt;
+        if (!isNone(key))
+            typedAt = clock.elapsed();
+        isRefusing = goes;
+        return goes;
+    }
+
+    // It waited, and a form that takes money stands there only since.
+    bool isTooEarly() const
+    {
+        for (const auto *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())
+            if (stoodSince.value(widget) > pressedAt)
+                return true;
+        return false;
+    }
+    bool isTooEarly(const QKeyEvent &key) const
+    {
+        const bool goesElsewhere = !(key.modifiers() & Qt::ALT) && (isFunction(key) || key.modifiers() & Qt::CTRL);
+        return !goesElsewhere && !isModifier(key.key()) && isTooEarly();
     }
 
     // Nobody has read yet what came with an answer or by itself. A question may also come to who was waiting.
@@ -364,39 +435,21 @@ private:
         return true;
     }
 
-    void release()
+    bool isFromElsewhere(QObject *field, const QKeyEvent &key)
     {
-        if (!waiting.empty())
-            next.start(0);
-    }
-
-    // One at a time, as they would come from the keyboard: what each brings about is done before the next one.
-    void pressNext()
-    {
-        auto *window = QGuiApplication::focusWindow();
-        if (!window)
-            forget();
-        forgetCovered();
-        if (isPaused() || waiting.empty())
-            return;
-        const auto key = waiting.front();
-        waiting.pop_front();
-        pressedAt = key.at;
-        if (key.act) {
-            begin();
-            key.act();
-            return release();
+        // A dialog may hand on to its first field what is typed on its button.
+        if (!goesOn(key) || qobject_cast<QAbstractButton *>(field)) {
+            begun = nullptr;
+            return false;
         }
-        isPressing = true;
-        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
-            qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
-        isPressing = false;
-        // What follows an order is typed for the form that it has opened.
-        auto *now = QApplication::focusWidget();
-        if (key.modifiers & (Qt::ALT | Qt::CTRL) && focus && Popup::covers(focus) &&
-            !qobject_cast<QAbstractButton *>(now))
-            focus = now;
-        release();
+        const auto at = isPressing ? pressedAt : clock.elapsed();
+        if (at - std::exchange(last, at) > betweenKeys)
+            begun = nullptr;
+        // In a list the first key opens the cell, and the others go on there.
+        const auto *list = qobject_cast<QAbstractItemView *>(begun);
+        if (!begun || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
+            begun = field;
+        return begun != field && guarded.contains(field);
     }
 
     // The first digits went like any others: to where the cursor stood, or they wait.
@@ -476,33 +529,6 @@ private:
         if (now && !table)
             now->setFocus(Qt::OtherFocusReason);
         refuse(Language::text("scan_no_amount"));
-    }
-
-    // A capital or a correction doesn't end a text.
-    static bool goesOn(const QKeyEvent &key)
-    {
-        static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
-                                         Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
-        const auto text = key.text();
-        return (!text.isEmpty() && text[0].isPrint()) ||
-               std::find(std::begin(within), std::end(within), key.key()) != std::end(within);
-    }
-
-    bool isFromElsewhere(QObject *field, const QKeyEvent &key)
-    {
-        // A dialog may hand on to its first field what is typed on its button.
-        if (!goesOn(key) || qobject_cast<QAbstractButton *>(field)) {
-            begun = nullptr;
-            return false;
-        }
-        const auto at = isPressing ? pressedAt : clock.elapsed();
-        if (at - std::exchange(last, at) > betweenKeys)
-            begun = nullptr;
-        // In a list the first key opens the cell, and the others go on there.
-        const auto *list = qobject_cast<QAbstractItemView *>(begun);
-        if (!begun || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
-            begun = field;
-        return begun != field && guarded.contains(field);
     }
 
     QElapsedTimer clock;
