@@ -79,6 +79,10 @@ private Q_SLOTS:
         QVERIFY(!close->reason().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
+        // Who sees that somebody else has closed it doesn't read that any longer.
+        BusinessDay::begin(hotel->businessDate().addDays(1));
+        QCOMPARE(close->reason(), "");
+        BusinessDay::begin(hotel->businessDate());
     }
 
     void once_data()

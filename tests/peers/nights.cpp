@@ -190,6 +190,33 @@ private Q_SLOTS:
                      .toBool());
     }
 
+    // Whoever reserved two nights pays for both, also when coming at half past one; whoever comes after the day was
+    // closed, and leaves in the morning, pays on leaving.
+    void whoComesAfterMidnightPays()
+    {
+        FMasterDto stay;
+        const auto moveTo = [&](int hours) {
+            hotel->store.run("update master_base set arr = ? where id = ?",
+                             {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
+        };
+        closeDay([&] {
+            stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("SK", 2));
+            moveTo(25);
+            stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
+            stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        });
+        QCOMPARE(charged(stay).size(), 8);
+        closeDay();
+        QCOMPARE(charged(stay).count("1000"), 2);
+
+        auto late = somebody("SK", 0);
+        late.masterBase.arr = hotel->businessDate().addSecs(2 * 3600);
+        stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), late);
+        const auto owed = stay.masterBase.realRate.toString() + ",0.00";
+        for (int i = 0; i < 2; ++i)
+            QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto()), owed);
+    }
+
     // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.
     void hoursArePaid()
     {

@@ -55,17 +55,17 @@ Account opposite(Account line)
     return line;
 }
 
-// Who has a room by the hour pays for the hours until now.
-void chargeHours(Call &call, const QString &accounts)
+// Who has a room by the hour pays for the hours until now, and who came after a night was closed for the rest of it.
+void chargeLeaving(Call &call, const QString &accounts)
 {
-    chargeDue(call, "d.ta_code = '1030' and d.accnt in (" + accounts + ')');
+    chargeDue(call, "d.on_leaving and d.accnt in (" + accounts + ')');
 }
 
 QString getChargeAndPay(Call &call, const AccountDto &asked)
 {
     const auto request = FolioRequest::of(asked);
     if (request.lines.isEmpty())
-        chargeHours(call, everybodyIn(call, request.accounts));
+        chargeLeaving(call, everybodyIn(call, request.accounts));
     return call.store
         .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " + concerned(call, request))
         .toString();
@@ -159,7 +159,7 @@ double anticipatedCheckOut(Call &call, const AccountDto &asked)
 void suspend(Call &call, const AccountDto &asked)
 {
     const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
-    chargeHours(call, accounts);
+    chargeLeaving(call, accounts);
     leave(call, accounts, "S", 0);
 }
 
@@ -167,7 +167,7 @@ QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, doub
 {
     demandGuarantee(call, stay);
     const auto accounts = everybodyIn(call, {stay});
-    chargeHours(call, accounts);
+    chargeLeaving(call, accounts);
     return {{"accounts", accounts},
             {"balance", call.store.cell("select round(total(charge) - total(pay), 2) from account where "
                                         "coalesce(close_flag, '') = '' and accnt in (" +

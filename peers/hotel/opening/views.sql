@@ -56,11 +56,13 @@ from (select t.code as rmtype, n.day, (select count(*) from room_no r where r.rm
         as sold, coalesce(l.overbook_num, t.over_quan, 0) as over
     from room_type t join night n left join rsv_limit l on l.rmtype = t.code and l.occ_date = n.day where t.is_halt = 'F');
 
--- What nights are priced for: a room that is taken or reserved by itself, or the rooms of a block.
+-- What nights are priced for: a room that is taken or reserved by itself, or the rooms of a block. A night that was reserved is
+-- kept by who comes after midnight.
 drop view if exists priced;
 create view priced as
 select id, id as master_id, rmtype, coalesce(nullif(up_rmtype, ''), rmtype) as paid_rmtype, rmno, ratecode, real_rate, mktact_code,
-    date(arr) as arr, date(dep) as dep from master_base where coalesce(rsv_id, 0) <> id union all
+    iif(sta = 'I', (select min(date(arr), coalesce(date(min(rsv_date)), '9')) from rsv_rate where rsv_src_id = master_base.id), date(arr))
+    as arr, date(dep) as dep from master_base where coalesce(rsv_id, 0) <> id union all
 select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
     date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
 -- The night that comes next, or the last one; its price is the one that stands on the stay or block.
@@ -78,21 +80,26 @@ create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
 -- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
--- came after midnight only those who leave on the same day have come for the night before.
+-- came after midnight only those have come for the night before who had reserved it or leave on the same day.
 drop view if exists sleeper;
 create view sleeper as
 select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
     date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
-        (date(m.arr) = date(m.dep) and m.arr < datetime(b.biz_date, '+36 hours')));
--- What the hotel charges by itself and hasn't charged yet: the night, and the hours of who has the room by the hour, from the noon
--- after the last night on. A quarter of an hour more costs nothing.
+        (m.arr < datetime(b.biz_date, '+36 hours') and (date(m.arr) = date(m.dep) or
+            exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
+-- What the hotel charges by itself and hasn't charged yet: the night, and on leaving that of who came after it was closed, and the
+-- hours of who has the room by the hour, from the noon after the last night on. A quarter of an hour more costs nothing.
 drop view if exists due_charge;
 create view due_charge as
-select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge from sleeper m join tonight t on t.id = m.id, business_day b,
-    usual_code u where not exists (select 1 from account a join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and
-    a.create_user = 'AUDIT' and a.biz_date = b.biz_date) union all
+select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, false as on_leaving
+from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
+    join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
+    a.biz_date = b.biz_date) union all
+select m.id, u.room, 1, m.real_rate, true from master_base m, business_day b, usual_code u where m.sta = 'I' and m.master_id = m.id and
+    m.rsv_class not in ('D', 'H') and date(m.dep) = date(b.biz_date) and m.arr between b.biz_date and datetime(b.biz_date, '+12 hours') and
+    not exists (select 1 from account where accnt = m.id and ta_code like '10%') union all
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
-    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour))
+    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)), true
 from (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
     from (select m.id, max(m.arr, coalesce((select datetime(max(biz_date), '+36 hours') from account a where a.accnt = m.id and
             a.ta_code = '1000' and a.create_user = 'AUDIT'), '')) as arr, iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,

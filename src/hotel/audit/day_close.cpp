@@ -55,6 +55,12 @@ DayClose::DayClose(QObject *login)
     : QObject(login)
 {
     connect(&slow, &QTimer::timeout, this, &DayClose::lookAfter);
+    // Why a day didn't end here says nothing once it has ended elsewhere.
+    dayBegun = DateUtils::bizDate.addNotifier([this] {
+        isLate = false;
+        if (now == Stopped)
+            set(Resting);
+    });
 }
 
 DayClose *DayClose::ofThisLogin()

@@ -3,6 +3,7 @@
 #include "hotel/audit/audit.h"
 #include "remote/fault.h"
 
+#include <QProperty>
 #include <QTimer>
 #include <chrono>
 
@@ -66,5 +67,6 @@ private:
     QDateTime day; // that ends
     int turn = 0;  // answers to earlier ones don't count any more
     QTimer slow;
+    QPropertyNotifier dayBegun;
     bool isLate = false, sendsAgain = false; // the user was told, and has gone on
 };

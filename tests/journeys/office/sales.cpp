@@ -53,12 +53,12 @@ private Q_SLOTS:
         books.run("delete from budget");
         journey.key("F5");
         QVERIFY(journey.hides("1240000.00"));
+        // A letter is no figure.
+        journey.type("x\n");
+        QVERIFY(journey.shows(journey.text("qod_input_invalid")));
+        journey.key("Esc");
         journey.type("500000\n");
         QVERIFY(journey.waitsFor([&] { return journey.texts().count("500000.00") == 2; })); // the month and the year
-        // A letter is no figure.
-        journey.key("Left");
-        journey.type("x\n");
-        QVERIFY(journey.waitsFor([&] { return journey.texts().count("500000.00") == 2; }));
         journey.picture("budget");
 
         // What is entered by day has the sum of its days.
