@@ -190,8 +190,8 @@ private Q_SLOTS:
                      .toBool());
     }
 
-    // Whoever reserved two nights pays for both, also when coming at half past one; whoever comes after the day was
-    // closed, and leaves in the morning, pays on leaving.
+    // Whoever reserved two nights pays for both, also when coming at half past one. Whoever leaves before the day is
+    // closed, or came after that, pays on leaving.
     void whoComesAfterMidnightPays()
     {
         FMasterDto stay;
@@ -209,12 +209,14 @@ private Q_SLOTS:
         closeDay();
         QCOMPARE(charged(stay).count("1000"), 2);
 
-        auto late = somebody("SK", 0);
-        late.masterBase.arr = hotel->businessDate().addSecs(2 * 3600);
-        stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), late);
-        const auto owed = stay.masterBase.realRate.toString() + ",0.00";
-        for (int i = 0; i < 2; ++i)
-            QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto()), owed);
+        for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
+            auto guest = somebody("SK", nights);
+            guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
+            stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            const auto owed = stay.masterBase.realRate.toString() + ",0.00";
+            for (int i = 0; i < 2; ++i)
+                QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto()), owed);
+        }
     }
 
     // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.

@@ -55,7 +55,7 @@ Account opposite(Account line)
     return line;
 }
 
-// Who has a room by the hour pays for the hours until now, and who came after a night was closed for the rest of it.
+// The hours until now of who has a room by the hour, and a night that wasn't charged when the day was closed.
 void chargeLeaving(Call &call, const QString &accounts)
 {
     chargeDue(call, "d.on_leaving and d.accnt in (" + accounts + ')');

@@ -87,11 +87,13 @@ select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id 
     date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
         (m.arr < datetime(b.biz_date, '+36 hours') and (date(m.arr) = date(m.dep) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
--- What the hotel charges by itself and hasn't charged yet: the night, and on leaving that of who came after it was closed, and the
--- hours of who has the room by the hour, from the noon after the last night on. A quarter of an hour more costs nothing.
+-- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed,
+-- and whoever came later than that on leaving; and the hours of who has the room by the hour, from the noon after the last night on. A
+-- quarter of an hour more costs nothing.
 drop view if exists due_charge;
 create view due_charge as
-select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, false as on_leaving
+select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, date('now', 'localtime') > date(b.biz_date) and
+    not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and biz_date = b.biz_date) as on_leaving
 from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
     join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
     a.biz_date = b.biz_date) union all

@@ -1,5 +1,7 @@
 #include "hotel/housekeeping/check_queue.h"
 
+#include "base/date_utils.h"
+
 #include <QSet>
 
 std::optional<CheckQueue::Kind> CheckQueue::kindOf(const RoomCheckReportInfoDto &request)
@@ -53,7 +55,7 @@ std::array<CheckQueue::Count, CheckQueue::kinds> CheckQueue::count(const QList<R
 QString CheckQueue::waitOf(const RoomCheckReportInfoDto &request, const QDateTime &now)
 {
     const bool waits = request.sta != u"1" && request.sta != u"9" && request.sta != u"O";
-    const auto end = waits ? now : request.answerDatetime;
+    const auto end = waits ? DateUtils::atServer(now) : request.answerDatetime;
     const auto seconds =
         end.isValid() && request.createDatetime.isValid() ? std::max<qint64>(0, request.createDatetime.secsTo(end)) : 0;
     return QStringLiteral("%1:%2:%3")

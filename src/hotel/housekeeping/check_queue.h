@@ -25,7 +25,7 @@ struct Count
 std::array<Count, kinds> count(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests,
                                bool withoutAnswered = false);
 
-// How long the room waits, or waited for its answer: "00:12:30".
+// How long the room waits by this workstation's clock, or waited for its answer: "00:12:30".
 QString waitOf(const RoomCheckReportInfoDto &request, const QDateTime &now);
 
 } // namespace CheckQueue

@@ -240,6 +240,8 @@ void SettlementPanel::closeRequested()
     AbstractWnd::closeRequested();
     if (isInDoubt) // they may have left
         settled(leaving());
+    else if (lines.isEmpty())
+        paid({}); // the hotel may have charged the last night or hours
 }
 
 void SettlementPanel::settle()
