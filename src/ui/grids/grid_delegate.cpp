@@ -231,7 +231,7 @@ int GridHeader::captionWidth(int section) const
 {
     const QFontMetrics metrics(Theme::font(Theme::Secondary, true));
     return metrics.horizontalAdvance(model()->headerData(section, Qt::Horizontal).toString()) +
-           2 * Theme::size(Theme::Gap);
+           2 * Theme::size(Theme::Gap) + 1; // the text may be a fraction wider
 }
 
 QSize GridHeader::sectionSizeFromContents(int section) const
