@@ -428,12 +428,11 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
     demandRoom(call, id);
-    call.store.run("update master_base set sta = 'I' where id = ? and sta in ('O', 'S', 'T')", {id});
-    // The room is the first one's who is back in it.
-    call.store.run("update master_base set master_id = ?1 where master_id = (select master_id from master_base where "
-                   "id = ?1) and not exists (select 1 from master_base m where m.id = master_base.master_id and m.sta "
-                   "= 'I')",
-                   {id});
+    // With whom they left.
+    call.store.run(
+        "update master_base set sta = 'I' where master_id = (select master_id from master_base where id = ?) and "
+        "sta in ('O', 'S', 'T')",
+        {id});
     return stayOf(call.store, id);
 }
 
