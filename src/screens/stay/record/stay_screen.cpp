@@ -4,6 +4,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "remote/background.h"
 #include "ui/forms/draft.h"
@@ -170,6 +171,9 @@ void StayScreen::showTitle()
     const auto &base = stay->masterBase;
     if (const auto balance = due.value_or(base.charge - base.pay); !stay->isNew())
         text += QStringLiteral("    %1 %2").arg(Language::text("balance_colon"), balance.toString());
+    // Reserved, left or cancelled looks like in the house otherwise.
+    if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
+        text += "    " + FrontDesk::stateOfStay(QVariant::fromValue(base)).toString();
     title->setText(text);
 }
 
