@@ -1,10 +1,10 @@
 #include "app/desk_devices.h"
+#include "peers/open_devices.h"
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
-#include "practice_devices.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -41,9 +41,7 @@ private Q_SLOTS:
         typing->setFocus();
         DeskDevices::start();
         DeviceChannel::pause = std::chrono::milliseconds(20);
-        PracticeDevices devices(folder.filePath("prints"));
-        QVERIFY(devices.listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("fserver_print", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        const auto devices = openDevices(folder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile(QByteArray(100, 'x'));
 
         DeskDevices::print(file);
@@ -53,10 +51,10 @@ private Q_SLOTS:
         QVERIFY(printed.open(QFile::ReadOnly));
         QCOMPARE(printed.readAll(), QByteArray(100, 'x'));
 
-        devices.tell(IntSocketUtil::PRINT, "fail");
+        devices->tell(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file);
         QTRY_VERIFY(messages().contains("Couldn't print: 设备故障"));
-        devices.tell(IntSocketUtil::PRINT, "close");
+        devices->tell(IntSocketUtil::PRINT, "close");
         DeskDevices::print(file);
         QTRY_VERIFY(messages().contains(Language::text("intsocket_closed")));
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
@@ -67,22 +65,20 @@ private Q_SLOTS:
     void eachDocumentIsAccountedFor()
     {
         auto *notices = new NoticeBar(&window);
-        PracticeDevices devices(folder.filePath("prints"));
-        QVERIFY(devices.listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("fserver_print", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        const auto devices = openDevices(folder.filePath("prints"), "fserver_print");
         const auto file = IntSocketUtil::printFile("x");
-        devices.tell(IntSocketUtil::PRINT, "stall");
+        devices->tell(IntSocketUtil::PRINT, "stall");
         DeskDevices::print(file, "Bill");
         QCOMPARE(messages().filter("Bill").size(), 1);
         DeskDevices::print(file, "Receipt");
         QTest::qWait(4500); // as long as a passing note stands
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
         // What never gets an answer is blamed for nothing that comes after it.
-        devices.tell(IntSocketUtil::PRINT, "fail");
+        devices->tell(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file, "Form");
         QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
-        devices.close();
+        devices->close();
         delete notices;
     }
 

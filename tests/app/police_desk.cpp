@@ -11,7 +11,7 @@
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "other_program.h"
-#include "practice_devices.h"
+#include "peers/open_devices.h"
 #include "practice_hotel.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
@@ -55,10 +55,8 @@ private Q_SLOTS:
     void reportsOutliveTheProgram()
     {
         DeviceChannel::pause = std::chrono::milliseconds(20);
-        PracticeDevices devices(folder.filePath("reports"));
-        QVERIFY(devices.listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
-        devices.tell(IntSocketUtil::POLICE, "off");
+        const auto devices = openDevices(folder.filePath("reports"), "fserver_ps");
+        devices->tell(IntSocketUtil::POLICE, "off");
         const auto *queue = PoliceReports::queue();
 
         logIn(9);
@@ -69,14 +67,14 @@ private Q_SLOTS:
         guest.masterGuest.idNo = "990101199005170220";
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
-        QTRY_VERIFY(!devices.received.isEmpty());
+        QTRY_VERIFY(!devices->received.isEmpty());
         QTest::qWait(50);
 
         logIn(8);
         QCOMPARE(queue->waiting(), 0);
 
         // One that goes wrong isn't lost either.
-        devices.tell(IntSocketUtil::POLICE, "fail");
+        devices->tell(IntSocketUtil::POLICE, "fail");
         QSignalSpy refused(queue, &PoliceReports::refused);
         logIn(9);
         QTRY_COMPARE(refused.size(), 2);
@@ -84,12 +82,12 @@ private Q_SLOTS:
         earlier.name = "周民"; // corrected since
         MasterUtil::forgetReport(earlier);
 
-        devices.tell(IntSocketUtil::POLICE, "works");
-        devices.received.clear();
+        devices->tell(IntSocketUtil::POLICE, "works");
+        devices->received.clear();
         logIn(9);
-        QTRY_COMPARE(devices.received.size(), 2);
-        QVERIFY(devices.received[0].startsWith("210|A|checkin|1001|周敏|"));
-        QVERIFY(devices.received[1].startsWith("210|A|checkout|1001|周敏|"));
+        QTRY_COMPARE(devices->received.size(), 2);
+        QVERIFY(devices->received[0].startsWith("210|A|checkin|1001|周敏|"));
+        QVERIFY(devices->received[1].startsWith("210|A|checkout|1001|周敏|"));
         QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("machine")).isEmpty());
     }
 

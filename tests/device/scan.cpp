@@ -1,8 +1,8 @@
+#include "own_codes.h"
+
 #include "device/scan.h"
 
 #include "device/frames.h"
-#include "local/codes/code_rows.h"
-#include "local/store/database.h"
 #include "local/store/storage.h"
 
 #include <QTemporaryDir>
@@ -31,23 +31,13 @@ private Q_SLOTS:
         QTemporaryDir folder;
         setStorageFolder(folder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
-        int id = 0;
-        const auto add = [&]<class T>(T row, const QString &code, const QString &name, const QString &list = {}) {
-            row.id = ++id;
-            row.hotelGroupId = row.hotelId = 1;
-            row.code = code;
-            row.descript = name;
-            if constexpr (requires { row.parentCode; })
-                row.parentCode = list;
-            Database::getInstance().save(row);
-        };
-        add(CodeBase(), "HA", "汉族", "race");
-        add(CodeBase(), "HU", "回族", "race");
-        add(CodeBase(), "01", "身份证", "idcode");
-        add(CodeBase(), "02", "护照", "idcode");
-        add(CodeCountry(), "GQ", "赤道几内亚");
-        add(CodeCountry(), "GN", "几内亚");
-        CodeRows::renew();
+        for (const auto &[list, code, name] : {std::tuple("race", "HA", "汉族"),
+                                               {"race", "HU", "回族"},
+                                               {"idcode", "01", "身份证"},
+                                               {"idcode", "02", "护照"}})
+            addCode<CodeBase>({{"parentCode", list}, {"code", code}, {"descript", name}});
+        for (const auto &[code, name] : {std::pair("GQ", "赤道几内亚"), {"GN", "几内亚"}})
+            addCode<CodeCountry>({{"code", code}, {"descript", name}});
 
         const auto guests = MasterUtil::restrutScanData(
             {"101|SUCCESS|TEXT:周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证|"

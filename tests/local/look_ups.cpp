@@ -1,3 +1,5 @@
+#include "own_codes.h"
+
 #include "local/class_util.h"
 #include "local/codes/code_help.h"
 #include "local/codes/code_lists.h"
@@ -19,30 +21,18 @@ class TestLookUps : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
-    int lastId = 0;
 
-    // A row of hotel 1 with these fields.
-    template <class T>
-    double add(const QVariantMap &fields)
-    {
-        QVariantMap all{{"id", ++lastId}, {"hotelGroupId", 1}, {"hotelId", 1}, {"isHalt", "F"}};
-        all.insert(fields);
-        auto row = toRecord<T>(all);
-        Database::getInstance().save(row);
-        CodeRows::renew();
-        return row.id.toDouble();
-    }
     void option(const QString &catalog, const QString &item, const QString &value, const QVariantMap &more = {})
     {
         QVariantMap fields{{"catalog", catalog}, {"item", item}, {"setValue", value}};
         fields.insert(more);
-        add<SysOption>(fields);
+        addCode<SysOption>(fields);
     }
     void payment(const QString &code, const QString &tag, const QVariantMap &more = {})
     {
         QVariantMap fields{{"code", code}, {"codeTag", tag}, {"arrangeCode", "98"}, {"categoryCode", "C"}};
         fields.insert(more);
-        add<CodeTransaction>(fields);
+        addCode<CodeTransaction>(fields);
     }
     static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
     // "C(9001:9001/9002/-)": an entry, its codes by stage, its children.
@@ -68,9 +58,7 @@ private Q_SLOTS:
     }
     void init()
     {
-        for (const auto *type : codeTables())
-            Database::getInstance().drop(*type);
-        CodeRows::renew();
+        dropCodes();
         localUser = [] { return LocalUser{"ANN"}; };
     }
 
@@ -131,17 +119,17 @@ private Q_SLOTS:
 
     void codeLists()
     {
-        add<CodeBase>({{"parentCode", "sex"}, {"code", "2"}, {"descript", "女"}, {"listOrder", 2}});
-        add<CodeBase>({{"parentCode", "sex"}, {"code", "1"}, {"descript", "男"}, {"flag", "m"}, {"listOrder", 1}});
-        add<CodeBase>({{"parentCode", "sex"}, {"code", "3"}, {"isHalt", "T"}});
+        addCode<CodeBase>({{"parentCode", "sex"}, {"code", "2"}, {"descript", "女"}, {"listOrder", 2}});
+        addCode<CodeBase>({{"parentCode", "sex"}, {"code", "1"}, {"descript", "男"}, {"flag", "m"}, {"listOrder", 1}});
+        addCode<CodeBase>({{"parentCode", "sex"}, {"code", "3"}, {"isHalt", "T"}});
         QCOMPARE(getCodeBaseByParentCode("sex").size(), 2);
         QCOMPARE(getCodeBaseByParentCode("sex")[0].code, QString("1"));
         QCOMPARE(getCodeBaseByParentCodeAndFileSql("sex", "and flag = 'm'").size(), 1);
         QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "2"), QString("女"));
         QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "3"), QString(""));
 
-        add<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
-        add<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
+        addCode<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
+        addCode<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
         QCOMPARE(getCodeArticleFuzzyQuery("", "n's T").size(), 1);
         QCOMPARE(getCodeArticleFuzzyQuery("20").value(0).code, QString("A2"));
         QCOMPARE(getCodeArticleFuzzyQuery().size(), 2);
@@ -160,7 +148,7 @@ private Q_SLOTS:
         QCOMPARE(getRMBWayItem("In"), QString("9009"));
         payment("9002", "2000");
         QCOMPARE(getRMBWayItem("In"), QString("9002"));
-        add<CodeBase>({{"parentCode", "payment_category"}, {"code", "CASH"}, {"flag", "A"}});
+        addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "CASH"}, {"flag", "A"}});
         QCOMPARE(getRMBWayItem("In"), QString("CASH"));
         QCOMPARE(getCreditWayItem(), QString(""));
         payment("9050", "0050");
@@ -184,7 +172,7 @@ private Q_SLOTS:
     void paymentTree()
     {
         for (const auto *flag : {"A", "C", "J"})
-            add<CodeBase>({{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
+            addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
         payment("9001", "2000", {{"catBal", "F"}}); // cash, in house only
         payment("9010", "0400", {{"catBal", "F"}});
         payment("9050", "0050", {{"extraCategroy1", "9010"}, {"catDept", "T"}});
@@ -222,18 +210,18 @@ private Q_SLOTS:
 
     void codeHelp()
     {
-        add<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
-        add<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
-        add<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
-        const auto list = [&](const QString &sql) { return add<SysListMeta>({{"sqlDefine", sql}}); };
+        addCode<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
+        addCode<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
+        addCode<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
+        const auto list = [&](const QString &sql) { return addCode<SysListMeta>({{"sqlDefine", sql}}); };
         const QString end = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
-        add<SysHelp>({{"code", "feature"},
-                      {"descript", "Features"},
-                      {"helpDefine", list("select code from code_base where parent_code = 'room_feature'" + end)},
-                      {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
-        add<SysHelp>({{"code", "codebase_help"},
-                      {"helpDefine", list("select code from code_base where parent_code = #CODE#" + end)}});
-        add<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
+        addCode<SysHelp>({{"code", "feature"},
+                          {"descript", "Features"},
+                          {"helpDefine", list("select code from code_base where parent_code = 'room_feature'" + end)},
+                          {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
+        addCode<SysHelp>({{"code", "codebase_help"},
+                          {"helpDefine", list("select code from code_base where parent_code = #CODE#" + end)}});
+        addCode<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
 
         QCOMPARE(getFindCodeHelpByHelpKey("feature")->result, QVariantList{(QVariantMap{{"code", "sea"}})});
         QVERIFY(!getFindCodeHelpByHelpKey("feature", "code = 'hill'"));
@@ -247,18 +235,18 @@ private Q_SLOTS:
     void workSheets()
     {
         QCOMPARE(getWorkSheetByWinName("01", "arrivals")->size(), 0);
-        const auto top = add<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
-        const auto due = add<WorkStatus>({{"workSheetId", top}, {"sta", "R"}, {"listOrder", 2}});
-        add<WorkStatus>({{"workSheetId", top}, {"sta", "I"}, {"listOrder", 1}});
-        add<WorkBtn>({{"workSheetId", top}, {"descript", "old"}, {"isHalt", "T"}});
+        const auto top = addCode<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
+        const auto due = addCode<WorkStatus>({{"workSheetId", top}, {"sta", "R"}, {"listOrder", 2}});
+        addCode<WorkStatus>({{"workSheetId", top}, {"sta", "I"}, {"listOrder", 1}});
+        addCode<WorkBtn>({{"workSheetId", top}, {"descript", "old"}, {"isHalt", "T"}});
         auto sheets = *getWorkSheetByWinName("01", " arrivals ");
         QCOMPARE(sheets.size(), 1);
         QCOMPARE(sheets[0].workStatuses.size(), 2);
         QCOMPARE(sheets[0].workBtns.size(), 0);
 
-        add<WorkSheet>({{"parentId", top}, {"listOrder", 2}, {"descript", "all"}});
-        const auto part = add<WorkSheet>({{"parentId", top}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
-        add<WorkSheetStatusCfg>({{"workSheetId", part}, {"workStatusId", due}, {"isDefault", "T"}});
+        addCode<WorkSheet>({{"parentId", top}, {"listOrder", 2}, {"descript", "all"}});
+        const auto part = addCode<WorkSheet>({{"parentId", top}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
+        addCode<WorkSheetStatusCfg>({{"workSheetId", part}, {"workStatusId", due}, {"isDefault", "T"}});
         sheets = *getWorkSheetByWinName("01", "arrivals");
         QCOMPARE(sheets.size(), 2);
         QCOMPARE(sheets[0].workStatuses.size(), 1);
@@ -279,7 +267,7 @@ private Q_SLOTS:
                                          " LIMIT -1 OFFSET 20"));
         QCOMPARE(BaseDaoImpl().findShWithClass<CodeBase>(query).size(), 0);
 
-        add<CodeBase>({{"code", "a"}});
+        addCode<CodeBase>({{"code", "a"}});
         SQLHelper careless("DELETE FROM CodeBase WHERE 1=1");
         careless.appendInSql(" and code", {});
         QCOMPARE(BaseDaoImpl().bulkUpdateSh(careless), 0);

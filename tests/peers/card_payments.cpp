@@ -1,6 +1,7 @@
+#include "open_devices.h"
 #include "open_hotel.h"
 #include "other_program.h"
-#include "practice_devices.h"
+#include "own_codes.h"
 
 #include "base/text/language.h"
 #include "device/device_channel.h"
@@ -8,11 +9,8 @@
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/staff/session.h"
-#include "local/codes/code_rows.h"
 #include "local/codes/pos_util.h"
-#include "local/store/key_value_store.h"
 #include "local/store/storage.h"
-#include "local/sync.h"
 #include "remote/http.h"
 #include "remote/patience.h"
 #include "remote/service.h"
@@ -107,14 +105,9 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         DeviceChannel::pause = std::chrono::milliseconds(5);
         CardPayments::retryAfter = std::chrono::milliseconds(50);
-        devices = std::make_unique<PracticeDevices>(folder.path());
-        QVERIFY(devices->listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("pos_ip_301", QString("127.0.0.1:%1").arg(devices->serverPort()));
+        devices = openDevices(folder.path(), "pos_ip_301");
         QVERIFY(hotel = openHotel(folder.path()));
-        SyncDBUtil sync;
-        QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
-        sync.run();
-        QVERIFY(done.wait(60000));
+        QVERIFY(fetchCodes());
     }
     void init()
     {
@@ -637,31 +630,12 @@ private Q_SLOTS:
 
     void eachCodeHasItsTerminal()
     {
-        int id = 900000;
-        const auto add = [&]<class T>(T row) {
-            row.id = ++id;
-            row.hotelGroupId = groupId;
-            row.hotelId = hotelId;
-            Database::getInstance().save(row);
-            CodeRows::renew();
-        };
-        const auto option = [&](const char *item, const char *value) {
-            SysOption option;
-            option.catalog = "interface";
-            option.item = item;
-            option.setValue = value;
-            add(option);
-        };
-        option("icbcmis_tacode", "9501,9502");
-        option("credit_tacode", "9503");
-        option("abc_tacode", "9503");
+        setOption("interface", "icbcmis_tacode", "9501,9502");
+        setOption("interface", "credit_tacode", "9503");
+        setOption("interface", "abc_tacode", "9503");
         for (const auto &[code, category] :
-             {std::pair("9601", "KW"), {"9602", "X,KW2"}, {"9603", "TL,02"}, {"9604", "TL,03"}}) {
-            CodeTransaction row;
-            row.code = code;
-            row.extraCategroy2 = category;
-            add(row);
-        }
+             {std::pair("9601", "KW"), {"9602", "X,KW2"}, {"9603", "TL,02"}, {"9604", "TL,03"}})
+            addCode<CodeTransaction>({{"code", code}, {"extraCategroy2", category}});
         const std::pair<const char *, QString> expected[] = {{"", "7"},     {"9100", "7"}, {"9502", "2"}, {"950", "0"},
                                                              {"9503", "1"}, {"9601", "7"}, {"9602", "8"}, {"9603", "4"},
                                                              {"9604", "0"}, {"9000", "0"}};

@@ -1,4 +1,5 @@
 #include "open_hotel.h"
+#include "own_codes.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -10,8 +11,6 @@
 #include "hotel/invoice/invoice_register.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
-#include "local/codes/code_rows.h"
-#include "local/sync.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -49,10 +48,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = openHotel(folder.path()));
-        SyncDBUtil sync;
-        QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
-        sync.run();
-        QVERIFY(done.wait(60000));
+        QVERIFY(fetchCodes());
     }
 
     // A free article counts among the others and costs nothing.
@@ -80,14 +76,7 @@ private Q_SLOTS:
     // What the books hold at the end: money that is given back is a negative payment, whatever its code.
     void returnedArticlesLeaveNoDebt()
     {
-        CodeTransaction refund;
-        refund.id = 900001;
-        refund.hotelGroupId = groupId;
-        refund.hotelId = hotelId;
-        refund.code = "9002";
-        refund.catPosting = "RF";
-        Database::getInstance().save(refund);
-        CodeRows::renew();
+        addCode<CodeTransaction>({{"code", "9002"}, {"catPosting", "RF"}});
         for (const auto *code : {"9000", "9002"}) {
             ArticleSale sale;
             sale.articles = {article("W01", -4, 5)};

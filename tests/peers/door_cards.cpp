@@ -1,9 +1,8 @@
+#include "open_devices.h"
 #include "open_hotel.h"
-#include "practice_devices.h"
 
 #include "base/text/language.h"
 #include "hotel/doorcard/card_desk.h"
-#include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "remote/http.h"
 
@@ -48,9 +47,7 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
         DeviceChannel::pause = std::chrono::milliseconds(5);
-        devices = std::make_unique<PracticeDevices>(folder.path());
-        QVERIFY(devices->listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("fserver_doorcard", QString("127.0.0.1:%1").arg(devices->serverPort()));
+        devices = openDevices(folder.path(), "fserver_doorcard");
         QVERIFY(hotel = openHotel(folder.path()));
         CardDesk::ask = [this](const CardDesk::Question &question, const CardDesk::Answered &answered) {
             told += question.title;

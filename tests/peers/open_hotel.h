@@ -6,11 +6,13 @@
 #include "hotel/staff/login_util.h"
 #include "hotel/stay/stay.h"
 #include "local/store/storage.h"
+#include "local/sync.h"
 #include "remote/http.h"
 #include "remote/remote.h"
 #include "remote/remote_conn.h"
 
 #include <QDir>
+#include <QSignalSpy>
 #include <QTest>
 
 // The practice hotel with a receptionist logged in, on a workstation in the folder; none when that fails.
@@ -28,6 +30,15 @@ inline std::unique_ptr<PracticeHotel> openHotel(const QString &folder)
     LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {&owner, [&](const UserDto &) { inside = true; }},
                           {&owner, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
     return QTest::qWaitFor([&] { return inside; }, 60000) ? std::move(hotel) : nullptr;
+}
+
+// The workstation gets the hotel's codes and settings.
+inline bool fetchCodes()
+{
+    SyncDBUtil sync;
+    QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
+    sync.run();
+    return done.wait(60000);
 }
 
 // The next call of that name goes wrong: "fail", "stall" and more, as practice_hotel.h has them.

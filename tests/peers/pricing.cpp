@@ -1,11 +1,10 @@
 #include "open_hotel.h"
+#include "own_codes.h"
 
 #include "base/date_utils.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"
-#include "local/codes/code_rows.h"
-#include "local/sync.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -62,10 +61,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = openHotel(folder.path()));
-        SyncDBUtil sync;
-        QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
-        sync.run();
-        QTRY_COMPARE(done.size(), 1);
+        QVERIFY(fetchCodes());
     }
     void init()
     {
@@ -442,15 +438,7 @@ private Q_SLOTS:
     // What the booking centre agreed stays on other days; another room costs what it costs.
     void aLockedRateStays()
     {
-        SysOption option;
-        option.id = 99999;
-        option.hotelGroupId = HotelIds().group;
-        option.hotelId = HotelIds().hotel;
-        option.catalog = "reserve";
-        option.item = "crs_reserve_type_modify";
-        option.setValue = "F";
-        Database::getInstance().save(option);
-        CodeRows::renew();
+        setOption("reserve", "crs_reserve_type_modify", "F");
         base.id = base.rsvId = 7;
         base.sta = StaySta::RESERVED;
         base.crsNo = "C1";
@@ -476,8 +464,7 @@ private Q_SLOTS:
         pricing->chosen();
         QVERIFY(known());
         QCOMPARE(now.realRate, price("RACK", "SU", now.rsvArrDate));
-        Database::getInstance().remove(option);
-        CodeRows::renew();
+        setOption("reserve", "crs_reserve_type_modify", "T");
     }
 
     // One look-up that fails leaves the others.

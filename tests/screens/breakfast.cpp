@@ -4,10 +4,9 @@
 
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
-#include "local/codes/code_rows.h"
-#include "local/store/key_value_store.h"
+#include "own_codes.h"
+#include "peers/open_devices.h"
 #include "peers/open_hotel.h"
-#include "practice_devices.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
@@ -26,20 +25,6 @@ class BreakfastTest : public QObject
     QWidget window;
     PackagesBlendClient *station = nullptr;
 
-    static void setOption(const char *catalog, const char *item, const QString &value)
-    {
-        static int id = 900000;
-        SysOption option;
-        option.id = ++id;
-        option.hotelGroupId = groupId;
-        option.hotelId = hotelId;
-        option.catalog = catalog;
-        option.item = item;
-        option.setValue = value;
-        option.isHalt = "F";
-        Database::getInstance().save(option);
-        CodeRows::renew();
-    }
     static QPushButton *button(const QWidget *in, const char *text)
     {
         for (auto *button : in->findChildren<QPushButton *>())
@@ -69,9 +54,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = openHotel(folder.path()));
-        devices = std::make_unique<PracticeDevices>(folder.filePath("prints"));
-        QVERIFY(devices->listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("fserver_doorcard", QString("127.0.0.1:%1").arg(devices->serverPort()));
+        devices = openDevices(folder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::pause = std::chrono::milliseconds(1);
         MealCardReader::second = std::chrono::milliseconds(5);
         for (const auto *item : {"check_and_use", "not_in_account"})

@@ -4,10 +4,8 @@
 #include "base/occasion.h"
 #include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "local/store/key_value_store.h"
-#include "local/sync.h"
+#include "peers/open_devices.h"
 #include "peers/open_hotel.h"
-#include "practice_devices.h"
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
@@ -81,14 +79,9 @@ private Q_SLOTS:
     {
         hotel = openHotel(folder.path());
         QVERIFY(hotel);
-        SyncDBUtil sync;
-        QSignalSpy synchronised(&sync, &SyncDBUtil::syncSuccess);
-        sync.run();
-        QVERIFY(synchronised.wait(60000));
-        devices = std::make_unique<PracticeDevices>(folder.filePath("prints"));
-        QVERIFY(devices->listen(QHostAddress::LocalHost));
+        QVERIFY(fetchCodes());
+        devices = openDevices(folder.filePath("prints"), "fserver_scan");
         DeviceChannel::pause = std::chrono::milliseconds(20);
-        EncryptedLocalStoreUtil::setItem("fserver_scan", QString("127.0.0.1:%1").arg(devices->serverPort()));
         window.resize(1000, 300);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));

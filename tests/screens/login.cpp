@@ -1,10 +1,9 @@
+#include "own_codes.h"
+
 #include "screens/login/login_form.h"
 
 #include "base/text/language.h"
 #include "hotel/folio/cashier_shift.h"
-#include "local/codes/code_rows.h"
-#include "local/codes/code_tables.h"
-#include "local/store/database.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "screens/login/time_out_wnd.h"
@@ -27,17 +26,8 @@ private Q_SLOTS:
         Language::setLocale("en_US");
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::GROUP_AND_HOTEL_IDS + '_', "2,9");
         // The hotel's hours move in place of the clock.
-        const auto set = [](const char *hours) {
-            auto option = toRecord<SysOption>(QVariantMap{{"id", 1},
-                                                          {"hotelGroupId", 2},
-                                                          {"hotelId", 9},
-                                                          {"catalog", "system"},
-                                                          {"item", "cashierTime"},
-                                                          {"isHalt", "F"},
-                                                          {"setValue", hours}});
-            Database::getInstance().insert(RecordType::of<SysOption>(), &option, Database::Replace);
-            CodeRows::renew();
-        };
+        Service::hotelIds = [] { return HotelIds(2, 9); };
+        const auto set = [](const char *hours) { setOption("system", "cashierTime", hours); };
         set("0|24");
         LoginForm form;
         form.findChild<QTimer *>("shiftClock")->setInterval(10);

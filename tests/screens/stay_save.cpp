@@ -3,11 +3,11 @@
 #include "device/police_reports.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/stay/stay_service.h"
-#include "local/codes/code_rows.h"
 #include "local/store/kept.h"
 #include "local/store/key_value_store.h"
+#include "own_codes.h"
+#include "peers/open_devices.h"
 #include "peers/open_hotel.h"
-#include "practice_devices.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -42,19 +42,8 @@ private Q_SLOTS:
     // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.
     void whoBookedSeveralRoomsIsReportedOnce()
     {
-        SysOption machine;
-        machine.id = 900001;
-        machine.hotelGroupId = groupId;
-        machine.hotelId = hotelId;
-        machine.catalog = "interface";
-        machine.item = "send_to_police";
-        machine.setValue = "T";
-        machine.isHalt = "F";
-        Database::getInstance().save(machine);
-        CodeRows::renew();
-        PracticeDevices devices(folder.filePath("devices"));
-        QVERIFY(devices.listen(QHostAddress::LocalHost));
-        EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        setOption("interface", "send_to_police", "T");
+        const auto devices = openDevices(folder.filePath("devices"), "fserver_ps");
 
         QStringList stays;
         for (const auto &row : hotel->store.rows("select id from master_base where sta = 'R' and rmno <> '' and "
@@ -63,7 +52,7 @@ private Q_SLOTS:
         hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                          {stays.value(0), stays.value(1)});
         StaySave::checkIn(0, stays, {}, {}, {}, {});
-        const auto reported = [&](const char *who) { return devices.received.filter(who).size(); };
+        const auto reported = [&](const char *who) { return devices->received.filter(who).size(); };
         QTRY_COMPARE(reported("Ida Berg"), 1);
         QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
                                        {stays[0], stays[1]}),

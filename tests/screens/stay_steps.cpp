@@ -1,10 +1,11 @@
+#include "own_codes.h"
+
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "local/codes/code_rows.h"
 #include "local/store/storage.h"
 #include "screens/checkin/one_page/walk_in_page.h"
 #include "screens/checkin/steps/master_client.h"
@@ -35,19 +36,6 @@ class StayStepsTest : public QObject
     std::unique_ptr<Pricing> pricing;
     std::unique_ptr<MasterStepContainer1> room;
 
-    static void setOption(int id, const char *catalog, const char *item, const char *value)
-    {
-        auto option = toRecord<SysOption>(QVariantMap{{"id", id},
-                                                      {"hotelGroupId", 1},
-                                                      {"hotelId", 1},
-                                                      {"catalog", catalog},
-                                                      {"item", item},
-                                                      {"setValue", value}});
-        Database::getInstance().remove(option);
-        Database::getInstance().save(option);
-        CodeRows::renew();
-    }
-
     static FMasterDto inHouse()
     {
         FMasterDto stay;
@@ -76,7 +64,7 @@ private Q_SLOTS:
     {
         setStorageFolder(folder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
-        setOption(2, "system", "use_full_date", "Y");
+        setOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         room = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
@@ -92,7 +80,7 @@ private Q_SLOTS:
     void theHotelChoosesHowDatesAreEntered()
     {
         for (const char *option : {"N", "Y"}) {
-            setOption(2, "system", "use_full_date", option);
+            setOption("system", "use_full_date", option);
             const MasterStepContainer1 step(stay, *pricing);
             QCOMPARE(!step.findChildren<DateField *>().isEmpty(), *option == 'Y');
         }
@@ -264,7 +252,7 @@ private Q_SLOTS:
     // The booking centre keeps rate and market; the rest is the hotel's.
     void anOrderLeavesItsRestOpen()
     {
-        setOption(1, "reserve", "crs_reserve_type_modify", "F");
+        setOption("reserve", "crs_reserve_type_modify", "F");
         MasterStepContainer3 rates(stay, *pricing);
         FMasterDto record;
         record.masterBase.id = 7;
@@ -310,7 +298,7 @@ private Q_SLOTS:
     }
     void othersKeepTheirPartOfAReservation()
     {
-        setOption(1, "reserve", "crs_reserve_type_modify", "F");
+        setOption("reserve", "crs_reserve_type_modify", "F");
         ShownStay reservation;
         Pricing prices([&]() -> FMasterDto & { return *reservation; });
         RateFields fields(nullptr, reservation, prices, "resrv!ratechange");
@@ -362,14 +350,7 @@ private Q_SLOTS:
 
     void aMembersCardOutlivesALook()
     {
-        auto category = toRecord<CodeBase>(QVariantMap{{"id", 1},
-                                                       {"hotelGroupId", 1},
-                                                       {"hotelId", 1},
-                                                       {"parentCode", StaticConst::RATECODE_CATEGROY},
-                                                       {"code", "M"},
-                                                       {"flag", "5"}});
-        Database::getInstance().save(category);
-        CodeRows::renew();
+        addCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
         MasterStepContainer3 rates(stay, *pricing);
         auto record = inHouse();
         record.masterBase.ratecodeCategory = "M";
@@ -423,7 +404,7 @@ private Q_SLOTS:
     // Whoever doesn't say whether it is free stays where they are. The next key is for the room again, or for why.
     void anUpgradeIsDecided()
     {
-        setOption(3, "walkin", "rmno_upgrade_f", "T");
+        setOption("walkin", "rmno_upgrade_f", "T");
         const std::tuple<Qt::Key, const char *, const char *> answers[] = {{Qt::Key_Escape, "SK 301", ""},
                                                                            {Qt::Key_Return, "SU 801", "SK"}};
         for (const auto &[key, where, paid] : answers) {
@@ -446,7 +427,7 @@ private Q_SLOTS:
             QCOMPARE(base.upRmtype, paid);
             QCOMPARE(base.realRate, Money(388));
         }
-        setOption(3, "walkin", "rmno_upgrade_f", "F");
+        setOption("walkin", "rmno_upgrade_f", "F");
     }
 
     void aRoomChangeHasItsReason()

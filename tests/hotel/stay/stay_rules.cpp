@@ -1,3 +1,5 @@
+#include "own_codes.h"
+
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
@@ -14,7 +16,6 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
-#include "local/codes/code_rows.h"
 #include "local/store/storage.h"
 
 #include <QTemporaryDir>
@@ -28,31 +29,21 @@ class TestStayRules : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
-    int lastId = 0;
+    int lastOrder = 0;
 
-    template <class T>
-    void add(QVariantMap fields)
-    {
-        fields.insert({{"id", ++lastId}, {"hotelGroupId", 1}, {"hotelId", 1}});
-        auto row = toRecord<T>(fields);
-        Database::getInstance().save(row);
-        CodeRows::renew();
-    }
     // "walkin/default_name=Guest"
     void options(const QString &list)
     {
         for (const auto &option : list.split(u' ', Qt::SkipEmptyParts))
-            add<SysOption>({{"catalog", option.section(u'/', 0, 0)},
-                            {"item", option.section(u'/', 1).section(u'=', 0, 0)},
-                            {"setValue", option.section(u'=', 1)}});
+            setOption(option.section(u'/', 0, 0), option.section(u'/', 1).section(u'=', 0, 0), option.section(u'=', 1));
     }
     void code(const QString &parent, const QString &code, const QString &flag, const QString &categories = {})
     {
-        add<CodeBase>({{"parentCode", parent},
-                       {"code", code},
-                       {"flag", flag},
-                       {"codeCategory", categories},
-                       {"listOrder", lastId}});
+        addCode<CodeBase>({{"parentCode", parent},
+                           {"code", code},
+                           {"flag", flag},
+                           {"codeCategory", categories},
+                           {"listOrder", ++lastOrder}});
     }
     static void setTimes(const QString &bizDate, const QString &now)
     {
@@ -66,12 +57,7 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
     }
-    void init()
-    {
-        for (const auto *type : codeTables())
-            Database::getInstance().drop(*type);
-        CodeRows::renew();
-    }
+    void init() { dropCodes(); }
 
     void departure_data()
     {
@@ -225,8 +211,9 @@ private Q_SLOTS:
 
     void descriptions()
     {
-        add<CodeBase>({{"parentCode", "market_code"}, {"code", "WI"}, {"descript", "散客"}, {"descriptEn", "Walk-in"}});
-        add<TranslateTable>(
+        addCode<CodeBase>(
+            {{"parentCode", "market_code"}, {"code", "WI"}, {"descript", "散客"}, {"descriptEn", "Walk-in"}});
+        addCode<TranslateTable>(
             {{"catalog", "company_base"}, {"code", "1024"}, {"descript", "远洋"}, {"descriptEn", "Far"}});
         FMasterDto stay;
         stay.masterBase.market = "WI";
@@ -240,7 +227,7 @@ private Q_SLOTS:
                  (QStringList{"散客", "", "DLX", "远洋", "Guaranteed"}));
 
         // A hotel's own codes often have no English name.
-        add<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
+        addCode<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
         stay.masterBase.channel = "WEB";
         Language::setLocale("en_US");
         translatePageValues(stay);
