@@ -640,6 +640,16 @@ private Q_SLOTS:
             prices.insert(block.realRate.cents());
         }
         QCOMPARE(prices.size(), 2); // some nights cost more
+        // Who goes on before the price is there finds that of the last choice all the same, also in a parked form.
+        stay.isTray = true;
+        for (const auto *rmtype : {"SU", "DK"}) {
+            pricing->part().rmtype = rmtype;
+            pricing->chosen();
+            pricing->load(stay, 0);
+            pricing->load(stay, 6);
+            QVERIFY(known());
+            QCOMPARE(stay.rsvSrcList[6].realRate, price("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
+        }
         pricing->part().ratecodeCategory = "O";
         pricing->chosen();
         for (const auto &block : stay.rsvSrcList)

@@ -149,8 +149,10 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         card = {};
     if (std::exchange(broughtFor, stay().serialVersionUID) == stay().serialVersionUID)
         brought.forget({"packages", "dep"}); // of the block before
-    else
+    else {
         brought.forget();
+        prices.clear();
+    }
     opened.clear();
     usualHours = 0;
     priceFailed = false;
@@ -169,14 +171,16 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     if (!isNew() && (block < 0 ? before.dscReason : source.dscReason).isEmpty())
         unreasoned = realRate;
     accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
-    const bool hasPrice = now.negoRate.cents() != 0 || now.realRate.cents() != 0;
-    // Who goes on to another block doesn't wait for the price.
-    const Question stored{source.ratecode, source.upRmtype.isEmpty() ? source.rmtype : source.upRmtype,
-                          source.rsvArrDate.date()};
-    const bool isLate =
-        block >= 0 && (now.negoRate == source.negoRate || now.negoRate == Money(0)) && isOtherPrice(stored, asked);
-    isAgreed = isLate && isOnlyMoved(stored, asked);
-    if (!now.realRate.isSet() || (isNew() ? !stay().isTray || !hasPrice : isLate))
+    // Who goes on to another block or screen doesn't wait for the price.
+    const bool isTold = prices.contains(std::pair(asked, now.negoRate));
+    const auto askedFor = [](const auto &sold, const QDateTime &arrival, bool byHour) {
+        return Question{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, arrival.date(), byHour};
+    };
+    const auto stored =
+        block < 0 ? askedFor(before, before.arr, received.isDayuse()) : askedFor(source, source.rsvArrDate, false);
+    const bool isLate = !isTold && (isNew() || isOtherPrice(stored, asked));
+    isAgreed = isLate && !isNew() && isOnlyMoved(stored, asked);
+    if (isLate || !now.realRate.isSet())
         askPrice();
 }
 

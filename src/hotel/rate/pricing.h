@@ -190,12 +190,13 @@ private:
     const GuestKind *guest;
     int block = -1;
     QTime usualDeparture;
-    char flag = 0;                   // of the category that was handled last
-    Question asked;                  // what the price belongs to
-    Money accepted;                  // the price that was allowed last
-    std::optional<Money> unreasoned; // the hotel's own, such as that of added nights
-    bool isAgreed = false;           // and stays, whatever the hotel asks for
-    QVariant company;                // the chosen row
+    char flag = 0;                            // of the category that was handled last
+    Question asked;                           // what the price belongs to
+    QList<std::pair<Question, Money>> prices; // that the hotel has told for this record
+    Money accepted;                           // the price that was allowed last
+    std::optional<Money> unreasoned;          // the hotel's own, such as that of added nights
+    bool isAgreed = false;                    // and stays, whatever the hotel asks for
+    QVariant company;                         // the chosen row
     Card card;
     Brought brought;
     Num broughtFor; // the record

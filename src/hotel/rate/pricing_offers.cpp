@@ -152,11 +152,13 @@ void Pricing::askPrice()
             takePrice(0);
         priceFailed = true;
     }));
-    findOffer(wanted, {this, awaited([this, isWanted](const std::optional<Offer> &offer) {
+    findOffer(wanted, {this, awaited([this, wanted, isWanted](const std::optional<Offer> &offer) {
                            if (!isWanted() || keepsRate(offer ? offer->price : Money()))
                                return;
-                           if (offer)
+                           if (offer) {
+                               prices.append({wanted, offer->price});
                                return takeOffer(*offer);
+                           }
                            // Nothing is saved at the price of another code, or for a day that isn't sold.
                            isAgreed = false;
                            takePrice(Money());
