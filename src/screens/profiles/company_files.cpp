@@ -346,35 +346,25 @@ void CompanyClient::askNumber()
                                                         }});
 }
 
-// The company may be known already, here or to the group.
 void CompanyClient::lookFor(const QString &name)
 {
     if (name.isEmpty())
         return;
+    const auto copy = [this](const QVariantMap &found) {
+        CompanyProfileFacadeService::copyGroupToHotel({}, found["companyId"].toString(),
+                                                      {this, [this](const std::optional<CompanyProfileDto> &copied) {
+                                                           if (copied)
+                                                               find(*copied);
+                                                       }});
+    };
     const Unheard background;
     CompanyProfileFacadeService::findCompanyByName(
-        name, {this, [this, name](const QVariantMap &found) {
-                   if (!form->isEdited() || !form->shown().isNew() || form->fields->text("companyBase.name") != name)
-                       return;
-                   if (found["location"].toString() == u"HOTEL") {
-                       const auto known = toRecord<CompanyProfileDto>(found["cprDto"]);
-                       if (UserManager::checkAuth("company!m") == "1")
-                           goOver(known, "companyBase.name");
-                       else
-                           find(known);
-                       TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed"), name));
-                   } else if (found["location"].toString() == u"GROUP") {
-                       const auto copy = [this, id = found["companyId"].toString()] {
-                           CompanyProfileFacadeService::copyGroupToHotel(
-                               {}, id, {this, [this](const std::optional<CompanyProfileDto> &copied) {
-                                            if (copied)
-                                                find(*copied);
-                                        }});
-                       };
-                       TheAlert::ask(LanguageUtil::getMessage(Language::text("arg_group_existed_name_click_ok"), name),
-                                     {this, copy});
-                   }
-               }});
+        name, ifKnown(name, {.by = "companyBase.name",
+                             .right = "company!m",
+                             .here = "arg_this_hotel_existed",
+                             .inGroup = "arg_group_existed_name_click_ok",
+                             .file = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
+                             .copy = copy}));
 }
 
 // What the company owes, where it has an account for that.

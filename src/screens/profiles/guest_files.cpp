@@ -184,7 +184,6 @@ private:
     static ListView::Table rows();
     Form::Table table();
     void lookFor(const QString &idNo);
-    void copyFromGroup(Num guest);
 };
 
 GuestClient::GuestClient()
@@ -291,35 +290,22 @@ GuestClient::Form::Table GuestClient::table()
         .historyPart = "guestBase"};
 }
 
-// Somebody may be known by this document already, here or in another hotel of the group.
 void GuestClient::lookFor(const QString &idNo)
 {
     if (idNo.isEmpty())
         return;
+    const auto copy = [this](const QVariantMap &found) {
+        GuestInfoFacadeService::copyGroupToHotel(found["guestId"].toDouble(),
+                                                 {this, [this](const GuestInfoDto &copied) { find(copied); }});
+    };
     const Unheard background;
     GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo,
-        {this, [this, idNo](const QVariantMap &found) {
-             if (!form->isEdited() || !form->shown().isNew() || form->fields->text("guestBase.idNo") != idNo)
-                 return;
-             if (found["location"].toString() == u"HOTEL") {
-                 const GuestFile known(toRecord<GuestInfoDto>(found["gstDto"]));
-                 if (UserManager::checkAuth("profile!edit") == "1")
-                     goOver(known, "guestBase.idNo");
-                 else
-                     find(known);
-                 TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed_no_guest_file"), idNo));
-             } else if (found["location"].toString() == u"GROUP") {
-                 TheAlert::ask(
-                     LanguageUtil::getMessage(Language::text("this_group_existed_no_guest_file_yes_down"), idNo),
-                     {this, [this, guest = Num(found["guestId"].toDouble())] { copyFromGroup(guest); }});
-             }
-         }});
-}
-
-void GuestClient::copyFromGroup(Num guest)
-{
-    GuestInfoFacadeService::copyGroupToHotel(guest, {this, [this](const GuestInfoDto &copy) { find(copy); }});
+        idNo, ifKnown(idNo, {.by = "guestBase.idNo",
+                             .right = "profile!edit",
+                             .here = "arg_this_hotel_existed_no_guest_file",
+                             .inGroup = "this_group_existed_no_guest_file_yes_down",
+                             .file = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
+                             .copy = copy}));
 }
 
 class GuestDetailClient : public ProfileScreen<GuestFile>

@@ -65,14 +65,32 @@ protected:
         seek(record);
     }
 
-    // Somebody who was typed as new is known by this field: the user goes on in that file.
-    void goOver(const T &known, const QByteArray &field)
+    // Who is typed as new may have a file already, here or in another hotel of the group.
+    struct Known
     {
-        T typed = form->shown();
-        form->fields->takeAll(typed);
-        wasNew = {typed, QVariant::fromValue(known), field};
-        form->edit(known);
+        QByteArray by;              // the field that tells
+        const char *right;          // to go on in that file
+        const char *here, *inGroup; // what the user hears, with what was typed
+        std::function<T(const QVariantMap &found)> file;
+        std::function<void(const QVariantMap &found)> copy; // from the group
+    };
+    Reply<QVariantMap> ifKnown(const QString &typed, const Known &known)
+    {
+        return {this, [=, this](const QVariantMap &found) {
+                    if (!form->isEdited() || !form->shown().isNew() || form->fields->text(known.by) != typed)
+                        return;
+                    const auto where = found["location"].toString();
+                    if (where == u"HOTEL") {
+                        const T file = known.file(found);
+                        UserManager::checkAuth(known.right) == u"1" ? goOver(file, known.by) : find(file);
+                        TheAlert::show(LanguageUtil::getMessage(Language::text(known.here), typed));
+                    } else if (where == u"GROUP") {
+                        TheAlert::ask(LanguageUtil::getMessage(Language::text(known.inGroup), typed),
+                                      {this, [=] { known.copy(found); }});
+                    }
+                }};
     }
+
     // Who then corrects what led there has somebody else in mind, and gets the new file back.
     void comeBack()
     {
@@ -97,6 +115,15 @@ protected:
     using RecordScreen<T>::list, RecordScreen<T>::form;
 
 private:
+    // The user goes on in the file that is known by this field.
+    void goOver(const T &known, const QByteArray &field)
+    {
+        T typed = form->shown();
+        form->fields->takeAll(typed);
+        wasNew = {typed, QVariant::fromValue(known), field};
+        form->edit(known);
+    }
+
     struct WasNew
     {
         T typed;
