@@ -52,10 +52,22 @@ static FolioView::Room room(const FMasterDto &stay)
 
 QString FolioView::nameOf(Num accnt) const
 {
-    for (const auto &guest : QList{stay} + stay.masterLiveList + stay.masterLinkList)
-        if (guest.masterBase.id == accnt)
-            return room(guest).name;
+    for (const auto &shared : QList{stay} + stay.masterLinkList)
+        for (const auto &guest : QList{shared} + shared.masterLiveList)
+            if (guest.masterBase.id == accnt)
+                return room(guest).name;
     return {};
+}
+
+QList<Num> FolioView::sharedBy(const QList<Num> &rooms) const
+{
+    auto accounts = rooms;
+    for (const auto &shared : QList{stay} + stay.masterLinkList)
+        if (rooms.contains(shared.masterBase.id))
+            for (const auto &sharer : shared.masterLiveList)
+                if (!accounts.contains(sharer.masterBase.id)) // linked rooms may list them, too
+                    accounts += sharer.masterBase.id;
+    return accounts;
 }
 
 QList<FolioView::Room> FolioView::rooms(bool linked) const

@@ -36,6 +36,8 @@ struct FolioView
     QList<Room> rooms(bool linked) const;
     // Of anybody who lives here or in a linked room.
     QString nameOf(Num accnt) const;
+    // The accounts of these rooms, with those of who shares them.
+    QList<Num> sharedBy(const QList<Num> &rooms) const;
     // The lines that an invoice may cover, as a condition on the folio table "a".
     QString invoiceCondition() const;
 };

@@ -3,6 +3,7 @@
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
+#include <QEvent>
 #include <QLabel>
 #include <QPointer>
 #include <QTimer>
@@ -11,7 +12,36 @@ static QPointer<QWidget> below;
 
 void keepClear(QWidget *widget) { below = widget; }
 
-static QPointer<QLabel> last;
+namespace {
+
+class Note : public QLabel
+{
+public:
+    Note(const QString &text, QWidget *window)
+        : QLabel(text, window)
+    {
+        if (below)
+            below->installEventFilter(this); // it may come while this is there
+    }
+    // Beside the buttons of most screens, above what has to be answered.
+    void place()
+    {
+        const int taken = below && below->isVisible() ? below->height() : 0;
+        move(Theme::size(16), parentWidget()->height() - taken - height() - Theme::size(16));
+    }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show || event->type() == QEvent::Resize)
+            place();
+        return false;
+    }
+};
+
+QPointer<Note> last;
+
+} // namespace
 
 void endPassing() { delete last; }
 
@@ -22,14 +52,12 @@ void sayInPassing(const QString &text, Passing kind)
     auto *window = Popup::applicationWindow();
     if (!window)
         return;
-    last = new QLabel(text, window);
+    last = new Note(text, window);
     setLook(last, isFault ? "passingFault" : "passing");
     last->setWordWrap(last->sizeHint().width() > window->width() / 2);
     last->setAttribute(Qt::WA_TransparentForMouseEvents);
     last->adjustSize();
-    // Beside the buttons of most screens, above what has to be answered.
-    const int taken = below && below->isVisible() ? below->height() : 0;
-    last->move(Theme::size(16), window->height() - taken - last->height() - Theme::size(16));
+    last->place();
     last->show();
     if (kind != Passing::Underway)
         QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);

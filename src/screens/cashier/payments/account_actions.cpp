@@ -191,7 +191,7 @@ void settleByMarketplace(const View &view, const Done &done)
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
                         const auto left = [=] {
                             showStay();
-                            HeldCards::tell(view, {accnt});
+                            HeldCards::tell(view, view.sharedBy({accnt}));
                         };
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
@@ -429,7 +429,7 @@ const QList<Action<FolioView>> &accountActions()
          .right = right,
          .first =
              [](const View &view, const Done &goOn) {
-                 CardEntry::beforeLeaving({view.stay.masterBase.id},
+                 CardEntry::beforeLeaving(view.sharedBy({view.stay.masterBase.id}),
                                           {login(), [=] { beforeSettling(view, false, goOn); }});
              },
          .call = settleByMarketplace,
@@ -507,7 +507,7 @@ const QList<Action<FolioView>> &accountActions()
                  QList<Num> accounts;
                  for (const auto &room : view.rooms(!view.thisRoom))
                      accounts.append(room.accnt);
-                 HeldCards::release(view, accounts, done.after(showStay));
+                 HeldCards::release(view, view.sharedBy(accounts), done.after(showStay));
              },
          .rare = true},
         {.caption = "folio_slip",

@@ -16,13 +16,35 @@ QString noticeOf(Num accnt) { return "held " + accnt.toString(); }
 
 bool isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
 
+// As long as somebody's cards hold something.
+void say(const FolioView &view, Num accnt, const QList<Accredit> &held)
+{
+    if (held.isEmpty())
+        return NoticeBar::takeBack(noticeOf(accnt));
+    QStringList texts;
+    for (const auto &hold : held)
+        texts.append(hold.text());
+    QList<NoticeBar::Answer> answers{{"okLabel"}};
+    const auto release = [=] {
+        say(view, accnt, held); // until it is done
+        HeldCards::release(view, {accnt});
+    };
+    if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
+        answers.prepend({"card_release", {UserManager::whileLoggedIn(), release}});
+    const auto text = LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
+    NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
+}
+
 void releaseAll(const FolioView &view, QList<Accredit> held, const Reply<> &released)
 {
     if (held.isEmpty())
         return released();
     auto hold = held.takeFirst();
     const Done next(UserManager::whileLoggedIn(), [=] {
-        NoticeBar::takeBack(noticeOf(hold.accnt));
+        auto others = held;
+        others.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
+        if (NoticeBar::says(noticeOf(hold.accnt)))
+            say(view, hold.accnt, others);
         releaseAll(view, held, released);
     });
     if (PosUtil::posCodeTransaction(hold.taCode)) {
@@ -47,15 +69,17 @@ void HeldCards::release(const FolioView &view, const QList<Num> &accounts, const
                                sayInPassing(Language::text("card_released"));
                                done();
                            }};
-    const auto ask = [view, released](QList<Accredit> held) {
+    const auto ask = [=](QList<Accredit> held) {
         held.removeIf(isOnPhone);
         QStringList texts{Language::text("card_release_sure")};
         for (const auto &hold : held)
             texts.append(hold.text());
-        if (held.isEmpty())
-            TheAlert::show(Language::text("card_held_none"));
-        else
-            TheAlert::ask(texts.join(u'\n'), {UserManager::whileLoggedIn(), [=] { releaseAll(view, held, released); }});
+        if (held.isEmpty()) { // a colleague was quicker
+            for (const auto accnt : accounts)
+                NoticeBar::takeBack(noticeOf(accnt));
+            return void(TheAlert::show(Language::text("card_held_none")));
+        }
+        TheAlert::ask(texts.join(u'\n'), {UserManager::whileLoggedIn(), [=] { releaseAll(view, held, released); }});
     };
     CardEntry::afterEarlier(accounts, {UserManager::whileLoggedIn(), [=] {
                                            Deposits::held(accounts, {UserManager::whileLoggedIn(), ask});
@@ -64,21 +88,8 @@ void HeldCards::release(const FolioView &view, const QList<Num> &accounts, const
 
 void HeldCards::tell(const FolioView &view, const QList<Num> &leaving)
 {
-    const auto tell = [view](Num accnt, const QList<Accredit> &held) {
-        if (held.isEmpty())
-            return NoticeBar::takeBack(noticeOf(accnt));
-        QStringList texts;
-        for (const auto &hold : held)
-            texts.append(hold.text());
-        QList<NoticeBar::Answer> answers{{"okLabel"}};
-        if (!std::all_of(held.begin(), held.end(), isOnPhone) && UserManager::checkAuth("act!accredit") == u"1")
-            answers.prepend({"card_release", {UserManager::whileLoggedIn(), [=] { release(view, {accnt}); }}});
-        const auto text =
-            LanguageUtil::getMessage(Language::text("card_still_held"), view.nameOf(accnt), texts.join(", "));
-        NoticeBar::say(noticeOf(accnt), text, answers, NoticeBar::WaitingGuest);
-    };
     const Unheard background;
     for (const auto accnt : leaving)
         Deposits::held({accnt},
-                       {UserManager::whileLoggedIn(), [=](const QList<Accredit> &held) { tell(accnt, held); }});
+                       {UserManager::whileLoggedIn(), [=](const QList<Accredit> &held) { say(view, accnt, held); }});
 }

@@ -3,6 +3,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/folio_changes.h"
+#include "hotel/cashier/folio_view.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
@@ -214,15 +215,7 @@ void SettlementPanel::press()
                                  }});
 }
 
-// The rooms' accounts, and those of who shares them.
-QList<Num> SettlementPanel::everybody() const
-{
-    auto accounts = request().accounts;
-    if (accounts.contains(bill.stay.masterBase.id)) // else they stay
-        for (const auto &sharer : bill.stay.masterLiveList)
-            accounts += sharer.masterBase.id;
-    return accounts;
-}
+QList<Num> SettlementPanel::everybody() const { return FolioView{bill.stay}.sharedBy(request().accounts); }
 
 QList<Num> SettlementPanel::leaving() const { return lines.isEmpty() ? everybody() : QList<Num>(); }
 
@@ -249,7 +242,7 @@ void SettlementPanel::settle()
     okBtn->setEnabled(false);
     setTaking(true); // what else is paid meanwhile doesn't settle it twice
     const Reply<Num> done{this, [this](Num number) {
-                              CardPayments::desk()->closed(request().accounts, number, lines);
+                              CardPayments::desk()->closed(everybody(), number, lines);
                               const auto settled = this->settled;
                               const auto stay = payer().masterBase.id;
                               const auto left = leaving();
