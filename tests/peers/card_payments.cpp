@@ -574,18 +574,29 @@ private Q_SLOTS:
     }
 
     // Whoever sold something has left, and the next one doesn't know of it.
+    // The program ended before it heard that the hotel has the sale, or before it was sent.
     void aSaleThatIsLeftLeavesItsPayment()
     {
         auto payment = CardPayment::of(line(20));
         payment.isSale = true;
-        QVERIFY(take(payment));
-        const auto login = UserManager::instance();
-        const auto token = UserManager::getToken();
-        UserManager::clearUserManager();
-        UserManager::setToken(token);
-        UserManager::logIn(login);
-        CardPayments::desk()->goOn();
-        QTRY_COMPARE(paid(), 20.);
+        for (const int sale : {79, 0}) {
+            QVERIFY(take(payment));
+            if (sale > 0)
+                hotel->store.run("insert into account(accnt, ta_code, pay, close_flag, close_id, ta_remark) "
+                                 "values (?, '9100', 20, 'B', ?, ?)",
+                                 {guest.toDouble(), sale, last.line->taRemark});
+            const auto login = UserManager::instance();
+            const auto token = UserManager::getToken();
+            UserManager::clearUserManager();
+            UserManager::setToken(token);
+            UserManager::logIn(login);
+            QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
+            CardPayments::desk()->goOn();
+            QTRY_COMPARE(settled.size(), 1);
+            QCOMPARE(settled[0][0].value<CardPayment>().line->closeId.orZero(), sale);
+            QTRY_COMPARE(cell("select count(*) from card_slip where close_id = 79"), "1");
+        }
+        QCOMPARE(cell("select sum(pay) from account"), "40");
     }
 
     // The terminal did its work without the program: by its number it is posted once.

@@ -349,9 +349,10 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
     auto *login = UserManager::whileLoggedIn();
     const Reply<Fault> failed{login, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
     const CardFault known{Language::text("card_known"), "XX"};
-    const auto posted = [=, this](Num line) {
+    const auto posted = [=, this](Num line, Num settlement = {}) {
         auto done = payment;
         done.line->id = line;
+        done.line->closeId = settlement;
         finish(done, {}, caller);
     };
     const auto send = [=, this] {
@@ -372,7 +373,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
             const bool isThis = isSame(line, *payment.line);
             const bool isOther = sale || line.closeId.orZero() > 0 || !isThis;
             if (isThis || CardPayment::isOneTransaction(line, *payment.line))
-                return isOther && caller.done ? finish(payment, known, caller) : posted(line.id);
+                return isOther && caller.done ? finish(payment, known, caller) : posted(line.id, line.closeId);
         }
         send();
     };
@@ -382,10 +383,12 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
 {
     const bool succeeded = !why;
-    if (succeeded && payment.line && !payment.isSale) // an entry is a settlement of its own
-        keepSlips(payment, payment.line->isReceivable() ? payment.line->id : Num());
+    const bool isBooked = succeeded && payment.line;
+    const auto closeId = !isBooked ? Num() : payment.line->isReceivable() ? payment.line->id : payment.line->closeId;
+    if (isBooked) // an entry is a settlement of its own
+        keepSlips(payment, closeId);
     Kept::forget(owner(), payment.st->creditNo);
-    if (waiting() > 0 && !later.isActive())
+    if ((waiting() > 0 || closeId > 0) && !later.isActive())
         later.start(retryAfter);
     if (!caller.done)
         Q_EMIT settled(payment, succeeded);

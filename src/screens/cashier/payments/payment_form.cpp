@@ -574,7 +574,9 @@ void connectCardPayments()
                        NoticeBar::MoneyOrDay);
     };
     QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
-        say(payment, posted ? "card_settled" : "card_never_charged");
+        // Nobody sold anything for it any more.
+        const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
+        say(payment, isUnsold ? "card_unsold" : posted ? "card_settled" : "card_never_charged");
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
     });
     QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
