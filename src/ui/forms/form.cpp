@@ -406,7 +406,7 @@ bool refuseField(QWidget *field, const QString &reason)
 void remark(QWidget *field, const QString &text)
 {
     delete lastRemark;
-    if (!field->isVisible())
+    if (!field->isVisible() || field->findChild<Refusal *>()) // which says why already
         return;
     remarkedField = field;
     lastRemark = makeTip(field, text);
