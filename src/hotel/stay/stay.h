@@ -35,6 +35,8 @@ struct FMasterDto : Record
     FIELD(QVariantMap, valueMap)
     FIELD(QList<RsvRate>, stayRsvRate) // nights that an extension adds
 
+    // The room and the name, as the desk speaks of it.
+    QString called() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
     bool isReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }

@@ -71,8 +71,6 @@ Underway sent(const QString &subject, const FMasterDto &stay, const QString &tex
     return request;
 }
 
-QString called(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
-
 using Found = Reply<std::optional<FMasterDto>>;
 
 // The stay that is in a room now, if it is the right one.
@@ -91,7 +89,7 @@ void findInRoom(const QString &rmno, Test isIt, const Found &found, const Reply<
 
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
-    return {.request = sent("stay " + stay.serialVersionUID.toString(), stay, called(stay)),
+    return {.request = sent("stay " + stay.serialVersionUID.toString(), stay, stay.called()),
             .send = [=](const Reply<FMasterDto> &done,
                         const Reply<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
             .find = [](const Underway &sent, const Found &found,
@@ -130,7 +128,7 @@ Change once(const Change &change, const Change &follow = {})
         const auto newcomers = newSharers(stay);
         if (newcomers.isEmpty())
             return send(saved, failed);
-        auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
+        auto request = sent("sharers " + stay.masterBase.id.toString(), stay, newcomers.first().called());
         for (const auto &sharer : newcomers)
             request.key += ' ' + sharer.serialVersionUID.toString();
         const auto find = [goOn](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
@@ -232,7 +230,7 @@ void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &save
 
 SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
 {
-    return {.request = sent("house account " + account.serialVersionUID.toString(), account, called(account)),
+    return {.request = sent("house account " + account.serialVersionUID.toString(), account, account.called()),
             .send = [=](const Reply<FMasterDto> &done,
                         const Reply<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
@@ -301,7 +299,7 @@ void updateReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, c
     };
     if (newBlocks(stay).isEmpty())
         return send(saved, failed);
-    auto request = sent("blocks " + stay.masterBase.id.toString(), stay, called(stay));
+    auto request = sent("blocks " + stay.masterBase.id.toString(), stay, stay.called());
     request.key += ' ' + stay.serialVersionUID.toString();
     SendOnce<FMasterDto>{
         .request = request,
@@ -332,7 +330,7 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{
-        .request = sent(subjectOf(stay), stay, called(stay)),
+        .request = sent(subjectOf(stay), stay, stay.called()),
         .send =
             [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
                 // Rooms that were chosen on the room board stay those, but for blocks that were

@@ -40,11 +40,6 @@ auto partner(char flag)
     };
 }
 
-QString described(const QString &code, const QString &description)
-{
-    return description.isEmpty() ? code : description;
-}
-
 } // namespace
 
 StaySummary *blocksSummary(ShownStay &stay)

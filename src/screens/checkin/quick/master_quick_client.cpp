@@ -338,7 +338,7 @@ void MasterQuickClient::showGuest(const FMasterDto &shown)
 
 void MasterQuickClient::showTitle()
 {
-    auto text = guest->masterBase.rmno + u' ' + guest->masterGuest.name;
+    auto text = guest->called();
     if (StayDesk::isReadOnly(*guest))
         text += u' ' + Language::text("yet_delete");
     title->setText(text.trimmed());

@@ -69,7 +69,7 @@ void CheckInScreen::showAlerts()
     if (order.webClass.isEmpty())
         return;
     AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
-                                    {whileOpen(), [who = nameOf(*stay)](const QList<Alerts> &alerts) {
+                                    {whileOpen(), [who = stay->called()](const QList<Alerts> &alerts) {
                                          QStringList remarks;
                                          for (const auto &alert : alerts)
                                              remarks.append(alert.remark);
@@ -83,7 +83,7 @@ FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(
 // The agreed rate stays until somebody wants the other one. Who types on isn't stopped.
 void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
-    const auto who = nameOf(*stay);
+    const auto who = stay->called();
     const Reply<> take{whileOpen(), [=, this, serial = stay->serialVersionUID] {
                            if (stay->serialVersionUID != serial)
                                return;

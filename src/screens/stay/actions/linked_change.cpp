@@ -24,7 +24,7 @@ constexpr auto rateRight = "recept!chgrate";
 void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &done, const Reply<Fault> &failed)
 {
     const auto refuse = [=](const QString &why) {
-        failed(Fault::business(stay.masterBase.rmno + u' ' + stay.masterGuest.name + ": " + Language::text(why)));
+        failed(Fault::business(stay.called() + ": " + Language::text(why)));
     };
     if (const auto why = change.faultOf(stay); !why.isEmpty())
         return refuse(why);

@@ -84,7 +84,7 @@ void checkIn(ShownStay &shown, const Stay &at, const Done &done)
                        [&shown, done](const std::optional<FMasterDto> &reservation) {
                            shown.reload({&shown, [&shown](const FMasterDto &now) {
                                              Q_EMIT shown.told(LanguageUtil::getMessage(
-                                                 Language::text("stay_checked_in"), StayScreen::nameOf(now)));
+                                                 Language::text("stay_checked_in"), now.called()));
                                          }});
                            if (reservation)
                                offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});

@@ -51,8 +51,6 @@ StayRecords::Change change(Call call)
         [call](const FMasterDto &stay, const QVariant &row, const Done &done) { call(stay, toRecord<T>(row), done); };
 }
 
-QString nameOf(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
-
 // Who is still asleep wants to be called in the morning.
 QDateTime nextMorning()
 {
@@ -185,7 +183,7 @@ StayRecords wakeUpCalls()
                     call.accnt = stay.masterBase.id;
                     call.fromClient = call.createUser;
                     call.header = Language::text("wakeup");
-                    call.body = nameOf(stay);
+                    call.body = stay.called();
                     call.times = nextMorning();
                     return QVariant::fromValue(call);
                 },

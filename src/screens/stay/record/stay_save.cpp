@@ -180,7 +180,7 @@ void StaySave::tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &tod
 {
     const auto &base = answer.masterBase;
     auto *login = UserManager::whileLoggedIn();
-    const auto say = [who = base.rmno + u' ' + answer.masterGuest.name + ": "](const char *name, const QString &text) {
+    const auto say = [who = answer.called() + ": "](const char *name, const QString &text) {
         NoticeBar::say(name + who, who + text);
     };
     if (todo.freeNights && !goesOn)
@@ -226,7 +226,7 @@ void StaySave::offerDoorCard(const FMasterDto &answer)
         return;
     auto *login = UserManager::whileLoggedIn();
     QTimer::singleShot(500, login, [answer, login] {
-        const auto who = answer.masterBase.rmno + u' ' + answer.masterGuest.name;
+        const auto who = answer.called();
         const auto question = who + u'\n' + Language::text("make_door_card_tip");
         const auto make = [answer] { DoorCardMake::make(answer, true); };
         // Whoever types the next guest by now isn't stopped.

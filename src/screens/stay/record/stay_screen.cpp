@@ -44,11 +44,6 @@ QString trayLabel(const FMasterDto &stay, const TrayData *parked)
 
 } // namespace
 
-QString StayScreen::nameOf(const FMasterDto &stay)
-{
-    return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed();
-}
-
 Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
 StayScreen::StayScreen(const Kind &kind)
@@ -167,7 +162,7 @@ void StayScreen::setSaving(bool isOn)
 
 void StayScreen::showTitle()
 {
-    auto text = nameOf(*stay);
+    auto text = stay->called();
     const auto &base = stay->masterBase;
     if (const auto balance = due.value_or(base.charge - base.pay); !stay->isNew())
         text += QStringLiteral("    %1 %2").arg(Language::text("balance_colon"), balance.toString());

@@ -32,7 +32,6 @@ public:
     QString memberUse() const override;
 
     // "703 Anna Lindqvist"
-    static QString nameOf(const FMasterDto &stay);
 
 protected:
     struct Page

@@ -40,14 +40,10 @@ void StayLines::setPageValues()
         shown.setText(i, lines[i].text(*stay), lines[i].stands && lines[i].stands(*stay) ? "warning" : "");
 }
 
-namespace {
-
 QString described(const QString &code, const QString &description)
 {
     return description.isEmpty() ? code : description;
 }
-
-} // namespace
 
 StaySummary *roomSummary(ShownStay &stay, bool isBrief)
 {

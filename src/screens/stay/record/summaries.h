@@ -12,6 +12,9 @@ struct SummaryLine
     std::function<bool(const FMasterDto &stay)> stands{}; // out from the others
 };
 
+// What a code stands for, where that is known.
+QString described(const QString &code, const QString &description);
+
 // What a step holds, read from the stay.
 class StayLines : public StaySummary
 {
