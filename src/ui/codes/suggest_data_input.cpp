@@ -115,6 +115,12 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
     endSettling(true);
 }
 
+QString SuggestDataInput::reads(const QString &codes) const
+{
+    const auto names = list.hidesCode ? descriptionOf(list, candidates.find(codes, nullptr)) : QString();
+    return names.isEmpty() ? codes : names;
+}
+
 void SuggestDataInput::forgetTicks()
 {
     if (grid && !isDropDownOpen())

@@ -95,6 +95,8 @@ public:
 
     void setText(const QString &text);
     QString translate() const { return textInput->translate(); }
+    // How other codes would read here.
+    QString reads(const QString &codes) const;
     // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
     bool isKnown() const
     {

@@ -10,6 +10,7 @@
 #include "ui/panels/popup.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 
 namespace {
@@ -29,10 +30,17 @@ QString idOf(const QVariant &record)
     return {};
 }
 
-QString shownText(const QVariant &value)
+// As its control would show it.
+QString shownText(const QWidget *control, const QVariant &value)
 {
-    return value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"))
-                                                  : plainText(value);
+    if (value.typeId() == QMetaType::QDateTime)
+        return value.toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
+    const auto text = plainText(value);
+    const auto *choice = qobject_cast<const QComboBox *>(control);
+    if (const int at = choice ? choice->findData(text) : -1; at >= 0)
+        return choice->itemText(at);
+    const auto *codes = qobject_cast<const SuggestDataInput *>(control);
+    return codes ? codes->reads(text) : text;
 }
 
 } // namespace
@@ -252,7 +260,8 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Repl
         if (edit.isBox || stored == edit.before || same == edit.now)
             continue;
         changed << edit;
-        others += u'\n' + (edit.caption.isEmpty() ? QString() : edit.caption + ": ") + shownText(stored);
+        others += u'\n' + (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
+                  shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
     }
     const auto lay = [edits = edits, now, laid] {
         auto record = now;
