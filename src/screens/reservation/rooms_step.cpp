@@ -19,6 +19,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 #include "ui/tiles/tile.h"
 
@@ -229,6 +230,12 @@ void ResrvList::askFreeRooms()
 void ResrvList::nameGuest(int row)
 {
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
+    // It would have the type, the days and the price from before.
+    if (room.id.orZero() <= 0 && stay.isChanged()) {
+        load();
+        return void(TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
+                                   {whileOpen(), [this](TheAlert::Button) { focusView(); }}));
+    }
     auto *login = UserManager::whileLoggedIn();
     const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
         const auto named = [this, shown, isNew = guest.isNew()](const FMasterDto &line) {

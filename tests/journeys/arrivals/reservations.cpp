@@ -172,8 +172,16 @@ private Q_SLOTS:
         QVERIFY(journey.shows(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
         QVERIFY(journey.hides(journey.text("cancelLabel")));
         journey.key("Escape");
-        // And who leaves at once has given the name, too.
+        // What was changed before is saved first, or the room would be as it was.
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        journey.type("13911112222\t");
         journey.key("Alt+5");
+        journey.type("Carl Three\n");
+        QVERIFY(journey.shows(journey.text("resrv_save_first")) && journey.click(journey.text("okLabel")));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("comm_save_success") + " R10108"));
+        // And who leaves at once has given the name, too.
         journey.type("Carl Three\n");
         journey.key("F2");
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
