@@ -507,6 +507,8 @@ private Q_SLOTS:
                                  << "12.35";
         QTest::newRow("with blanks") << " 1999.9\n"
                                      << "1999.90";
+        QTest::newRow("from a spreadsheet") << "1,234,500.5"
+                                            << "1234500.50";
         // Nothing is cut off in silence: the field keeps what it had.
         QTest::newRow("words") << "12a34"
                                << "7.00";

@@ -59,8 +59,13 @@ std::optional<QString> typedAmount(const QString &before, const QString &after, 
         return {};
     // More decimals than can be typed are rounded; anything else would change the amount.
     static const QRegularExpression number("\\A-?[0-9]*(\\.[0-9]*)?\\z");
-    const QString pasted = formatAmount(after.trimmed(), form);
-    if (!number.match(after.trimmed()).hasMatch() || !checkValue(pasted, form))
+    // As spreadsheets show thousands
+    static const QRegularExpression grouped("\\A-?[0-9]{1,3}(,[0-9]{3})+(\\.[0-9]*)?\\z");
+    auto whole = after.trimmed();
+    if (grouped.match(whole).hasMatch())
+        whole.remove(u',');
+    const QString pasted = formatAmount(whole, form);
+    if (!number.match(whole).hasMatch() || !checkValue(pasted, form))
         return {};
     return pasted;
 }
