@@ -319,7 +319,7 @@ void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, con
     for (const auto &sent : Underway::of(fault))
         if (Underway::mayResend(fault))
             sent.forget();
-    const auto hearing = payment.st->creditNo + ' ' + UserManager::getUserCode();
+    const auto hearing = QStringList{payment.st->creditNo, UserManager::getUserCode(), faultText(fault)}.join(u' ');
     if (!caller.failed && fault.kind == Fault::Business && !told.contains(hearing)) {
         told.insert(hearing);
         Q_EMIT refused(payment, faultText(fault));

@@ -581,6 +581,7 @@ void connectCardPayments()
     });
     QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
         const Reply<> undone{desk, [=] { desk->dropped({payment}); }};
-        say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}});
+        const Reply<> gone{desk, [=] { say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}}); }};
+        whileBooksAreOpen(gone, {desk, [=](const QString &closed) { say(payment, "card_waits", closed); }});
     });
 }
