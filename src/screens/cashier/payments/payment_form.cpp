@@ -576,7 +576,10 @@ void connectCardPayments()
     QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
         // Nobody sold anything for it any more.
         const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
-        say(payment, isUnsold ? "card_unsold" : posted ? "card_settled" : "card_never_charged");
+        say(payment, !posted                     ? "card_never_charged"
+                     : !payment.undone.isEmpty() ? "card_sale_stands"
+                     : isUnsold                  ? "card_unsold"
+                                                 : "card_settled");
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
     });
     QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
