@@ -125,7 +125,19 @@ ArAccount ReceivableChanges::entryOf(const Account &payment)
     auto entry = entryOf(payment.accnt.toString(), code, payment.pay, payment.genDate);
     entry.taNo = payment.taNo;
     entry.taRemark = payment.taRemark;
+    entry.rmno = payment.rmno;
+    entry.reason = payment.reason;
     return entry;
+}
+
+Account ReceivableChanges::lineOf(const ArAccount &entry)
+{
+    auto line = toRecord<Account>(QVariant::fromValue(entry));
+    line.moduCode = Account::receivables;
+    line.accnt = entry.accnt.toDouble();
+    line.arrangeCode = entry.arrageCode;
+    line.pay = entry.paid();
+    return line;
 }
 
 void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted,

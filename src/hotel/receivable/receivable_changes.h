@@ -17,6 +17,7 @@ void open(const ArAccountDto &account, const QDateTime &begun, const Reply<Num> 
 ArAccount entryOf(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &begun);
 // The same of a payment as cashiers take it.
 ArAccount entryOf(const Account &payment);
+Account lineOf(const ArAccount &entry);
 // With the code on a phone the hotel collects the payment there.
 void post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted, const Reply<Fault> &failed);
 

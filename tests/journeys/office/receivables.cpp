@@ -141,6 +141,15 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("settle_changed")) && journey.shows("1500.00"));
         journey.picture("rest");
         QCOMPARE(hotel.cell("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
+
+        // It was too much, and the card gets the rest back.
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("settle_changed")));
+        journey.key("Alt+J");
+        QVERIFY(journey.goTo(journey.text("code")));
+        journey.type("9100\t-800\tmeant 80\t");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.click(journey.text("card_back_now")));
+        QTRY_COMPARE(hotel.cell("select reason from ar_account where accnt = 801 and pay = '-800.00'"), "meant 80");
     }
 
     void aStoppedAccountTakesNothing()

@@ -16,6 +16,7 @@
 #include "local/options.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/invoices/invoice_request.h"
+#include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/receivables/entry_wnd.h"
 #include "screens/cashier/receivables/receivable_field.h"
 #include "screens/cashier/receivables/receive_payment.h"
@@ -41,13 +42,11 @@ bool isWorkable(const View &view) { return view.isActive() && view.openOnly; }
 bool isListed(const View &view) { return isWorkable(view) && view.isListed; }
 bool hasChosen(const View &view) { return !view.chosen.isEmpty(); }
 
-// A payment that was typed wrongly is corrected, too; a terminal and a phone give back what they took themselves.
+// A payment that was typed wrongly is corrected, too; nothing goes back to a phone.
 QList<CodeTransaction> codes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
-    payments.removeIf([](const CodeTransaction &code) {
-        return kindOf(code) == PayKind::Terminal || kindOf(code) == PayKind::Phone;
-    });
+    payments.removeIf([](const CodeTransaction &code) { return kindOf(code) == PayKind::Phone; });
     return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
 }
 
@@ -58,6 +57,25 @@ SuggestDataInput *codeField(const CodeList &list, bool withPayments = false)
     return field;
 }
 
+// The terminal gives back to the card that has paid; first comes the payment that was chosen.
+void postAtTerminal(const View &view, const ArAccount &entry, const Done &posted)
+{
+    QList<Account> paid;
+    QList<Num> chosen;
+    std::ranges::transform(view.entries, std::back_inserter(paid), ReceivableChanges::lineOf);
+    std::ranges::transform(view.chosen, std::back_inserter(chosen), &ArAccount::id);
+    auto line = ReceivableChanges::lineOf(entry);
+    line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // it has no other place for the name
+    CardEntry::take(line.pay < Money(0) ? CardPayment::refund(line, paid, chosen) : CardPayment::of(line),
+                    {login(), [posted](const CardPayment &) { posted(); }},
+                    {login(), [posted](const CardFault &fault) {
+                         if (!fault.isOpen)
+                             return posted.failed()(Fault::business(fault.text));
+                         posted(); // what went through is posted by itself, and nothing is given back twice
+                         CardEntry::tell()(fault.text);
+                     }});
+}
+
 // A charge, or an adjustment of one or of a payment, which may be below zero and says why.
 std::function<void(const View &, const Done &)> postForm(bool adjusts)
 {
@@ -65,17 +83,19 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
         auto *code = codeField(SuggestCodeDescript, adjusts);
         auto *amount = new NumericTextinput;
         const auto isAdjustment = [adjusts] { return adjusts; };
-        const auto send = [=, account = view.account.id, begun = newMoment()](const QVariantMap &typed,
-                                                                              const Done &posted) {
-            auto entry =
-                ReceivableChanges::entryOf(account, code->selectedItem<CodeTransaction>(), amount->value(), begun);
+        const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &posted) {
+            auto entry = ReceivableChanges::entryOf(view.account.id, code->selectedItem<CodeTransaction>(),
+                                                    amount->value(), begun);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
                                               {&ArAccount::rmno, "rmno"},
                                               {&ArAccount::taNo, "taNo"},
                                               {&ArAccount::reason, "reason"},
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
-            ReceivableChanges::post(entry, {}, posted, posted);
+            if (kindOf(entry.taCode) == PayKind::Terminal)
+                postAtTerminal(view, entry, posted);
+            else
+                ReceivableChanges::post(entry, {}, posted, posted);
         };
         (new FormDialog(
              adjusts ? "folio_adjust" : "ar_step4_title", QVariantMap(),
