@@ -132,7 +132,7 @@ TrayPanel::TrayPanel(QWidget *owner)
 
     Column{noMargin, empty, cards, stretch}.attachTo(list);
     area = scrolling(list);
-    area->setFixedWidth(Theme::size(440));
+    area->setMinimumWidth(Theme::size(440)); // in some languages the ways below need more
 
     Row buttons{noMargin};
     for (const auto &screen : screens) {

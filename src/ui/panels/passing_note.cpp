@@ -3,6 +3,7 @@
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractButton>
 #include <QEvent>
 #include <QLabel>
 #include <QPointer>
@@ -27,10 +28,27 @@ public:
     void place()
     {
         const int taken = below && below->isVisible() ? below->height() : 0;
-        move(Theme::size(16), parentWidget()->height() - taken - height() - Theme::size(16));
+        const int top = parentWidget()->height() - taken - height() - Theme::size(16);
+        move(aboveButtons({QPoint(Theme::size(16), top), size()}).topLeft());
     }
 
 private:
+    // One of those that stand there may be pressed next.
+    QRect aboveButtons(QRect place) const
+    {
+        const auto *window = parentWidget();
+        const auto buttons = window->findChildren<QAbstractButton *>();
+        const auto isCovered = [&](const QAbstractButton *button) {
+            const QRect common = QRect(button->mapTo(window, QPoint()), button->size()) & place;
+            return button->isVisible() && !common.isEmpty() && window->childAt(common.center()) == button;
+        };
+        for (int row = 0; row < 3; ++row)
+            for (const auto *button : buttons)
+                if (isCovered(button))
+                    place.moveBottom(button->mapTo(window, QPoint()).y() - Theme::size(Theme::Gap / 2));
+        return place;
+    }
+
     bool eventFilter(QObject *, QEvent *event) override
     {
         if (event->type() == QEvent::Show || event->type() == QEvent::Resize)

@@ -109,7 +109,7 @@ void TileWithList::setMode(int newMode)
         button->setVisible(!isCloseMode && list);
     datagrid->setEnabled(isCloseMode || list);
     form->setEnabled(!isCloseMode && !list);
-    setText(cancelBtn, list ? "back_label" : "cancelLabel");
+    setText(cancelBtn, list || isCloseMode ? "back_label" : "cancelLabel");
     if (mode == ADD_MODE) {
         datagrid->clearSelection();
     } else if (list) {
