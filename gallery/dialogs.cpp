@@ -1,4 +1,6 @@
 #include "pages.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"

@@ -4,6 +4,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/shortcut.h"
 
 #include <QCheckBox>

@@ -4,6 +4,7 @@
 #include "ui/fields/file_choice.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
 #include "ui/tiles/tile.h"

@@ -1,4 +1,5 @@
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/opened.h"
 #include "ui/panels/the_alert.h"

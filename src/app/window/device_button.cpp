@@ -1,7 +1,7 @@
 #include "app/window/device_button.h"
 
 #include "base/text/language.h"
-#include "ui/forms/form.h"
+#include "ui/forms/refusal.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 

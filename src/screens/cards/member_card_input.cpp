@@ -4,7 +4,7 @@
 #include "hotel/member/member_service.h"
 #include "remote/background.h"
 #include "screens/cards/list_member_query_wnd.h"
-#include "ui/forms/form.h"
+#include "ui/forms/control.h"
 #include "ui/panels/the_alert.h"
 
 MemberCardInput::MemberCardInput(QWidget *parent)

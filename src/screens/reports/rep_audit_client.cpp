@@ -7,6 +7,7 @@
 #include "screens/reports/report_util.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/lists/list_search.h"
 

@@ -17,7 +17,6 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/form.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"

@@ -5,6 +5,7 @@
 #include "local/options.h"
 #include "screens/settings/settings_tabs.h"
 #include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/passing_note.h"
 

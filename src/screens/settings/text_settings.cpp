@@ -5,6 +5,7 @@
 #include "hotel/texts/screen_texts.h"
 #include "local/language_util.h"
 #include "screens/settings/settings_tabs.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "ui/dates/date_time_input.h"
 #include "ui/dates/time_chooser.h"
-#include "ui/forms/form.h"
+#include "ui/forms/refusal.h"
 
 #include <QKeyEvent>
 

@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "base/value.h"
-#include "ui/forms/form.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/theme.h"

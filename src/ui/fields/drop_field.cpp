@@ -1,7 +1,7 @@
 #include "ui/fields/drop_field.h"
 
 #include "remote/background.h"
-#include "ui/forms/form.h"
+#include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 

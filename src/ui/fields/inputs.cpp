@@ -3,13 +3,15 @@
 #include "base/text/language.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "ui/forms/form.h"
+#include "ui/forms/control.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
 #include <QAction>
+#include <QStyle>
 #include <QTimer>
 #include <QToolButton>
 
@@ -85,6 +87,31 @@ NameTextInput::NameTextInput(QWidget *parent)
 {
     setMaxLength(20);
     setPlaceholder(this, "guest_unnamed");
+}
+
+TextAreaCanEnter::TextAreaCanEnter(QWidget *parent)
+    : QPlainTextEdit(parent)
+{
+    setTabChangesFocus(true);
+}
+
+QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMetrics().lineSpacing()}; }
+
+void TextAreaCanEnter::focusInEvent(QFocusEvent *event)
+{
+    QPlainTextEdit::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::OtherFocusReason)
+        moveCursor(QTextCursor::End);
+}
+
+// The sheet looks at this once.
+void TextAreaCanEnter::changeEvent(QEvent *event)
+{
+    QPlainTextEdit::changeEvent(event);
+    if (event->type() == QEvent::ReadOnlyChange) {
+        style()->unpolish(this);
+        style()->polish(this);
+    }
 }
 
 CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)

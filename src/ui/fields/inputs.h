@@ -5,6 +5,7 @@
 #include <QFrame>
 #include <QIcon>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QSpinBox>
 
 class QToolButton;
@@ -68,6 +69,20 @@ class NameTextInput : public QLineEdit
 
 public:
     explicit NameTextInput(QWidget *parent = nullptr);
+};
+
+// Enter breaks the line here, and Tab goes on to the next field. Who comes by Tab types on after what is there.
+class TextAreaCanEnter : public QPlainTextEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TextAreaCanEnter(QWidget *parent = nullptr);
+    QSize sizeHint() const override;
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
 };
 
 // A count.

@@ -2,6 +2,7 @@
 
 #include <QVariant>
 #include <functional>
+#include <memory>
 
 class QLineEdit;
 class QWidget;
@@ -22,3 +23,8 @@ bool keeps(QVariant record, const QByteArray &name, const QWidget *control);
 void whenEdited(QWidget *control, QObject *owner, std::function<void()> heard);
 
 } // namespace Control
+
+// What the user's change of a field sets off belongs to it, with all that follows from the answers. Fields of a table
+// do so by themselves:
+//     const OnBehalf change({}, whatFollows(name));
+[[nodiscard]] std::shared_ptr<void> whatFollows(const QWidget *field);

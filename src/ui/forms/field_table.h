@@ -3,6 +3,7 @@
 #include "base/record.h"
 #include "base/reply.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 
 #include <QVariant>
 

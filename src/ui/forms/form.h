@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QLayout>
-#include <QPlainTextEdit>
 #include <memory>
 
 // Captions beside their fields, made with Form{...} of layout.h. The captions are as wide as the widest of them, up to
@@ -66,38 +65,3 @@ private:
     QList<Pair> pairs;
     int row = 0;
 };
-
-// Enter breaks the line here, and Tab goes on to the next field. Who comes by Tab types on after what is there.
-class TextAreaCanEnter : public QPlainTextEdit
-{
-    Q_OBJECT
-
-public:
-    explicit TextAreaCanEnter(QWidget *parent = nullptr);
-    QSize sizeHint() const override;
-
-protected:
-    void changeEvent(QEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
-};
-
-// Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the
-// key of one. Answers false, so that a check can end with it.
-bool refuseField(QWidget *field, const QString &reason);
-void acceptField(QWidget *field);
-// What the user's change of a field sets off belongs to it, with all that follows from the answers. Fields of a table
-// do so by themselves:
-//     const OnBehalf change({}, whatFollows(name));
-[[nodiscard]] std::shared_ptr<void> whatFollows(const QWidget *field);
-// Tells beside the field what became of its value, for some seconds; the focus stays where it is.
-void remark(QWidget *field, const QString &text);
-
-struct FieldCheck
-{
-    QWidget *field;
-    bool valid;
-    QString reason;
-};
-// Refuses the first field that isn't valid:
-//     return checkFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0, "..."}});
-bool checkFields(const QList<FieldCheck> &fields);

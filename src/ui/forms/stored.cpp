@@ -1,7 +1,6 @@
 #include "ui/forms/stored.h"
 
 #include "hotel/calls/underway.h"
-#include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"
 
 void StoredRow::save(const QList<FieldTable *> &forms, const Reply<QVariant> &saved) const

@@ -3,6 +3,7 @@
 #include "remote/background.h"
 #include "remote/service.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/forms/control.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/step_form.h"
 #include "ui/forms/typed_ahead.h"

@@ -1,7 +1,6 @@
 #include "ui/grids/figure_sheet.h"
 
 #include "base/text/language.h"
-#include "ui/forms/form.h"
 #include "ui/theme/texts.h"
 
 #include <QHeaderView>

@@ -9,6 +9,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/fault_message.h"

@@ -18,7 +18,6 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/sex_button_bar.h"
-#include "ui/forms/form.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"

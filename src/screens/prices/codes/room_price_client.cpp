@@ -17,6 +17,7 @@
 #include "ui/dates/rp_date_pad.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"

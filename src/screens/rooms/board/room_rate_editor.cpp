@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 

@@ -25,7 +25,6 @@
 #include "screens/stay/folio/deposit_move.h"
 #include "screens/stay/record/same_id_panel.h"
 #include "screens/stay/record/stay_save.h"
-#include "screens/stay/record/stay_screen.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"

@@ -1,6 +1,7 @@
 #include "screens/stay/actions/stay_form.h"
 
 #include "hotel/stay/stay_desk.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/stored.h"
 

@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/refusal.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 

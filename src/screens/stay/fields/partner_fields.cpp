@@ -10,6 +10,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/control.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 

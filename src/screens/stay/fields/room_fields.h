@@ -3,7 +3,7 @@
 #include "hotel/stay/stay_time.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
 #include "screens/stay/record/shown_stay.h"
-#include "ui/forms/form.h"
+#include "ui/forms/refusal.h"
 
 class ButtonBar;
 class CDateInput;

@@ -4,6 +4,7 @@
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/grids/record_model.h"
 

@@ -11,7 +11,8 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/stay_save.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/form.h"
+#include "ui/forms/control.h"
+#include "ui/forms/refusal.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 

@@ -1,0 +1,203 @@
+#include "ui/forms/refusal.h"
+
+#include "base/text/language.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/drop_down.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/theme.h"
+
+#include <QEvent>
+#include <QHeaderView>
+#include <QLabel>
+#include <QMetaProperty>
+#include <QPointer>
+#include <QScrollArea>
+#include <QTimer>
+
+namespace {
+
+QLabel *makeTip(const QWidget *field, const QString &text)
+{
+    auto *tip = new QLabel(text, field->window());
+    setLook(tip, "errorTip");
+    tip->hide();
+    return tip;
+}
+
+// What a field is for counts more than another field, or an open list, beneath the tip.
+int weightOf(const QWidget *widget)
+{
+    const auto *label = qobject_cast<const QLabel *>(widget);
+    if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
+        return 4;
+    return widget->focusPolicy() & Qt::TabFocus || qobject_cast<const DropDown *>(widget) ? 1 : 0;
+}
+
+// Where it covers least of the captions and the other fields: above, beside or below its own.
+void showTip(QWidget *tip, const QWidget *field)
+{
+    tip->adjustSize();
+    const auto *window = field->window();
+    const auto placeOf = [window](const QWidget *widget) {
+        return QRect(widget->mapTo(window, QPoint()), widget->size());
+    };
+    const auto own = placeOf(field);
+    const int middle = own.center().y() - tip->height() / 2;
+    QPoint best;
+    qint64 least = LLONG_MAX;
+    for (const QPoint corner : {QPoint(own.x(), own.y() - tip->height()), QPoint(own.right() + 1, middle),
+                                QPoint(own.x() - tip->width(), middle), QPoint(own.x(), own.bottom() + 1)}) {
+        const QRect place(corner, tip->size());
+        if (!window->rect().contains(place))
+            continue;
+        qint64 covered = 0;
+        for (const auto *other : window->findChildren<QWidget *>())
+            if (const int weight = weightOf(other);
+                weight > 0 && other != tip && other->isVisible() && !other->isAncestorOf(field)) {
+                const auto common = place & placeOf(other);
+                covered += qint64(weight) * common.width() * common.height();
+            }
+        if (covered < least) {
+            least = covered;
+            best = corner;
+        }
+    }
+    if (least == LLONG_MAX)
+        placePopup(tip, field);
+    else
+        tip->move(best);
+    tip->show();
+    Popup::raiseNote(tip, field);
+}
+
+// Lives as long as the field's value stands refused.
+class Refusal : public QObject
+{
+    Q_OBJECT
+
+public:
+    Refusal(QWidget *field, const QString &reason)
+        : QObject(field)
+        , field(field)
+        , tip(makeTip(field, Language::text(reason)))
+    {
+        setError(field, true);
+        field->installEventFilter(this);
+        auto *typing = field;
+        while (typing->focusProxy())
+            typing = typing->focusProxy();
+        typing->installEventFilter(this);
+        // Fields name their value as their user property.
+        const auto changed = field->metaObject()->userProperty().notifySignal();
+        if (changed.isValid())
+            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
+    }
+    ~Refusal() override { delete tip; }
+
+    void show() { showTip(tip, field); }
+
+public Q_SLOTS:
+    void lift()
+    {
+        setError(field, false);
+        tip->hide();
+        deleteLater();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn)
+            show();
+        else if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide)
+            tip->hide();
+        return false;
+    }
+
+private:
+    QPointer<QWidget> field;
+    QPointer<QLabel> tip;
+};
+
+// A remark goes when its field is left for another screen, typed anew or pressed again.
+class Remark : public QObject
+{
+public:
+    Remark(QWidget *field, QWidget *tip)
+        : QObject(tip)
+    {
+        // Other filters would hear twice of the key that is on its way.
+        const auto watch = [this, field = QPointer(field)] {
+            if (!field || !field->isVisible()) // gone with the key that left it
+                return parent()->deleteLater();
+            for (QWidget *typed = field; typed; typed = typed->focusProxy())
+                typed->installEventFilter(this);
+        };
+        QMetaObject::invokeMethod(this, watch, Qt::QueuedConnection);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Hide || event->type() == QEvent::KeyPress ||
+            event->type() == QEvent::MouseButtonPress)
+            parent()->deleteLater();
+        return false;
+    }
+};
+
+} // namespace
+
+void acceptField(QWidget *field)
+{
+    // Also of a part of it, such as the day beside an hour.
+    for (auto *refusal : field->findChildren<Refusal *>()) {
+        setError(static_cast<QWidget *>(refusal->parent()), false);
+        delete refusal;
+    }
+}
+
+static QPointer<QLabel> lastRemark;
+static QPointer<QWidget> remarkedField;
+
+bool refuseField(QWidget *field, const QString &reason)
+{
+    TypedAhead::forget(field);
+    if (remarkedField == field)
+        delete lastRemark; // says the same
+    acceptField(field);
+    field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
+    auto *refusal = new Refusal(field, reason);
+    selectText(field);
+    for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *area = qobject_cast<QScrollArea *>(parent))
+            area->ensureWidgetVisible(field);
+    if (field->hasFocus())
+        refusal->show();
+    return false;
+}
+
+void remark(QWidget *field, const QString &text)
+{
+    delete lastRemark;
+    if (!field->isVisible() || field->property("error").toBool()) // whose refusal says why already
+        return;
+    remarkedField = field;
+    lastRemark = makeTip(field, text);
+    showTip(lastRemark, field);
+    new Remark(field, lastRemark);
+    QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
+}
+
+bool checkFields(const QList<FieldCheck> &fields)
+{
+    for (const auto &[field, valid, reason] : fields) {
+        if (!valid)
+            return refuseField(field, reason);
+        acceptField(field);
+    }
+    return true;
+}
+
+#include "refusal.moc"

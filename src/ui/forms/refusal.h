@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the
+// key of one. Answers false, so that a check can end with it.
+bool refuseField(QWidget *field, const QString &reason);
+void acceptField(QWidget *field);
+// Tells beside the field what became of its value, for some seconds; the focus stays where it is.
+void remark(QWidget *field, const QString &text);
+
+struct FieldCheck
+{
+    QWidget *field;
+    bool valid;
+    QString reason;
+};
+// Refuses the first field that isn't valid:
+//     return checkFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0, "..."}});
+bool checkFields(const QList<FieldCheck> &fields);
