@@ -76,7 +76,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("copy_report")));
         journey.type("budget\n");
         QVERIFY(journey.shows(journey.text("arg_input_win")));
-        journey.type("\n");
+        journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may have been another month
         const auto sold = books.cell("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
                                      "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
         QVERIFY(journey.shows("500000.00") && journey.shows(sold.toString()));

@@ -61,6 +61,8 @@ void RoomInfoClient::opened()
     rooms->setFocus();
 }
 
+void RoomInfoClient::dayBegun() { choose(startDate->selectedDate().date()); }
+
 void RoomInfoClient::choose(const QDate &start)
 {
     startDate->setSelectedDate(std::max(start.isValid() ? start : today(), today()).startOfDay());

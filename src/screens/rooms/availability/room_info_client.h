@@ -16,6 +16,7 @@ public:
     RoomInfoClient();
     void opened() override;
     void refresh() override;
+    void dayBegun() override;
 
 private:
     void choose(const QDate &start);

@@ -19,6 +19,7 @@ public:
     void dealWithData(const QVariant &data) override;
     void opened() override;
     void refresh() override;
+    void dayBegun() override { refresh(); }
 
 private:
     ListView *makeList(StayLists::List list);
