@@ -45,10 +45,7 @@ Money FolioView::owed() const
     return owed;
 }
 
-static FolioView::Room room(const FMasterDto &stay)
-{
-    return {stay.masterBase.id, (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed()};
-}
+static FolioView::Room room(const FMasterDto &stay) { return {stay.masterBase.id, stay.called()}; }
 
 QString FolioView::nameOf(Num accnt) const
 {

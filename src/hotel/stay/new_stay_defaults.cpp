@@ -112,12 +112,12 @@ void setClassDefaults(FMasterDto &stay)
     base.salesman = "";
     take({{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (stay.isDayuse())
-        take({{"walkin", QLatin1String("default_hourmarket"), base.market},
-              {"walkin", QLatin1String("default_dayuse_ratecode"), base.ratecode}});
+        take({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
+              {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
     else if (RateKind::ofCategory(base.ratecodeCategory).flag == '7')
         take({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
-              {"reserve", QLatin1String("default_channel_l"), base.channel},
-              {"reserve", QLatin1String("default_ratecode_l"), base.ratecode}});
+              {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
+              {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});
     else
         take({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
 }

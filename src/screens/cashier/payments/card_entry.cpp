@@ -1,9 +1,11 @@
 #include "screens/cashier/payments/card_entry.h"
 
+#include "app/window/notice_bar.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/shared/event_types.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
@@ -131,4 +133,34 @@ void CardEntry::beforeLeaving(const QList<Num> &accounts, const Reply<> &free, c
             stay();
     };
     afterEarlier(accounts, {desk, [=] { Deposits::afterEarlier(accounts, free, {desk, isOpen}); }}, failed);
+}
+
+void connectCardPayments()
+{
+    auto *desk = CardPayments::desk();
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
+    const auto say = [](const CardPayment &payment, const char *what, const QString &why = {},
+                        const QList<NoticeBar::Answer> &answers = {}) {
+        const auto account = payment.accnt();
+        const auto who = !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
+                         : payment.room.isEmpty()           ? account.toString()
+                                                            : payment.room;
+        NoticeBar::say("card " + payment.st->creditNo,
+                       LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers,
+                       NoticeBar::MoneyOrDay);
+    };
+    QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
+        // Nobody sold anything for it any more.
+        const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
+        say(payment, !posted                     ? "card_never_charged"
+                     : !payment.undone.isEmpty() ? "card_sale_stands"
+                     : isUnsold                  ? "card_unsold"
+                                                 : "card_settled");
+        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+    });
+    QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
+        const Reply<> undone{desk, [=] { desk->dropped({payment}); }};
+        const Reply<> gone{desk, [=] { say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}}); }};
+        whileBooksAreOpen(gone, {desk, [=](const QString &closed) { say(payment, "card_waits", closed); }});
+    });
 }

@@ -15,3 +15,7 @@ void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Q
 // The same for payments in every way: nothing can be posted to who has left.
 void beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
 } // namespace CardEntry
+
+// After a login the payments by card that the program was ended with are looked after, and the user hears what became
+// of them.
+void connectCardPayments();

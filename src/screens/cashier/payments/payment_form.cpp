@@ -367,7 +367,7 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
         return done(true);
     const auto id = stay.masterBase.id;
     // The next guest may be typed by then.
-    const auto who = stay.masterBase.rmno + u' ' + stay.masterGuest.name;
+    const auto who = stay.called();
     const auto tell = [who, sum = amount()](const QString &why) {
         NoticeBar::say("deposit" + who,
                        LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why), {},
@@ -557,34 +557,4 @@ void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment
 void PaymentForm::atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed)
 {
     CardEntry::take(payment, done, {this, [failed](const CardFault &fault) { failed(fault.text); }});
-}
-
-void connectCardPayments()
-{
-    auto *desk = CardPayments::desk();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
-    const auto say = [](const CardPayment &payment, const char *what, const QString &why = {},
-                        const QList<NoticeBar::Answer> &answers = {}) {
-        const auto account = payment.accnt();
-        const auto who = !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
-                         : payment.room.isEmpty()           ? account.toString()
-                                                            : payment.room;
-        NoticeBar::say("card " + payment.st->creditNo,
-                       LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers,
-                       NoticeBar::MoneyOrDay);
-    };
-    QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
-        // Nobody sold anything for it any more.
-        const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
-        say(payment, !posted                     ? "card_never_charged"
-                     : !payment.undone.isEmpty() ? "card_sale_stands"
-                     : isUnsold                  ? "card_unsold"
-                                                 : "card_settled");
-        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
-    });
-    QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {
-        const Reply<> undone{desk, [=] { desk->dropped({payment}); }};
-        const Reply<> gone{desk, [=] { say(payment, "card_refused", why, {{"okLabel"}, {"card_undone", undone}}); }};
-        whileBooksAreOpen(gone, {desk, [=](const QString &closed) { say(payment, "card_waits", closed); }});
-    });
 }

@@ -130,7 +130,3 @@ private:
     SuggestDataInput *payer; // the account that pays later
     Latest latestNumber, latestPayer;
 };
-
-// After a login the payments by card that the program was ended with are looked after, and the user hears what became
-// of them.
-void connectCardPayments();
