@@ -30,10 +30,11 @@ protected:
         form->actOn(list->grid, "detail");
         // Nobody knows whether there is a new one: the list tells, while it is still in the form.
         this->connect(form, &ActionList::doubted, this, [this] {
+            if (!form->fields->isMaybeStored())
+                return;
             auto typed = form->shown();
             form->fields->take(typed);
-            if (typed.isNew())
-                seek(QVariant::fromValue(typed));
+            seek(QVariant::fromValue(typed));
         });
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())

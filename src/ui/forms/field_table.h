@@ -164,6 +164,7 @@ public:
     static void submit(QWidget *screen, const Reply<> &then);
     // The hotel may have it already: who submits it once more is asked.
     void mayBeStored() { isInDoubt = true; }
+    bool isMaybeStored() const { return isInDoubt; }
 
     // A field that has the value already keeps its cursor.
     template <class T>
