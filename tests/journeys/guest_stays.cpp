@@ -141,6 +141,16 @@ private Q_SLOTS:
                          .toString(),
                      "291 320 291.00 291.00 291 291");
         QCOMPARE(hotel.cell("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
+
+        // Also hours may be those of the next guest.
+        hotel.run(
+            "update master_base set rmno = '205', arr = date(s.dep) || ' 15:00:00', dep = date(s.dep, '+1 day') from "
+            "(select dep from master_base where rmno = '205' and sta = 'I') s where rmno = '505' and sta = 'R'");
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(say("inlive_days_colon")));
+        journey.type("\t1900");
+        journey.key("Alt+S");
+        QTRY_VERIFY(!journey.texts().filter(say("rooms_sold_out").right(5)).isEmpty());
     }
 
     // Whatever room the hotel gives them, the guest pays for the one that was booked, also for another night.

@@ -56,11 +56,12 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
         QStringList full;
     };
     const auto sold = roomsSold(stay, now);
-    if (sold.isEmpty())
-        return answer({});
-    // Who stays on may have the room of the next guest.
+    // Who stays on, if only for hours, may have the room of the next guest.
     const auto &base = stay.masterBase;
-    const bool staysOn = !now.isNew() && !base.rmno.isEmpty() && base.rmno == now.masterBase.rmno;
+    const bool staysOn =
+        !now.isNew() && !base.rmno.isEmpty() && base.rmno == now.masterBase.rmno && base.dep > now.masterBase.dep;
+    if (sold.isEmpty() && !staysOn)
+        return answer({});
     const auto answers = std::make_shared<Answers>(Answers{sold.size() + staysOn + 1, {}});
     auto *login = UserManager::whileLoggedIn();
     const auto take = [=](const QString &fault) {

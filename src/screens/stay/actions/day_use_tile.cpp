@@ -68,7 +68,7 @@ void DayUseToNormalTile::send()
     };
     typedOver(*changed, changed.loaded(),
               {this,
-               [=, this](FMasterDto now, const FMasterDto &) {
+               [=, this](FMasterDto now, const FMasterDto &there) {
                    // Who shares the room stays as long, at the same rate.
                    const auto &base = now.masterBase;
                    for (auto &sharer : now.masterLiveList) {
@@ -81,7 +81,7 @@ void DayUseToNormalTile::send()
                        own.ratecodeCategory = base.ratecodeCategory;
                        own.realRate = own.realRate == Money(0) ? Money(0) : base.realRate;
                    }
-                   change({}, now, {this, done}, failed);
+                   whenFree(now, there, {this, [=, this] { change({}, now, {this, done}, failed); }}, tellFault(this));
                }},
               failed);
 }
