@@ -159,14 +159,14 @@ void MktLimitClient::showDays()
     month->setTexts(texts);
 }
 
-void MktLimitClient::edit(const QVariant &quota, const Done &done)
+// How many rooms each weekday has, and by which rule.
+WeekdayRows *MktLimitClient::weekdays(const QVariantMap &stored) const
 {
     const auto inBounds = [bounds = bounds](const QVariant &rooms) {
         return bounds.allow(rooms.toDouble())
                    ? QString()
                    : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"), bounds.lower, bounds.upper);
     };
-    const auto stored = quota.isValid() ? TypedQuota::weekdaysOf(quota) : QVariantMap();
     const auto weekday = [&](int day) {
         QList<FormField> fields;
         if (kind.hasRules) {
@@ -184,7 +184,13 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
                                    FieldRules{.check = inBounds}}
                       << FormField{weekdayField(day, "Open"), nullptr, new ChoiceBox(openOrClosed)};
     };
-    auto *weekdays = new WeekdayRows(weekday, {.first = 1});
+    return new WeekdayRows(weekday, {.first = 1});
+}
+
+void MktLimitClient::edit(const QVariant &quota, const Done &done)
+{
+    const auto stored = quota.isValid() ? TypedQuota::weekdaysOf(quota) : QVariantMap();
+    auto *weekdays = this->weekdays(stored);
     auto *mode = new ChoiceBox(modes);
     auto *dates = new QLineEdit;
     dates->setPlaceholderText(Language::text("quota_dates_hint"));

@@ -8,6 +8,7 @@ class Done;
 class ListView;
 class QLabel;
 class SuggestDataInput;
+class WeekdayRows;
 struct QuotaKind;
 
 // How many rooms go to an activity, or to a group of them, on which days.
@@ -27,6 +28,7 @@ protected:
 
 private:
     void edit(const QVariant &quota, const Done &done);
+    WeekdayRows *weekdays(const QVariantMap &stored) const;
     void showDays();
 
     const QuotaKind &kind;

@@ -31,8 +31,6 @@ public:
     // The shown step says so.
     QString memberUse() const override;
 
-    // "703 Anna Lindqvist"
-
 protected:
     struct Page
     {
