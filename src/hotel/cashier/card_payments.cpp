@@ -129,8 +129,10 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
         if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
         const auto held = hold(open);
-        if (!held) // the hotel is hearing of it, or another program asks
+        if (!held) { // the hotel is hearing of it, or another program asks, which may end
+            later.start(retryAfter);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.text()), "XX"});
+        }
         const Reply<CardPayment> arrived{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.text()), {}, true});
