@@ -1,10 +1,12 @@
 #include "screens/stay/actions/room_change_tile.h"
 
 #include "base/date_utils.h"
+#include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_time.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
@@ -37,6 +39,15 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                  {"remark", "remark", new QLineEdit}}))
 {
     Column{fields->form(), stretch}.attachTo(content());
+    connect(room, &SuggestDataInput::refused, this, [this](const QString &rmno) {
+        const auto explain = [=, this](const RoomToopTip &found) {
+            const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
+            if (const auto fault = roomFault(rmno, found, days, {}); !fault.isEmpty())
+                remark(room, fault);
+        };
+        const Unheard quiet;
+        FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, explain});
+    });
     connect(&pricing, &Pricing::refused, room, [this](const QString &why) { refuseField(room, why); });
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
