@@ -43,6 +43,7 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         category = text(company, "rateCodeCateGory");
         ratecode = text(company, "rateCode");
         market = text(company, "marketCode");
+        take(base.src, text(company, "src"));
         take(base.salesman, text(company, "salesman"));
         take(base.cmscode, text(company, "cmscode"));
         const char profile = RateKind::ofCategory(category).profile;

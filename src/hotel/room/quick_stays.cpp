@@ -93,6 +93,7 @@ FMasterDto QuickStays::reservation(const QString &guestKind, const QList<Room> &
             {"rateCodeCateGory", base.ratecodeCategory},
             {"rateCode", agreed.isEmpty() ? base.ratecode : agreed},
             {"marketCode", market.isEmpty() ? base.market : market},
+            {"src", value(company, "src")},
             {"salesman", value(company, "saleman")},
             {"cmscode", value(company, "code3")},
             {guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id", value(company, "id").toString()}};
