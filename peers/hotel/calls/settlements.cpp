@@ -84,11 +84,11 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
     QStringList questions;
     const auto named = FolioRequest::of(asked).accounts;
     const auto accounts = everybodyIn(call, named);
-    for (const auto &room :
-         call.store.rows("select rmno, cast(julianday(date(dep)) - julianday(date('now', 'localtime')) as int) as "
-                         "nights from master_base where master_id = id and sta = 'I' and date(dep) > date('now', "
-                         "'localtime') and id in (" +
-                         accounts + ')'))
+    for (const auto &room : call.store.rows(
+             "select rmno, cast(julianday(date(dep)) - julianday(date('now', 'localtime')) as int) as "
+             "nights from master_base where master_id = id and rmno <> '' and sta = 'I' and date(dep) > date('now', "
+             "'localtime') and id in (" +
+             accounts + ')'))
         questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
                          value(room, "nights").toString() + call.say(" 晚未住。", "."));
     // Whoever shares a room leaves it with all others.

@@ -8,6 +8,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/shared/event_types.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
@@ -56,9 +57,9 @@ StaySummary *roomSummary(ShownStay &stay, bool isBrief)
         stay,
         {{"guest_type_colon",
           [](const FMasterDto &stay) {
-              return Language::text(stay.isDayuse()                         ? "hourroom"
-                                    : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
-                                                                            : "trav_guest");
+              const auto &base = stay.masterBase;
+              return base.grpAccnt.orZero() > 0 && !stay.isDayuse() ? Language::text("group")
+                                                                    : FrontDesk::kindOfStay(QVariant::fromValue(base));
           }},
          {"room_type_colon",
           [](const FMasterDto &stay) {
