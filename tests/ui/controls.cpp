@@ -1,6 +1,6 @@
 #include "base/text/language.h"
+#include "ui/fields/add_sub.h"
 #include "ui/fields/check_box.h"
-#include "ui/forms/add_sub.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"

@@ -1,4 +1,4 @@
-#include "ui/forms/add_sub.h"
+#include "ui/fields/add_sub.h"
 
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
