@@ -4,7 +4,6 @@
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
-#include "device/police_reports.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/file/file_service.h"
@@ -18,8 +17,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "local/store/kept.h"
-#include "remote/background.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/stay/record/check_in_questions.h"
@@ -29,35 +26,6 @@
 #include "ui/panels/fault_message.h"
 
 #include <QTimer>
-
-// What follows a change of stays that the hotel knows, above all the reports to the police: it is still to be done when
-// the answer gets lost or the program ends.
-struct StaySave::Owed
-{
-    QStringList stays;
-    FMasterDto before;      // new where nobody was in the house
-    bool isLeaving = false; // who is taken out of the room
-    bool isOneOfMany = true;
-    bool hasArrived = false; // as the hotel said
-    QDateTime sentAt = QDateTime::currentDateTime();
-    QString key = (isLeaving ? "out " : before.isNew() ? "in " : "") + stays.value(0);
-    std::shared_ptr<Kept::Hold> held{}; // while it is looked after
-    QSet<QString> documents{};          // of who is in one of the rooms
-
-    bool hold() { return held || (held = Kept::hold(owner(), key)); }
-
-    static QString owner() { return keptHere("owed"); }
-    // It wasn't sent again meanwhile, and heard of.
-    bool isOpen() const { return value(Kept::get(owner(), key), "sentAt").toDateTime() == sentAt; }
-    void forget() const { Kept::forget(owner(), key); }
-};
-
-// Who was reserved only, the police never heard of.
-static void tellLeft(const FMasterDto &guest)
-{
-    if (guest.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
-        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
-}
 
 StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     : QObject(UserManager::whileLoggedIn())
@@ -98,7 +66,7 @@ void StaySave::save()
     const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
                                                        [](const FMasterDto &sharer) { return sharer.isNew(); });
     const auto owed = isKnown && !isRegistered && !StayDesk::followUps(loaded, stay, {}, {}).police.isEmpty()
-                          ? owe({{stay.masterBase.id.toString()}, loaded})
+                          ? owe(stay, loaded)
                           : nullptr;
     send({this,
           [this, owed](const FMasterDto &answer) {
@@ -107,7 +75,7 @@ void StaySave::save()
               StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
               followUp(answer);
               if (owed)
-                  owed->forget();
+                  forget(owed);
           }},
          {this, [this, owed](const Fault &fault) {
               if (owed)
@@ -294,283 +262,4 @@ void StaySave::keepDocument(const FMasterDto &answer)
     picture.stationId = UserManager::getWorkStationId().toString();
     picture.createUser = picture.linkUser = UserManager::getUserCode();
     InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
-}
-
-std::shared_ptr<StaySave::Owed> StaySave::owe(const Owed &owed)
-{
-    Kept::keep(Owed::owner(), owed.key,
-               QVariantMap{{"stays", owed.stays},
-                           {"before", QVariant::fromValue(owed.before)},
-                           {"isLeaving", owed.isLeaving},
-                           {"sentAt", owed.sentAt}});
-    const auto kept = std::make_shared<Owed>(owed);
-    kept->hold();
-    return kept;
-}
-
-void StaySave::unheard(const std::shared_ptr<Owed> &owed, const Fault &fault)
-{
-    if (Underway::isRefused(fault))
-        return owed->forget();
-    for (const auto &id : owed->stays)
-        lookLater(owed, id);
-}
-
-void StaySave::lookLater(const std::shared_ptr<Owed> &owed, const QString &id)
-{
-    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [=] {
-        if (owed->isOpen())
-            look(owed, id);
-    });
-}
-
-void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
-{
-    if (!owed->hold()) // another program may be at it, or what the last login has sent
-        return lookLater(owed, id);
-    auto *login = UserManager::whileLoggedIn();
-    const auto follow = [=](const std::optional<FMasterDto> &now) {
-        if (!owed->isOpen())
-            return;
-        const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
-        const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
-        auto before = owed->before;
-        // The deposit is asked for where the stay is opened.
-        if (now && before.isNew())
-            before.masterBase.extraFlag = now->masterBase.extraFlag;
-        if (owed->isLeaving && isGone) {
-            tellLeft(before);
-        } else if (!owed->isLeaving && isInHouse &&
-                   (owed->hasArrived || !StayDesk::followUps(before, *now, {}, {}).police.isEmpty())) {
-            auto *save = new StaySave(*now, before);
-            save->isOneOfMany = save->goesOn = owed->isOneOfMany;
-            save->elsewhere = owed->documents;
-            for (const auto &guest : now->masterLiveList + QList{*now})
-                owed->documents << guest.masterGuest.idNo;
-            save->followUp(*now);
-        } else if (!owed->hasArrived &&
-                   owed->sentAt.addSecs(Underway::longestWay.count()) > QDateTime::currentDateTime()) {
-            return lookLater(owed, id);
-        }
-        owed->stays.removeOne(id);
-        if (owed->stays.isEmpty())
-            owed->forget();
-    };
-    const LookUp background(login);
-    StayDesk::load(id.toDouble(), false, {login, follow}, {login, [=](const Fault &) { lookLater(owed, id); }});
-}
-
-void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
-{
-    const auto id = guest.masterBase.id;
-    const auto owed = owe({.stays = {id.toString()}, .before = guest, .isLeaving = true});
-    FMasterFacadeService::deleteMaster({}, id,
-                                       {UserManager::whileLoggedIn(),
-                                        [=](const FMasterDto &left) {
-                                            tellLeft(guest);
-                                            owed->forget();
-                                            done(left);
-                                        }},
-                                       {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                                            unheard(owed, fault);
-                                            MivoUtil::showFaultMessage(fault);
-                                        }});
-}
-
-void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
-                       const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed)
-{
-    auto *login = UserManager::whileLoggedIn();
-    const auto send = [=] { checkIn(reservation, stays, done, failed); };
-    confirmEarly(due, {login, [=] { askDirtyRooms(rooms, {login, send}, {}, tellFault(login)); }});
-}
-
-void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
-                       const Reply<Fault> &failed)
-{
-    auto *login = UserManager::whileLoggedIn();
-    for (const auto &id : stays)
-        StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto owed = owe({.stays = stays, .isOneOfMany = stays.size() > 1});
-    FMasterFacadeService::checkIn(
-        {}, reservation, stays,
-        {login,
-         [=](const std::optional<FMasterDto> &answer) {
-             done(answer);
-             const auto follows =
-                 owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true, .held = owed->held});
-             for (const auto &id : stays)
-                 look(follows, id);
-         }},
-        {login, [=](const Fault &fault) {
-             failed(fault);
-             if (Underway::isRefused(fault))
-                 return owed->forget();
-             // They are in most likely, and nobody presses the same again.
-             for (const auto &id : stays)
-                 look(owed, id);
-         }});
-}
-
-void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done)
-{
-    struct Rooms
-    {
-        QHash<QString, std::shared_ptr<Owed>> sold;
-        QList<Fault> faults;
-        QStringList given; // to others
-    };
-    const auto rooms = std::make_shared<Rooms>();
-    auto *login = UserManager::whileLoggedIn();
-    const auto goOn = [=] {
-        if (rooms->sold.size() + rooms->faults.size() < stays.size())
-            return;
-        QList<ResrvListDto> made;
-        QList<FMasterDto> missing;
-        for (const auto &stay : stays) {
-            const auto owed = rooms->sold.value(stay.masterBase.rmno);
-            if (!owed) {
-                missing << stay;
-                continue;
-            }
-            ResrvListDto room;
-            room.id = owed->stays.first().toDouble();
-            room.rmno = stay.masterBase.rmno;
-            room.name = stay.masterGuest.name;
-            made << room;
-        }
-        if (!made.isEmpty())
-            done(made);
-        for (const auto &others : std::as_const(rooms->given))
-            TheAlert::show(others);
-        for (const auto &room : std::as_const(made))
-            look(rooms->sold[room.rmno], room.id.toString());
-        if (!missing.isEmpty())
-            Underway::orAgain({login, tellUnheard}, [=] {
-                checkIn(missing, {login, [=](const auto &others) { done(made + others); }});
-            })(Underway::together(rooms->faults));
-    };
-    StayDesk::quickCheckIn(
-        stays,
-        {login,
-         [=](const FMasterDto &there) {
-             const auto &rmno = there.masterBase.rmno, &name = there.masterGuest.name;
-             // An earlier sale that nobody had heard of; its guest is looked after all the same.
-             if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
-                     return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
-                 }))
-                 rooms->given << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
-             rooms->sold[there.masterBase.rmno] =
-                 owe({.stays = {there.masterBase.id.toString()}, .isOneOfMany = stays.size() > 1, .hasArrived = true});
-             goOn();
-         }},
-        {login, [=](const Fault &fault) {
-             rooms->faults << fault;
-             goOn();
-         }});
-}
-
-static bool isCheckIn(const Underway &sent)
-{
-    return sent.subject.startsWith("stay ") || sent.subject.startsWith("sharers ");
-}
-static bool isIn(const std::optional<FMasterDto> &there) { return there && there->masterBase.sta != StaySta::RESERVED; }
-static bool isOld(const Underway &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
-
-void StaySave::resume()
-{
-    const LookUp background(UserManager::whileLoggedIn());
-    for (const auto &kept : Kept::all(Owed::owner())) {
-        const auto owed = std::make_shared<Owed>(Owed{.stays = value(kept, "stays").toStringList(),
-                                                      .before = toRecord<FMasterDto>(value(kept, "before")),
-                                                      .isLeaving = value(kept, "isLeaving").toBool(),
-                                                      .sentAt = value(kept, "sentAt").toDateTime()});
-        // What this login owes it looks after itself.
-        if (owed->sentAt < UserManager::getLoginTimeClient())
-            for (const auto &id : QStringList(owed->stays))
-                look(owed, id);
-    }
-    for (const auto &sent : Underway::all()) {
-        if (sent.isDone && sent.subject.startsWith("stay ")) // another user may have parked it
-            TrayManager::getInstance().removeTray(toRecord<FMasterDto>(sent.what).serialVersionUID);
-        // What this program has sent it looks after itself.
-        if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
-            hearOf(sent);
-        else if (isOld(sent))
-            sent.forget();
-    }
-}
-
-// As soon as the hotel tells that they are in, the message goes by itself, and what it kept waiting goes on.
-void StaySave::tellUnheard(const Fault &fault)
-{
-    auto *message = MivoUtil::showFaultMessage(
-        fault, nullptr, {UserManager::whileLoggedIn(), [fault](TheAlert::Button) { hearLater(fault); }});
-    if (!fault.again)
-        return;
-    const auto goOn = [=](const std::optional<FMasterDto> &there) {
-        if (!isIn(there) || !message->isOpen())
-            return;
-        message->dismiss();
-        fault.again();
-    };
-    const auto look = [=] {
-        const Unheard quiet;
-        for (const auto &sent : Underway::of(fault))
-            if (isCheckIn(sent))
-                StayDesk::findCheckedIn(sent, {message, goOn}, {message, [](const Fault &) {}});
-    };
-    auto *next = new QTimer(message);
-    connect(next, &QTimer::timeout, message, look);
-    next->start(PoliceReports::retryAfter);
-}
-
-void StaySave::hearLater(const Fault &fault)
-{
-    static QSet<QString> awaited;
-    for (const auto &sent : Underway::of(fault)) {
-        if (awaited.contains(sent.subject))
-            continue;
-        awaited.insert(sent.subject);
-        std::shared_ptr<void> until(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
-        QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [sent, until]() mutable {
-            until.reset();
-            hearOf(sent);
-        });
-    }
-}
-
-void StaySave::hearOf(const Underway &sent)
-{
-    const auto isOpen = [sent] {
-        const auto now = Underway::of(sent.subject);
-        return now && !now->isDone && now->sentAt == sent.sentAt;
-    };
-    const bool isStay = sent.subject.startsWith("stay ");
-    if (!isOpen() || !isCheckIn(sent))
-        return;
-    const auto again = [sent] { hearLater(sent.fault()); };
-    const auto follow = [=](const std::optional<FMasterDto> &there) {
-        if (!isOpen())
-            return;
-        if (sent.isHeld()) // somebody sends it again just now
-            return again();
-        if (!isIn(there))
-            return sent.mayArrive() ? again() : isOld(sent) ? sent.forget() : void();
-        sent.close();
-        const auto stay = toRecord<FMasterDto>(sent.what);
-        auto before = stay;
-        before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
-        if (isStay)
-            TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        // The police never heard of who was reserved only.
-        const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
-        auto *save = new StaySave(stay, isNew ? FMasterDto() : before);
-        save->goesOn = true;
-        save->isRegistered = stay.valueMap.contains("pglIdStr");
-        save->followUp(*there);
-    };
-    auto *login = UserManager::whileLoggedIn();
-    const Unheard quiet;
-    StayDesk::findCheckedIn(sent, {login, follow}, {login, [again](const Fault &) { again(); }});
 }

@@ -49,8 +49,11 @@ Q_SIGNALS:
     void learned(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
 private:
+    // What is still owed to stays whose answer got lost stands in stay_owed.cpp, with check-ins of several at once.
     struct Owed;
     static std::shared_ptr<Owed> owe(const Owed &owed);
+    static std::shared_ptr<Owed> owe(const FMasterDto &stay, const FMasterDto &before);
+    static void forget(const std::shared_ptr<Owed> &owed);
     static void unheard(const std::shared_ptr<Owed> &owed, const Fault &fault);
     static void look(const std::shared_ptr<Owed> &owed, const QString &id);
     static void lookLater(const std::shared_ptr<Owed> &owed, const QString &id);
