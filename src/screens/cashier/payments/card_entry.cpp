@@ -150,6 +150,7 @@ void connectCardPayments()
                        NoticeBar::MoneyOrDay);
     };
     QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
+        NoticeBar::takeBack(CardEntry::depositNotice(payment.accnt()));
         // Nobody sold anything for it any more.
         const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
         say(payment, !posted                     ? "card_never_charged"

@@ -14,6 +14,8 @@ void take(const CardPayment &payment, const Reply<CardPayment> &done, const Repl
 void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
 // The same for payments in every way: nothing can be posted to who has left.
 void beforeLeaving(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed = tell());
+// Says what became of a deposit at the check-in, until the terminal knows it better.
+inline QString depositNotice(Num account) { return "deposit " + account.toString(); }
 } // namespace CardEntry
 
 // After a login the payments by card that the program was ended with are looked after, and the user hears what became

@@ -368,8 +368,8 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
     const auto id = stay.masterBase.id;
     // The next guest may be typed by then.
     const auto who = stay.called();
-    const auto tell = [who, sum = amount()](const QString &why) {
-        NoticeBar::say("deposit" + who,
+    const auto tell = [id, who, sum = amount()](const QString &why) {
+        NoticeBar::say(CardEntry::depositNotice(id),
                        LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why), {},
                        NoticeBar::MoneyOrDay);
     };
@@ -382,7 +382,8 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
                                EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
                                done(true);
                            }},
-                          {this, [=](const QString &why) {
+                          {this, [=, this, sum = amount()](const QString &why) {
+                               mayArrive |= CardPayments::desk()->mayTake(id, sum);
                                done(false);
                                if (!why.isEmpty())
                                    tell(why);
