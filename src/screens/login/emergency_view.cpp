@@ -22,6 +22,7 @@ EmergencyView::EmergencyView()
     , status(new QLabel)
     , tab(new ButtonBar({"basic:official", "basic:training"}))
     , list(new Grid({{"name", "basic:emergency_treatment", 320}}))
+    , back(backButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
@@ -31,12 +32,8 @@ EmergencyView::EmergencyView()
     setLook(saveAs, "primary");
     connect(list, &Grid::picked, this, &EmergencyView::save);
     connect(tab, &ButtonBar::changed, this, &EmergencyView::showDatabase);
-    Column{noMargin,
-           Row{noMargin, {title, 1}, tab},
-           status,
-           {list, 1},
-           Row{{saveAs, 2}, {backButton("basic:back_label"), 1}},
-           spacing(Theme::size(Theme::Gap))}
+    Column{noMargin,  Row{noMargin, {title, 1}, tab}, status,
+           {list, 1}, Row{{saveAs, 2}, {back, 1}},    spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
 
@@ -45,6 +42,8 @@ void EmergencyView::opened()
     hotel = serverCode(currentHotelCode());
     tab->setSelectedIndex(0);
     showDatabase();
+    if (!list->isEnabled()) // else the keyboard is still in the login's form
+        back->setFocus();
 }
 
 void EmergencyView::closed()

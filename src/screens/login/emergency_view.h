@@ -27,4 +27,5 @@ private:
     QLabel *title, *status;
     ButtonBar *tab;
     Grid *list;
+    QPushButton *back;
 };
