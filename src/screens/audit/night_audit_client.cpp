@@ -148,13 +148,7 @@ void SubNightAuditStep::askSurely(const QDateTime &day, const Reply<> &goOn)
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
-    TheAlert::show(text, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {this,
-                    [goOn](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            goOn();
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::ask(text, goOn);
 }
 
 NightAuditView::NightAuditView()

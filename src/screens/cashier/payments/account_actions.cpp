@@ -241,15 +241,9 @@ void takeLatestBack(const View &view, const Done &done)
             return showStay(); // a colleague was quicker
         const auto &latest = settlements.first();
         const Num number = value(latest, "closeId").toDouble();
-        TheAlert::show(
+        TheAlert::ask(
             LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(latest)),
-            Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-            {login(),
-             [=](TheAlert::Button pressed) {
-                 if (pressed == TheAlert::YES)
-                     FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done);
-             }},
-            {.defaultButtonFlag = TheAlert::YES});
+            {login(), [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done); }});
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
 }

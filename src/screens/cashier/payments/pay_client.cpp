@@ -306,14 +306,8 @@ void PayClient::leaving(const Reply<> &go)
         return go();
     if (sale.articles.isEmpty())
         return afterCards(go);
-    TheAlert::show(Language::text(begun.isValid() ? "sale_unknown" : "sale_unfinished"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO, nullptr,
-                   {whileOpen(),
-                    [go](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            afterCards(go);
-                    }},
-                   {.defaultButtonFlag = TheAlert::NO});
+    TheAlert::offer(Language::text(begun.isValid() ? "sale_unknown" : "sale_unfinished"),
+                    {whileOpen(), [go] { afterCards(go); }});
 }
 
 void PayClient::setEntering(bool now)

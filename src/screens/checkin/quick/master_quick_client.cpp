@@ -383,15 +383,9 @@ void MasterQuickClient::save(const std::function<void()> &then)
                                 return;
                             // A document that can't be read brings in nobody under the name of who booked.
                             if (!room.isChanged() && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
-                                return void(TheAlert::show(
+                                return void(TheAlert::ask(
                                     LanguageUtil::getMessage(Language::text("no_document_check_in"), title->text()),
-                                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                                    {whileOpen(),
-                                     [this, then](TheAlert::Button pressed) {
-                                         if (pressed == TheAlert::YES)
-                                             send(then);
-                                     }},
-                                    {.defaultButtonFlag = TheAlert::YES}));
+                                    {whileOpen(), [this, then] { send(then); }}));
                             nextRoom = keysWait;
                             send(then);
                         })});
