@@ -36,7 +36,9 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   {"rmType",
                    "room_type",
                    new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-                   {.check = required("input_house_type"), .edited = [this] { begin(fields->text("rmType")); }}},
+                   {.check = required("input_house_type"),
+                    .locks = {"typed"},
+                    .edited = [this] { begin(fields->text("rmType")); }}},
                   amount("baseHour", "start_time_ju_colon", "input_start_time_ju"),
                   amount("baseRate", "start_price_ju_colon", "input_start_price_ju"),
                   amount("unitRate", "rates_unit_price", "input_cmp_price"),
@@ -47,6 +49,9 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
+    // Another room type would show its own prices in place of those.
+    connect(fields, &FieldTable::edited, this,
+            [this](const QByteArray &field) { fields->lock("typed", field != "rmType"); });
     lay(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { save(); }));
 }
 
@@ -65,6 +70,7 @@ void HourSetting::begin(const QString &rmtype)
     definition.rateCode = chosen.code();
     definition.isHalt = "F";
     fields->acceptFields();
+    fields->lock("typed", false);
     fields->show(definition);
     // Nothing costs nothing because nobody could tell its price.
     for (const auto *field : amounts)
