@@ -20,7 +20,7 @@ class TypedAheadTest : public QObject
 {
     Q_OBJECT
 
-    static bool opens(QWidget &window, QLineEdit &field)
+    static bool opens(QWidget &window, QWidget &field)
     {
         TypedAhead::start();
         Column{&field}.attachTo(&window);
@@ -129,6 +129,21 @@ private Q_SLOTS:
         QTRY_COMPARE(entered, !isCode ? 10 : hasCode ? 1 : 0);
         QTEST(amount.text(), "amount");
         QCOMPARE(code.text(), isCode && hasCode ? typed : QString());
+        rest();
+    }
+
+    void aScannedCodeIsNoCount()
+    {
+        QWidget window;
+        CusNumericStepper copies;
+        QLineEdit code;
+        QVERIFY(opens(window, copies));
+        window.layout()->addWidget(&code);
+        TypedAhead::takesCodes(&code, &copies);
+        for (const char key : QByteArrayView("281234567890123456"))
+            QTest::keyClick(window.windowHandle(), key);
+        QTRY_COMPARE(code.text(), "281234567890123456");
+        QCOMPARE(copies.value(), 0);
         rest();
     }
 

@@ -8,6 +8,7 @@
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
@@ -452,6 +453,13 @@ private:
         return begun != field && guarded.contains(field);
     }
 
+    // Where a number is counted up and down, its text stands within.
+    static QLineEdit *textOf(QWidget *field)
+    {
+        auto *counter = qobject_cast<QAbstractSpinBox *>(field);
+        return counter ? counter->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
+    }
+
     // The first digits went like any others: to where the cursor stood, or they wait.
     bool isScanned(const QKeyEvent &key)
     {
@@ -464,7 +472,7 @@ private:
             return false;
         if (scan.digits.isEmpty()) {
             scan.since = clock.elapsed();
-            scan.field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+            scan.field = textOf(QApplication::focusWidget());
             scan.before = scan.field ? scan.field->text() : QString();
         }
         scan.digits += text;
@@ -502,7 +510,8 @@ private:
     bool takesNoCode(const QWidget *field) const
     {
         return guarded.contains(field) || std::any_of(forCodes.begin(), forCodes.end(), [field](const auto &known) {
-                   return field && (known.first == field || (known.second && known.second->isAncestorOf(field)));
+                   return field && (known.first == field || known.second == field ||
+                                    (known.second && known.second->isAncestorOf(field)));
                });
     }
 

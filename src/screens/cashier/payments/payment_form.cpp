@@ -113,7 +113,8 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     form.attachTo(this);
     fields->refresh(); // the hotel may take its time to say what is owed
     setFocusProxy(codeTransactionInput);
-    TypedAhead::takesCodes(phoneCode, codeTransactionInput);
+    for (auto *before : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
+        TypedAhead::takesCodes(phoneCode, before);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }
 
