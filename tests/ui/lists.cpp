@@ -260,6 +260,8 @@ private Q_SLOTS:
         next->goToPage(2);
         QCOMPARE(asked[6].first.condition, asked[4].first.condition);
         QCOMPARE(asked[6].first.page, 2);
+        answer(6, {3, 4});
+        QCOMPARE(list.selected().size(), 1);
         list.exportAll();
         QCOMPARE(asked[7].first.size, 5000);
         QCOMPARE(asked[7].first.condition, asked[4].first.condition);

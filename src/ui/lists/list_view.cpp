@@ -92,7 +92,8 @@ ListView::ListView(const Table &table, QWidget *parent)
     };
     pages->turning = [this] {
         asking = asked; // a search without an answer has no pages
-        isNew = byUser = false;
+        isNew = true;
+        byUser = false;
     };
     pages->showTotalRecords(false);
     if (table.pageSize <= 0)

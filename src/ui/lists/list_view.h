@@ -137,7 +137,7 @@ private:
     bool hasRows = false;
     bool isStale = false;    // since it was hidden
     bool isChanged = false;  // by what was done with its rows
-    bool isNew = false;      // the rows of a search, not of a page or a refresh
+    bool isNew = false;      // the rows of a search or of another page, not of a refresh
     bool byUser = false;     // who goes on in the list
     bool isFollower = false; // of another list, which says what is asked for
     // While one is still to come
