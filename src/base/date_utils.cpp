@@ -189,7 +189,12 @@ int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(day(b).day
 
 int datetimeCompare(const QDateTime &a, const QDateTime &b)
 {
-    return sign(a.toSecsSinceEpoch() - b.toSecsSinceEpoch());
+    // By the clock on the wall: the hour that comes twice in autumn may come back from the hotel as the other one.
+    const auto seconds = [](const QDateTime &date) {
+        const auto local = date.toLocalTime();
+        return QDateTime(local.date(), local.time(), Qt::UTC).toSecsSinceEpoch();
+    };
+    return sign(seconds(a) - seconds(b));
 }
 
 bool dateEquals(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) == 0; }

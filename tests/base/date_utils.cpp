@@ -119,6 +119,9 @@ private Q_SLOTS:
         QCOMPARE(hourDifference(at("2024-03-01 10:00"), at("2024-03-02 09:00")), 23.0);
         QCOMPARE(getFisrtDayOfMonth(eve), at("2024-03-01"));
         QCOMPARE(shortDate(eve), cutDateTime(eve));
+        // Half past one comes twice, and is the same on the hotel's clock.
+        const auto autumn = at("2024-11-03 00:30");
+        QCOMPARE(datetimeCompare(addHours(autumn, 1), addHours(autumn, 2)), 0);
     }
 
     void compares()

@@ -32,7 +32,7 @@ private Q_SLOTS:
         Journey journey("rates-" + language, language);
         // Who logs in hears of prices that end soon.
         Store(journey.folder.filePath("hotel.db"))
-            .run("update code_ratecode set date_end = datetime('now', '+9 days') where code = 'PROMO'");
+            .run("update code_ratecode set date_end = datetime('now', 'localtime', '+9 days') where code = 'PROMO'");
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.answer(journey.text("yes_deal"))); // of a guest's call
         QVERIFY(journey.answer(journey.text("is_show")) && journey.click("PROMO"));

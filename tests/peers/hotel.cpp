@@ -187,7 +187,7 @@ private Q_SLOTS:
                              << "FIND_IN_SET(a.code, 'RACK,CORP')" << 2;
         QTest::addRow("nights")
             << "list_ratecode_detail_f"
-            << "a.code = 'RACK' and a.rmtype = 'SK' and a.date >= now() and a.date < datetime('now', '+3 days')" << 3;
+            << "a.code = 'RACK' and a.rmtype = 'SK' and a.date >= now() and a.date < datetime(now(), '+3 days')" << 3;
         QTest::addRow("passwords") << "list_rmtype_f"
                                    << "code in (select hash from password)" << -1;
         QTest::addRow("unknown") << "no_such_list"

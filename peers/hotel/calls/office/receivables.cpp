@@ -274,7 +274,7 @@ Methods receivableMethods()
          }},
         // Twelve months with what was charged, paid and owed in the end; what was before them, and the sum.
         {"arAccountFacadeService.findAccountAnalysisByAccount",
-         rows("with month as (select iif(biz_date < date('now', 'start of month', (1 - ?2) || ' months'), "
+         rows("with month as (select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
               "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
               "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
               "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
