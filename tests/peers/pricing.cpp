@@ -254,6 +254,14 @@ private Q_SLOTS:
         pricing->chosen();
         QVERIFY(known());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
+        // Unless the same was agreed for it, too, whoever is quicker.
+        pricing->typePrice(1200);
+        QVERIFY(known());
+        base.rmtype = "ST";
+        pricing->chosen();
+        pricing->typePrice(1200);
+        QVERIFY(known());
+        QCOMPARE(base.realRate, Money(1200));
     }
 
     // Nights that were added at one price, whatever the rate code says for them.

@@ -86,6 +86,8 @@ public:
     QStringList ratecodeKey() const; // another one, another list
     void listNights(const Reply<QVariantList> &answer);
 
+    // The user's own price. It stays when the hotel's is still on its way.
+    void typePrice(Money price);
     // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
     // back. Without a reply it only looks at the price, which stays until then.
     void confirm(const Reply<> &allowed);

@@ -227,6 +227,17 @@ void Pricing::takePrice(Money price)
     Q_EMIT changed();
 }
 
+void Pricing::typePrice(Money price)
+{
+    const auto now = part();
+    now.realRate = price;
+    // It may be the one that was allowed for another choice.
+    if (awaitedAnswers > 0)
+        accepted = Money();
+    if (!needsReason())
+        now.dscReason = "";
+}
+
 void Pricing::askAgain()
 {
     if (priceFailed)

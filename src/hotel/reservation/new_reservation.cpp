@@ -39,6 +39,8 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         take(base.market, option("reserve", "default_market_m"));
         reserveFor(reservation, found);
         reservation.masterGuest.name2 = found.name;
+        base.setCard(found.cardNo, found.innerCardNo.toDouble());
+        take(base.salesman, found.salesman);
     } else if (const auto company = value(chosen, "companyDto"); company.isValid()) {
         category = text(company, "rateCodeCateGory");
         ratecode = text(company, "rateCode");
@@ -82,8 +84,6 @@ void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
 {
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    base.setCard(member.cardNo, member.innerCardNo.toDouble());
-    take(base.salesman, member.salesman);
     base.rsvMan = guest.name = member.name;
     guest.idCode = member.idCode;
     guest.idNo = member.idNo;

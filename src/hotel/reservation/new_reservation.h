@@ -8,5 +8,5 @@ struct VipGuestInfoDto;
 void setReservationDefaults(FMasterDto &reservation, bool onOnePage);
 FMasterDto newReservation(bool onOnePage);
 
-// The holder of a member card books, and comes.
+// The holder of a member card books, and comes. What the card brings is the pricing's.
 void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member);

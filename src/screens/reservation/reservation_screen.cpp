@@ -74,15 +74,17 @@ void ReservationScreen::learnPrices()
 
 void ReservationScreen::takeHolder(const QVariant &card)
 {
-    const auto take = [this, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
-        if (stay->serialVersionUID != serial)
+    const auto cardNo = value(card, "card_no").toString();
+    const auto take = [this, cardNo, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
+        // Another payer may have been chosen meanwhile.
+        if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
         reserveFor(*stay, holder);
         stay.edited();
         names->splitName();
     };
     const LookUp background(this);
-    FMemberFacadeService::findHolder(value(card, "card_no").toString(), {whileOpen(), take});
+    FMemberFacadeService::findHolder(cardNo, {whileOpen(), take});
 }
 
 void ReservationScreen::print()

@@ -225,11 +225,13 @@ private Q_SLOTS:
         journey.picture("rate");
         journey.key("Alt+S");
         Store hotel(journey.folder.filePath("hotel.db"));
-        const auto keptUntil = [&](const QString &card) {
-            return hotel.cell("select substr(cutoff_date, 12, 5) from master_base where id = rsv_id and member_no = ?",
-                              {card});
+        const auto brought = [&](const QString &name) {
+            return hotel.cell(
+                "select m.member_no || ' ' || m.salesman || substr(m.cutoff_date, 11, 6) from master_base m join "
+                "master_guest g on g.id = m.id where rsv_id = m.id and name = ?",
+                {name});
         };
-        QTRY_COMPARE(keptUntil("V80002"), "22:00");
+        QTRY_COMPARE(brought("程立"), "V80002 S01 22:00");
 
         journey.key("Ctrl+R");
         QVERIFY(journey.goTo(journey.text("room_rate_type")));
@@ -242,8 +244,14 @@ private Q_SLOTS:
         journey.key("Alt+2");
         QVERIFY(journey.shows(journey.text("res_p_colon")));
         journey.picture("guest");
+        // She pays like anybody else, and nobody has sold it by the card.
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(journey.text("room_rate_type")));
+        journey.type("R\t");
+        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        journey.type("RACK\t");
         journey.key("Alt+S");
-        QTRY_COMPARE(keptUntil("V80001"), "20:00");
+        QTRY_COMPARE(brought("沈若兰"), "  20:00");
     }
 
     // The answer gets lost on its way, and the agent saves again.

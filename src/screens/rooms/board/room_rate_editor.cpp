@@ -18,7 +18,7 @@ RoomRateEditor::RoomRateEditor()
     Row{noMargin, label, rate}.attachTo(this);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();
-    connect(rate, &QLineEdit::textEdited, this, [this] { stay.masterBase.realRate = rate->value(); });
+    connect(rate, &QLineEdit::textEdited, this, [this] { pricing.typePrice(rate->value()); });
     connect(&pricing, &Pricing::changed, this, [this] { rate->setValue(stay.masterBase.realRate.toDouble()); });
     connect(&pricing, &Pricing::hoursRaised, this, &RoomRateEditor::hoursRaised);
     connect(&pricing, &Pricing::refused, this, [this](const QString &text) { remark(rate, Language::text(text)); });

@@ -149,7 +149,9 @@ void PartnerFields::getPageValues()
 void PartnerFields::findMember(bool isTyped)
 {
     const auto typed = vipnoInput->text().trimmed();
-    if (typed.isEmpty() || (typed == stay->masterBase.memberNo && !isTyped))
+    // Somebody else pays by now, and the field is about to go.
+    const bool isLeft = pricing.payer().partner != RateKind::Member;
+    if (typed.isEmpty() || isLeft || (typed == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
                                          const OnBehalf change({}, whatFollows(vipnoInput));

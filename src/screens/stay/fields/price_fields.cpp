@@ -105,9 +105,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
         if (isShowing)
             return;
-        this->pricing.part().realRate = shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
-        if (!this->pricing.needsReason())
-            this->pricing.part().dscReason = "";
+        shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
+        this->pricing.typePrice(shownPrice);
         Q_EMIT typed();
     });
     connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
