@@ -60,7 +60,7 @@ private Q_SLOTS:
             {.source =
                  [&](const ListQuery &query, const ListAnswer &show) {
                      asked << query;
-                     show(QVariantList{QVariantMap{{"id", 1}, {"sta", "S"}}, QVariantMap{{"id", 2}, {"sta", "O"}}});
+                     show(QVariantList{QVariantMap{{"id", 1}, {"sta", "O"}}, QVariantMap{{"id", 2}, {"sta", "S"}}});
                  },
              .columns = {{"id", "id"}},
              .search = search});
@@ -74,6 +74,7 @@ private Q_SLOTS:
         state->setCurrentIndex(1);
         Q_EMIT state->activated(1);
         QCOMPARE(list.grid->rows().size(), 1);
+        QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first of those that are left
         QCOMPARE(asked.size(), 1);
         list.bar->reset();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");

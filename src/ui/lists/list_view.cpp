@@ -117,7 +117,11 @@ ListView::ListView(const Table &table, QWidget *parent)
         setFocusProxy(table.search.first().field);
         connect(bar, &ListSearch::asked, this, &ListView::find);
         connect(bar, &ListSearch::paused, this, qOverload<>(&ListView::search));
-        connect(bar, &ListSearch::refined, this, &ListView::refill);
+        connect(bar, &ListSearch::refined, this, [this] {
+            refill();
+            if (!this->table.opensUnselected && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
+                grid->selectRow(0);
+        });
     }
     Row lists{noMargin, {grid, 3}};
     body = lists.operator->();
