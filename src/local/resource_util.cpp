@@ -2,6 +2,7 @@
 
 #include "base/program/config.h"
 #include "base/text/locale_files.h"
+#include "base/text/xml_texts.h"
 #include "local/login_manager.h"
 #include "local/store/storage.h"
 #include "remote/http.h"
@@ -37,11 +38,7 @@ std::optional<ResourceUtil::Listing> parse(const QByteArray &text)
             xml.skipCurrentElement();
             continue;
         }
-        QHash<QString, QString> texts;
-        while (xml.readNextStartElement()) {
-            const auto name = xml.name().toString();
-            texts[name] = xml.readElementText(QXmlStreamReader::SkipChildElements).trimmed();
-        }
+        const auto texts = xmlTexts(xml);
         const ResourceUtil::Entry entry{texts["name"], texts["version"], texts["dirname"], texts["url"]};
         if (isPlainName(entry.name) && (entry.dirname.isEmpty() || isPlainName(entry.dirname)))
             listing.files << entry;

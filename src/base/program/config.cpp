@@ -1,9 +1,9 @@
 #include "base/program/config.h"
 
+#include "base/text/xml_texts.h"
+
 #include <QCoreApplication>
 #include <QFile>
-#include <QHash>
-#include <QXmlStreamReader>
 
 namespace LoadConfig {
 
@@ -25,10 +25,7 @@ QString read(const QString &name, QHash<QString, QString> &values)
         return file.errorString();
     QXmlStreamReader xml(&file);
     xml.readNextStartElement();
-    while (xml.readNextStartElement()) {
-        const auto element = xml.name().toString();
-        values.insert(element, xml.readElementText(QXmlStreamReader::SkipChildElements).trimmed());
-    }
+    values = xmlTexts(xml);
     while (!xml.atEnd())
         xml.readNext();
     return xml.errorString();

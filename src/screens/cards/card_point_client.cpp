@@ -1,7 +1,6 @@
 #include "screens/cards/card_point_client.h"
 
 #include "base/text/language.h"
-#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 #include "screens/cards/card_points.h"
@@ -20,15 +19,11 @@ CardPointClient::CardPointClient()
     : CardScreen({{"card_point_balance_gridColumn",
                    [](const CardInfoDto &card) { return card.cardBase.points().toString(); }}},
                  cardPointActions())
-    , entries(makeEntries("cp.hotel_id",
-                          [this](const ListQuery &query, const ListAnswer &answer) {
-                              if (!shown.isLoaded())
-                                  return answer(QVariantList());
-                              const auto typed = query.condition.isEmpty() ? QString() : " and " + query.condition;
-                              FCommonFacadeService::listBySyslistMeta(
-                                  {}, "ListCardPoint_f",
-                                  sqlText(u" cp.card_no = ?", {shown.card.cardBase.innerCardNo.toLongLong()}) + typed,
-                                  answer);
+    , entries(makeEntries("cp.hotel_id", "ListCardPoint_f",
+                          [this] {
+                              const auto &card = shown.card.cardBase;
+                              return shown.isLoaded() ? sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
+                                                      : QString();
                           },
                           {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
                            {"descript|descript_en", "descript", 150},

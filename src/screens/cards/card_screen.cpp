@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
@@ -130,9 +131,16 @@ void CardScreen::showHead()
     actions->refresh();
 }
 
-ListView *CardScreen::makeEntries(const char *hotelField, const ListSource &source, const QList<GridColumn> &columns,
-                                  const QList<ListFigure> &figures)
+ListView *CardScreen::makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
+                                  const QList<GridColumn> &columns, const QList<ListFigure> &figures)
 {
+    const auto source = [list, whose](const ListQuery &query, const ListAnswer &answer) {
+        const auto own = whose();
+        if (own.isEmpty())
+            return answer(QVariantList());
+        const auto typed = query.condition.isEmpty() ? QString() : " and " + query.condition;
+        FCommonFacadeService::listBySyslistMeta({}, list, own + typed, answer);
+    };
     const auto ownHotel = [] {
         const bool isOwn =
             SysOptionUtil::getStringSysOptionByCatalogAndItem("member", "account_point_hotel_filtrate") == "1";

@@ -50,9 +50,9 @@ protected:
     // The card is here, or nothing is.
     virtual void cardChanged() = 0;
     void showHead();
-    // Entries with a filter by hotel and by day.
-    ListView *makeEntries(const char *hotelField, const ListSource &source, const QList<GridColumn> &columns,
-                          const QList<ListFigure> &figures = {});
+    // Entries with a filter by hotel and by day. `whose` is their condition, or nothing while there is no card.
+    ListView *makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
+                          const QList<GridColumn> &columns, const QList<ListFigure> &figures = {});
 
     CardView shown;
     ActionList *const actions;

@@ -140,9 +140,20 @@ void openAccount(const CardView &view, const Done &done)
     dialog->open(done);
 }
 
+void openCardList(const char *title, const CardView &view, ListView *list, const QList<Action<QVariant>> &actions,
+                  const Done &done)
+{
+    auto *window = new AbstractWnd(title);
+    const Action<QVariant> close{.caption = "close_label",
+                                 .icon = "close",
+                                 .call = [window](const QVariant &, const Done &) { window->close(); }};
+    Column{new QLabel(view.name()), list, new ActionBar(new ListActions<>(list, actions + QList{close}))}.attachTo(
+        window->content());
+    window->open({UserManager::whileLoggedIn(), [done] { done(); }});
+}
+
 void showFrozen(const CardView &view, const Done &done)
 {
-    auto *window = new AbstractWnd("freeze_gridColumn");
     const auto condition = sqlText(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
     auto *list = new ListView({.source = {"ListCardAccountFreeze_f", condition},
                                .columns = {amountColumn("amount", "amount", 90),
@@ -152,27 +163,23 @@ void showFrozen(const CardView &view, const Done &done)
                                            {"create_user", "user", 70}},
                                .opensLoaded = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
-    auto *actions = new ListActions<>(
-        list, {{.caption = "freeze",
-                .icon = "lock",
-                .call = [view](const QVariant &, const Done &frozen) { freeze(view, frozen); }},
-               {.caption = "card_unfreeze_label",
-                .icon = "unlock",
-                .works = &QVariant::isValid,
-                .refusal =
-                    [](const QVariant &row) {
-                        const auto *why = missingRight(row);
-                        return why ? Language::text(why) : QString();
-                    },
-                .call =
-                    [number = view.card.cardBase.cardNo](const QVariant &row, const Done &released) {
-                        CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0",
-                                                               released);
-                    },
-                .success = "card_account_unfreeze"},
-               {.caption = "close_label", .icon = "close", .call = [window](const QVariant &, const Done &) {
-                    window->close();
-                }}});
-    Column{new QLabel(view.name()), list, new ActionBar(actions)}.attachTo(window->content());
-    window->open({UserManager::whileLoggedIn(), [done] { done(); }});
+    openCardList("freeze_gridColumn", view, list,
+                 {{.caption = "freeze",
+                   .icon = "lock",
+                   .call = [view](const QVariant &, const Done &frozen) { freeze(view, frozen); }},
+                  {.caption = "card_unfreeze_label",
+                   .icon = "unlock",
+                   .works = &QVariant::isValid,
+                   .refusal =
+                       [](const QVariant &row) {
+                           const auto *why = missingRight(row);
+                           return why ? Language::text(why) : QString();
+                       },
+                   .call =
+                       [number = view.card.cardBase.cardNo](const QVariant &row, const Done &released) {
+                           CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0",
+                                                                  released);
+                       },
+                   .success = "card_account_unfreeze"}},
+                 done);
 }

@@ -12,6 +12,7 @@
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_forms.h"
+#include "screens/cards/card_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/typed_ahead.h"
@@ -100,7 +101,6 @@ void refund(const CardView &view, const QVariant &payment, const Done &done)
 
 void showPayments(const CardView &view, const Done &done)
 {
-    auto *window = new AbstractWnd("card_phone_payments");
     auto *list =
         new ListView({.source = {"listScanPayForCard", paidByPhone(view)},
                       .columns = {{"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -108,17 +108,13 @@ void showPayments(const CardView &view, const Done &done)
                                   amountColumn("pay", "pay_label", 90)},
                       .opensLoaded = true});
     list->setMinimumSize(Theme::size(420), Theme::size(240));
-    auto *actions = new ListActions<>(
-        list, {{.caption = "card_refund",
-                .icon = "undo",
-                .works = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
-                .right = "act!scanPay!refund",
-                .call = [view](const QVariant &payment, const Done &done) { refund(view, payment, done); }},
-               {.caption = "close_label", .icon = "close", .call = [window](const QVariant &, const Done &) {
-                    window->close();
-                }}});
-    Column{new QLabel(view.name()), list, new ActionBar(actions)}.attachTo(window->content());
-    window->open({UserManager::whileLoggedIn(), [done] { done(); }});
+    openCardList("card_phone_payments", view, list,
+                 {{.caption = "card_refund",
+                   .icon = "undo",
+                   .works = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
+                   .right = "act!scanPay!refund",
+                   .call = [view](const QVariant &payment, const Done &done) { refund(view, payment, done); }}},
+                 done);
 }
 
 void pay(const CardView &view, const Done &done)

@@ -52,14 +52,6 @@ QString kindOf(const QVariant &kind)
                                                   : "guest_info1_general");
 }
 
-QWidget *birthday()
-{
-    auto *birth = new DateField;
-    birth->yearNavigationEnabled = true;
-    birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
-    return birth;
-}
-
 QWidget *sexes()
 {
     auto *bar = new SexButtonBar;
@@ -81,7 +73,7 @@ const ProfileFields &guestFields()
         {"guestBase.sex", "sex_colon", sexes, {}, meaningIn("sex")},
         code("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", line},
-        {"guestBase.birth", "birthday_colon", birthday},
+        {"guestBase.birth", "birthday_colon", birthdayField},
         {"guestBase.nation",
          "nationality_colon",
          [] { return new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }); },

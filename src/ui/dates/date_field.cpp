@@ -210,4 +210,12 @@ QDateTime TimeField::at(QTime time) const
     return momentAt(date.isValid() ? date.date() : QDate::currentDate(), time);
 }
 
+DateField *birthdayField()
+{
+    auto *birth = new DateField;
+    birth->yearNavigationEnabled = true;
+    birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
+    return birth;
+}
+
 QWidget *DateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

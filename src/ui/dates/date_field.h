@@ -106,6 +106,9 @@ private:
     QPropertyNotifier bizDate;
 };
 
+// Of somebody who is grown up, most likely.
+DateField *birthdayField();
+
 // With a list of the next days. A day that is picked once more is reported again.
 class RangeDateField : public DayField
 {

@@ -26,6 +26,18 @@ QString text(const QVariant &row, const char *field) { return value(row, field).
 
 bool isPicked(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
+QString wrongMobile(const QVariant &typed)
+{
+    const auto number = typed.toString();
+    return number.isEmpty() || RegStatic::MOBILE_PHONE_REG.match(number).hasMatch() ? "" : "coupon_wrong_mobile";
+}
+
+QString wrongEmail(const QVariant &typed)
+{
+    const auto address = typed.toString();
+    return address.isEmpty() || RegStatic::MAIL_REG.match(address).hasMatch() ? "" : "coupon_wrong_email";
+}
+
 // Who buys: the holder of a card, or somebody who is known by a telephone or a mail address.
 struct Buyer
 {
@@ -41,23 +53,14 @@ struct Buyer
         const auto cardFault = [*this](const QVariant &) {
             return isPicked(card) ? QString() : QStringLiteral("coupon_no_card");
         };
-        const auto mobileFault = [*this](const QVariant &) {
-            const auto number = mobile->text().trimmed();
-            return number.isEmpty()
-                       ? (email->text().trimmed().isEmpty() ? QStringLiteral("coupon_no_buyer") : QString())
-                   : RegStatic::MOBILE_PHONE_REG.match(number).hasMatch() ? QString()
-                                                                          : QStringLiteral("coupon_wrong_mobile");
-        };
-        const auto emailFault = [*this](const QVariant &) {
-            const auto address = email->text().trimmed();
-            return address.isEmpty() || RegStatic::MAIL_REG.match(address).hasMatch()
-                       ? QString()
-                       : QStringLiteral("coupon_wrong_email");
+        const auto mobileFault = [*this](const QVariant &number) {
+            return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
+                                                                                    : wrongMobile(number);
         };
         return {{"kind", "coupon_buyer", kind},
                 {"card", "card_no", card, FieldRules{.check = cardFault, .shows = member}},
                 {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileFault, .shows = other}},
-                {"email", "email", email, FieldRules{.check = emailFault, .shows = other}}};
+                {"email", "email", email, FieldRules{.check = wrongEmail, .shows = other}}};
     }
     CardBase base() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
@@ -158,11 +161,6 @@ struct Sales : ListScreen<>
                                   {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
                      saleActions(sell), "coupon_sell")
     {
-        const auto emailFault = [](const QVariant &typed) {
-            return typed.toString().isEmpty() || RegStatic::MAIL_REG.match(typed.toString()).hasMatch()
-                       ? QString()
-                       : QStringLiteral("coupon_wrong_email");
-        };
         auto *sold = new ListView(
             {.source =
                  [this](const ListQuery &query, const ListAnswer &answer) {
@@ -186,7 +184,7 @@ struct Sales : ListScreen<>
              .search = {{"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?"},
                         {"card_no", new QLineEdit, "a.sale_card_no = ?"},
                         {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?"},
-                        {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = emailFault}},
+                        {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = wrongEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
              .searchedOnly = true});
         connect(list->grid, &Grid::rowsSelected, sold, [sold] { sold->clear(); });
@@ -328,16 +326,11 @@ struct Uses : ListScreen<QVariantList>
         const auto cardFault = [card](const QVariant &) {
             return card->text().isEmpty() || isPicked(card) ? QString() : QStringLiteral("coupon_no_card");
         };
-        const auto mobileFault = [](const QVariant &typed) {
-            return typed.toString().isEmpty() || RegStatic::MOBILE_PHONE_REG.match(typed.toString()).hasMatch()
-                       ? QString()
-                       : QStringLiteral("coupon_wrong_mobile");
-        };
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
             {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
             {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?",
-             FieldRules{.check = mobileFault, .locks = {"number"}}},
+             FieldRules{.check = wrongMobile, .locks = {"number"}}},
             {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
              FieldRules{.locks = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {

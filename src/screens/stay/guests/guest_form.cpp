@@ -50,15 +50,12 @@ GuestForm::GuestForm(SuggestDataInput *name)
 {
     const GuestFields guest(name);
     auto *country = new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); });
-    auto *birth = new DateField;
-    birth->yearNavigationEnabled = true;
-    birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
     main = new FieldTable(this, {guest.name,
                                  {"masterGuest.name2", "name2_colon", new QLineEdit, stay},
                                  guest.idCode,
                                  guest.idNo,
                                  {"masterGuest.sex", "sex_colon", new SexButtonBar, stay},
-                                 {"masterGuest.birth", "birthday_colon", birth},
+                                 {"masterGuest.birth", "birthday_colon", birthdayField()},
                                  {"masterGuest.nation", "nationality_colon", country, stay},
                                  {"masterGuest.street", "address_colon", new QLineEdit, stay},
                                  guest.mobile,
