@@ -163,6 +163,7 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
     isWorking = true;
     auto payment = asked;
     payment.isSale = bill.isSale;
+    payment.room = bill.who;
     // Each one is a payment of its own.
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     const Reply<CardPayment> done{this, [this, row](const CardPayment &payment) {

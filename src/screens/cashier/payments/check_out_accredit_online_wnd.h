@@ -17,6 +17,7 @@ public:
     struct Bill
     {
         Account line;            // the whole amount as one payment
+        QString who{};           // pays
         QString accntType = "F"; // a member's card, "M", holds nothing
         QList<Num> heldFor{};    // also for these accounts
         bool heldFirst = true;

@@ -431,7 +431,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
         auto hold = CardPayment::holding(amount);
-        hold.room = stay.masterBase.rmno;
+        hold.room = stay.called();
         if (kind() == PayKind::Terminal)
             atTerminal(hold, {this, [answers](const CardPayment &) { answers.taken({}); }}, refused);
         else
@@ -460,7 +460,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     };
     phoneCode->clear(); // it is good for once
     const Reply<> pay{this, [=, this, isAtTerminal = kind() == PayKind::Terminal] {
-                          isAtTerminal ? askTerminal(line, taken, answers.failed) : send(post, answers.failed, who);
+                          isAtTerminal ? askTerminal(line, stay.called(), taken, answers.failed)
+                                       : send(post, answers.failed, who);
                       }};
     CardEntry::afterEarlier(heldFor + QList{line.accnt}, pay, refused);
     return true;
@@ -522,7 +523,7 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
     const auto answered = std::make_shared<bool>(false);
     const Reply<> free{this, [=, this] {
                            if (atTerminal)
-                               return askTerminal(line, taken, failed);
+                               return askTerminal(line, {}, taken, failed);
                            *answered = true;
                            failed({}); // the member may not know the password
                            askHolder(line.pay, {this, [=] { taken({byHand}); }});
@@ -536,7 +537,8 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
 }
 
 // An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.
-void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed)
+void PaymentForm::askTerminal(const Account &line, const QString &who, const Reply<QList<CardPayment>> &taken,
+                              const Reply<QString> &failed)
 {
     const Reply<QString> refused{this, [this, failed](const QString &why) {
                                      begun = {};
@@ -544,10 +546,12 @@ void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment
                                  }};
     if (line.pay > Money(0))
         return CheckOutAccreditOnlineWnd::take(
-            {.line = line, .heldFor = heldFor, .heldFirst = use == Settlement, .isSale = use == Sale}, taken, refused);
+            {.line = line, .who = who, .heldFor = heldFor, .heldFirst = use == Settlement, .isSale = use == Sale},
+            taken, refused);
     const auto giveBack = [=, this](const QList<Account> &folio) {
         auto payment = CardPayment::refund(line, folio, lines);
         payment.isSale = use == Sale;
+        payment.room = who;
         atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
     };
     if (use == Sale || line.isReceivable()) // to whom it was sold isn't known; the other accounts have no folio

@@ -108,7 +108,8 @@ private:
     Deposits::Payment payment() const;
     void send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused,
               const QString &who);
-    void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
+    void askTerminal(const Account &line, const QString &who, const Reply<QList<CardPayment>> &taken,
+                     const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 
     const bool isShared, isAtCheckIn;
