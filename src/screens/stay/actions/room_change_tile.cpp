@@ -138,7 +138,10 @@ void ChangeRoomTile::move()
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         if (!Underway::isRefused(fault))
-            stay.reload();
+            return stay.reload();
+        // Somebody else may have the room since it was listed.
+        room->forgetSuggestDatas();
+        room->setFocus(Qt::TabFocusReason);
     });
     save->begin();
 }
