@@ -16,6 +16,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -430,9 +431,14 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
                        if (isChosen) {
                            setRoom({rmtypeInput->text(), {}});
                            rmnoInput->forgetSuggestDatas();
+                           getPageValues();
+                           Q_EMIT stay.changed();
                        }
-                       if (isTold)
+                       if (isTold) {
+                           if (auto *steps = StepContainer::of(rmnoInput))
+                               steps->showStepOf(rmnoInput);
                            return rmnoInput->setFocus(Qt::TabFocusReason);
+                       }
                        if (fault.isEmpty() && found.roomType == rmtypeInput->text()) {
                            // Free again since the list came.
                            rmnoInput->forgetSuggestDatas();
