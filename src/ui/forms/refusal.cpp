@@ -180,8 +180,10 @@ bool refuseField(QWidget *field, const QString &reason)
 
 void remark(QWidget *field, const QString &text)
 {
+    if (text.isEmpty() && remarkedField != field)
+        return;
     delete lastRemark;
-    if (!field->isVisible() || field->property("error").toBool()) // whose refusal says why already
+    if (text.isEmpty() || !field->isVisible() || field->property("error").toBool()) // whose refusal says why already
         return;
     remarkedField = field;
     lastRemark = makeTip(field, text);

@@ -8,7 +8,8 @@ class QWidget;
 // key of one. Answers false, so that a check can end with it.
 bool refuseField(QWidget *field, const QString &reason);
 void acceptField(QWidget *field);
-// Tells beside the field what became of its value, for some seconds; the focus stays where it is.
+// Tells beside the field what became of its value, for some seconds; the focus stays where it is. No text takes
+// it back.
 void remark(QWidget *field, const QString &text);
 
 struct FieldCheck
