@@ -1,18 +1,13 @@
 #pragma once
 
-#include "app/window/module_area.h"
-
-class Tabs;
+#include "app/records/list_screen.h"
 
 // How the hotel and this workstation are set up.
-class SysClient : public HistroyClient
+class SysClient : public TabScreen
 {
     Q_OBJECT
 
 public:
     SysClient();
     void refresh() override;
-
-private:
-    Tabs *tabs;
 };

@@ -5,11 +5,7 @@
 #include "hotel/staff/session.h"
 #include "screens/cards/coupons/coupon_texts.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/forms/button_bar.h"
-#include "ui/forms/layout.h"
 #include "ui/lists/list_search.h"
-#include "ui/lists/list_view.h"
-#include "ui/lists/tabs.h"
 #include "ui/theme/label.h"
 
 static constexpr CodeList ownCards{
@@ -20,12 +16,8 @@ static constexpr CodeList ownCards{
     .hidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
-    : tabs(new Tabs(
-          {{"coupon_current", [this] { return makeList(0); }}, {"history_lable", [this] { return makeList(1); }}}))
-{
-    setRefreshEnable(true);
-    Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
-}
+    : TabScreen({{"coupon_current", [this] { return makeList(0); }}, {"history_lable", [this] { return makeList(1); }}})
+{}
 
 ListView *CouponMemberDetailClient::makeList(int history)
 {

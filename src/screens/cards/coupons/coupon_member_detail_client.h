@@ -1,12 +1,9 @@
 #pragma once
 
-#include "app/window/module_area.h"
-
-class ListView;
-class Tabs;
+#include "app/records/list_screen.h"
 
 // The coupons of a member, those that count still and the others. It opens with a card of the member.
-class CouponMemberDetailClient : public HistroyClient
+class CouponMemberDetailClient : public TabScreen
 {
     Q_OBJECT
 
@@ -20,5 +17,4 @@ private:
     ListView *makeList(int history);
 
     QVariant member;
-    Tabs *tabs;
 };
