@@ -415,7 +415,11 @@ private Q_SLOTS:
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.answer(journey.text("yes_deal"))); // a wake-up call stands before it
         const auto payment = journey.text("payment_of").replace("{0}", "200.00");
-        QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", payment).replace("{1}", "807")));
+        const auto guest = Store(journey.folder.filePath("hotel.db"))
+                               .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
+                                     "m.id where m.rmno = '807' and m.sta = 'I'")
+                               .toString();
+        QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", payment).replace("{1}", guest)));
         journey.picture("found");
 
         // It goes back to the card, whoever only presses on.
