@@ -275,6 +275,19 @@ private Q_SLOTS:
         QVERIFY(pricing->needsReason());
     }
 
+    // The answer comes when the form shows another stay already.
+    void nightsAreListedLate()
+    {
+        base.id = 7;
+        auto shown = std::make_unique<FMasterDto>(stay);
+        Pricing asked([&shown]() -> FMasterDto & { return *shown; });
+        asked.load(*shown);
+        qsizetype nights = 0;
+        asked.listNights({this, [&](const QVariantList &rows) { nights = rows.size(); }});
+        shown = std::make_unique<FMasterDto>();
+        QTRY_COMPARE(nights, 1);
+    }
+
     void aPriceThatIsMissingIsAskedForAgain()
     {
         trouble(*hotel, "findRateCodeDetailByCodeRmtypeDate");

@@ -111,18 +111,20 @@ void Pricing::listNights(const Reply<QVariantList> &answer)
     const auto now = part();
     if (isByHour() || now.days().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
         return answer({});
-    const auto listThoseOfCode = [=] {
+    // The record may be another one by the time of an answer.
+    const auto ofCode =
+        sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
+                {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)});
+    const auto listThoseOfCode = [answer, ofCode] {
         const Unheard quiet;
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "list_ratecode_detail_f",
-            sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
-                    {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)}),
-            answer);
+        FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ofCode, answer);
     };
     if (isNew())
         return listThoseOfCode();
     // With another code or room type there are none yet.
-    const auto take = [=](const QList<RsvRate> &rows) { rows.isEmpty() ? listThoseOfCode() : answer(asRows(rows)); };
+    const auto take = [answer, listThoseOfCode](const QList<RsvRate> &rows) {
+        rows.isEmpty() ? listThoseOfCode() : answer(asRows(rows));
+    };
     const auto nightsOf = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
     const Unheard quiet;
     FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode, {this, take});
