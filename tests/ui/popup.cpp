@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTableWidget>
 #include <QTest>
 
 class PopupTest : public QObject
@@ -73,6 +74,21 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "2");
         QCOMPARE(field->text(), "2");
+    }
+
+    // The field of its cell closes under the panel.
+    void theFocusComesBackToTheTableThatWasTypedIn()
+    {
+        QTableWidget table(1, 1, window.get());
+        table.show();
+        table.setFocus();
+        table.setCurrentCell(0, 0);
+        press(Qt::Key_7);
+        QVERIFY(!table.hasFocus());
+        TheAlert::show("text");
+        QTest::qWait(1);
+        press(Qt::Key_Return);
+        QVERIFY(table.hasFocus());
     }
 
     // A form that is sent is switched off with the field that was typed in.

@@ -4,6 +4,7 @@
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QKeyEvent>
@@ -242,6 +243,14 @@ QWidget *Popup::applicationWindow()
     return window;
 }
 
+// The field of a table's cell closes as soon as the focus leaves it; the table stays.
+static QWidget *lasting(QWidget *field)
+{
+    const auto *cells = field ? field->parentWidget() : nullptr;
+    auto *table = qobject_cast<QAbstractItemView *>(cells ? cells->parentWidget() : nullptr);
+    return table && table->viewport() == cells ? table : field;
+}
+
 void Popup::popUp(QWidget *widget, Mode newMode)
 {
     if (shown)
@@ -253,6 +262,8 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     mode = newMode;
     dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
+    if (mode != KeepsFocusOutside)
+        focusBefore = lasting(focusBefore);
     PopupStack::get().selections[this] = Selection::of(focusBefore);
     shown = true;
     if (mode != KeepsFocusOutside && !Occasion::isAtHand())

@@ -87,14 +87,14 @@ void FilterPanel::fill(Group &group)
         const auto code = value(item, "code").toString(), name = localValue(item, "descript|descriptEn").toString();
         auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.box);
         box->setChecked(filter.has(group.category, code));
-        connect(box, &QCheckBox::clicked, this, [this, &group, code](bool on) {
+        connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
             // A room bears several marks; one at a time is looked for.
-            if (group.category == Filter::Status)
+            if (group.category == Filter::Status) {
                 filter.clear(group.category);
+                for (auto *other : group.box->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
+                    other->setChecked(on && other == box);
+            }
             filter.set(group.category, code, on);
-            if (group.category == Filter::Status)
-                QMetaObject::invokeMethod(
-                    this, [this, &group] { fill(group); }, Qt::QueuedConnection);
             group.clear->setVisible(filter.has(group.category));
             Q_EMIT filterChanged();
         });
