@@ -222,7 +222,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .first =
              [&shown](const Stay &, const Done &goOn) {
                  shown.whenSaved({&shown, [&shown, goOn] {
-                                      MasterIdNoLiving::check(shown->masterBase.id, shown->masterGuest.idNo,
+                                      MasterIdNoLiving::check(shown->masterBase, shown->masterGuest.idNo,
                                                               {login(), [goOn](bool goesOn) {
                                                                    if (goesOn)
                                                                        goOn();

@@ -99,7 +99,7 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     taken.remove(idNo);
     const LookUp background(this);
     MasterIdNoLiving::find(
-        guest.isNew() ? Num() : guest.masterBase.id, idNo,
+        guest.masterBase, idNo,
         {this, [this, guest, idNo, open = asking()](const QVariantList &stays) {
              // By the time of a late answer the guest may be checked in, and is found.
              const auto isGuest = [&](const FMasterDto &other) {

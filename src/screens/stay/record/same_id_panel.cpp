@@ -67,23 +67,24 @@ QString withNumber(const QString &condition, const QString &idNo)
 
 namespace MasterIdNoLiving {
 
-void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found)
+void find(const MasterBase &own, const QString &idNo, const Reply<QVariantList> &found)
 {
     if (idNo.trimmed().isEmpty() || !isOn("walkin", "check_same_idno"))
         return found({});
     auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
-    if (exceptStay.isSet())
-        condition += sqlText(u" AND a.id <> ?", {exceptStay.toDouble()});
+    for (const auto id : {own.id, own.rsvId})
+        if (id.orZero() > 0)
+            condition += sqlText(u" AND a.id <> ?", {id.toDouble()});
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
 }
 
-void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer)
+void check(const MasterBase &own, const QString &idNo, const Reply<bool> &answer)
 {
-    find(exceptStay, idNo, {answer, [answer](const QVariantList &stays) {
-                                if (stays.isEmpty())
-                                    return answer(true);
-                                (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
-                            }});
+    find(own, idNo, {answer, [answer](const QVariantList &stays) {
+                         if (stays.isEmpty())
+                             return answer(true);
+                         (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                     }});
 }
 
 void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)

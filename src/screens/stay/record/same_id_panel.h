@@ -5,13 +5,15 @@
 
 #include <QVariant>
 
+struct MasterBase;
+
 // Tells that other stays carry the identity number of a guest.
 namespace MasterIdNoLiving {
 
-// Stays that are reserved or in house, except one; none where the hotel doesn't ask.
-void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found);
+// Stays that are reserved or in house, except the guest's own and its reservation; none where the hotel doesn't ask.
+void find(const MasterBase &own, const QString &idNo, const Reply<QVariantList> &found);
 // Whether the user goes on with the number although there are some.
-void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer);
+void check(const MasterBase &own, const QString &idNo, const Reply<bool> &answer);
 // Says so in passing, with what follows from it, and lists them for who wants to know.
 void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
 // The number was corrected, or its guest is in.
