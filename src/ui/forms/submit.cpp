@@ -34,8 +34,10 @@ QString idOf(const QVariant &record)
 // As its control would show it.
 QString shownText(const QWidget *control, const QVariant &value)
 {
-    if (value.typeId() == QMetaType::QDateTime)
-        return value.toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
+    if (value.typeId() == QMetaType::QDateTime) {
+        const bool isDay = value.toDateTime().time() == QTime(0, 0);
+        return value.toDateTime().toString(isDay ? u"yyyy-MM-dd" : u"yyyy-MM-dd HH:mm");
+    }
     const auto text = plainText(value);
     const auto *choice = qobject_cast<const QComboBox *>(control);
     if (const int at = choice ? choice->findData(text) : -1; at >= 0)
