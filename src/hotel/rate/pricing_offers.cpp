@@ -275,7 +275,7 @@ void Pricing::confirm(const Reply<> &allowed)
                                                     }
                                                     if (!allowed)
                                                         return void(Q_EMIT priceDoubted());
-                                                    part().realRate = accepted;
+                                                    part().realRate = accepted.isSet() ? accepted : part().negoRate;
                                                     if (!needsReason())
                                                         part().dscReason = "";
                                                     Q_EMIT changed();

@@ -1,6 +1,7 @@
 #include "ui/forms/step_form.h"
 
 #include "base/text/language.h"
+#include "ui/codes/suggest_data_input.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"
@@ -216,7 +217,12 @@ void StepContainer::moveBack() { showStep(steps.value(steps.indexOf(current) - 1
 
 void StepContainer::whenKnown(const std::function<void()> &goOn)
 {
-    current && current->waitsForAnswer() ? FieldTable::submit(current, {current, goOn}) : goOn();
+    // A code that was typed before its list is there may be needed, too.
+    const auto waits = [](const Step *step) {
+        return step->waitsForAnswer() ||
+               std::ranges::any_of(step->findChildren<SuggestDataInput *>(), &SuggestDataInput::isSettling);
+    };
+    current &&waits(current) ? FieldTable::submit(current, {current, goOn}) : goOn();
 }
 
 void StepContainer::moveOn()
