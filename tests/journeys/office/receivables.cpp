@@ -170,6 +170,23 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("key_refused").replace("{0}", journey.text("ar_post"))));
         journey.picture("stopped");
     }
+
+    // Who begins to change an account and thinks better of it finds the next one, and not that one still.
+    void theNextAccountIsTheOneThatIsChanged()
+    {
+        Journey journey("receivables-next");
+        QVERIFY(journey.logIn("zhou"));
+        const auto open = [&](const QString &company) {
+            return journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
+                   journey.click(journey.text("ar_manage_model")) && journey.click(company) &&
+                   journey.click(journey.text("ar_open")) && journey.click(journey.text("ar_step1_title")) &&
+                   journey.click(journey.text("modify_label")) && journey.shows(journey.text("save"));
+        };
+        QVERIFY(open("青禾软件"));
+        QVERIFY(open("北岸机械"));
+        QVERIFY(journey.shows("AR-2"));
+        QVERIFY(!journey.texts().contains("青禾软件"));
+    }
 };
 
 QTEST_GUILESS_MAIN(ReceivablesJourney)

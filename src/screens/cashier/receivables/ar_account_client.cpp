@@ -155,6 +155,8 @@ void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);
     clear();
+    if (form) // nothing is typed there, or the user was asked
+        form->show(shown.account);
 }
 
 void ArAccountClient::refresh()
@@ -181,7 +183,7 @@ void ArAccountClient::take(const ArAccountDto &account)
     if (account.id != shown.account.id)
         clear();
     shown.account = account;
-    if (form && !form->isEdited())
+    if (form && (!form->isEdited() || form->shown().id != account.id))
         form->show(account);
     head->show(shown);
     head->showLinks(account);

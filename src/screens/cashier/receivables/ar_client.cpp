@@ -95,7 +95,12 @@ void ArClient::opened()
     list->setFocus();
 }
 
-void ArClient::refresh() { list->reload(); }
+void ArClient::refresh()
+{
+    if (form->isEdited()) // and nothing typed, or the user was asked
+        form->read();
+    list->reload();
+}
 
 void ArClient::nameCategories()
 {
