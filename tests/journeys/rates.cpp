@@ -61,6 +61,18 @@ private Q_SLOTS:
         journey.picture("hours");
     }
 
+    // Another rate code's definition was only looked at.
+    void theCalendarIsThatOfTheMarkedPrice()
+    {
+        Journey journey("rates-marked");
+        QVERIFY(open(journey));
+        const auto calendar = "【RACK Rack Rate--SK Standard King】" + journey.text("house_price_pre");
+        QVERIFY(journey.shows(calendar));
+        QVERIFY(journey.click("GROUP") && journey.shows(journey.text("house_code_difine")));
+        QVERIFY(journey.click(journey.text("home")) && journey.click(journey.text("more")));
+        QVERIFY(journey.click(journey.text("house_price_set_model")) && journey.shows(calendar));
+    }
+
     // A rate code for weekends costs more on the days of a fair, once somebody has approved it.
     void aFairMakesWeekendsDearer()
     {

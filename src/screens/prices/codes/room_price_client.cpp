@@ -176,6 +176,9 @@ void RoomPriceClient::opened()
     if (loadedDay != DateUtils::serverTime().date())
         return refresh();
     show(Calendar); // what was typed before was saved or given up
+    // The definition of another rate code was looked at last, and the calendar has the prices of the marked one.
+    if (priced.isValid() && prices->ratecode(priced.column()) != chosen.code())
+        pickCell(priced);
     runAsked();
 }
 
