@@ -132,6 +132,21 @@ private Q_SLOTS:
         QCOMPARE(eaten(), 2);
     }
 
+    // The sign doesn't go on saying that the guest has eaten.
+    void aMealIsTakenBack()
+    {
+        const auto room = sign().section(u' ', 0, 0);
+        QPushButton *takeBack = nullptr, *yes = nullptr;
+        QTRY_VERIFY((takeBack = button(station, "meal_take_back")) && takeBack->isEnabled());
+        takeBack->click();
+        QTRY_VERIFY(yes = button(&window, "yesLabel"));
+        yes->click();
+        QTRY_COMPARE(sign(), Language::text("meal_welcome"));
+        takeAway();
+        lay("0" + room);
+        QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
+    }
+
     // A guest was told to ask again. What never got there is eaten now, and what did counts once.
     void aLostRequest()
     {

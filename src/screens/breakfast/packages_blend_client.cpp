@@ -44,7 +44,7 @@ PackagesBlendClient::PackagesBlendClient()
                      {"vuz_available_andused", allMealsPage},
                      {"vuz_todayused_and_detail",
                       [this] {
-                          return eatenPage(loaded(eatenToday()), {this, [this] { readDay(); }});
+                          return eatenPage(loaded(eatenToday()), {this, [this] { takenBack(); }});
                       }},
                      {"vuz_revocation_details", [] { return new ListView(loaded(eatenToday(true))); }}}))
     , cards(new MealCardReader(this, [this] { return guest || Popup::covers(this); }))
@@ -108,10 +108,7 @@ QWidget *PackagesBlendClient::roomPage()
                      {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *uses = eatenPage(eatenToday(), {this, [this] {
-                                              readRoom();
-                                              readDay();
-                                          }});
+    auto *uses = eatenPage(eatenToday(), {this, [this] { takenBack(); }});
     eatenHere = uses->findChild<ListView *>();
     auto *page = new OCContainer;
     Column{noMargin, {entitled, 1}, Row{noMargin, {guests, 1}, {uses, 1}}}.attachTo(page);
@@ -349,6 +346,15 @@ void PackagesBlendClient::tellLate(const QString &text, bool isLatest)
     if (guest || !isLatest)
         return sayInPassing(text);
     show(Good, text);
+    readRoom();
+    readDay();
+}
+
+// What the sign said may be of the guest who can eat again.
+void PackagesBlendClient::takenBack()
+{
+    if (!guest)
+        show(Quiet, Language::text("meal_welcome"));
     readRoom();
     readDay();
 }

@@ -59,6 +59,7 @@ private:
     // The guest has an answer, and the next one may come.
     void end(Tone tone, const QString &text, bool isHeard = false);
     void tellLate(const QString &text, bool isLatest);
+    void takenBack();
     void sound(Tone tone, const QString &rmno = {});
     Reply<Fault> failed();
     void show(Tone tone, const QString &text);
