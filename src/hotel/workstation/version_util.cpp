@@ -31,32 +31,32 @@ void VersionUtil::check()
         return;
     }
     qCInfo(versionLog).noquote() << "Checking... URL:" << updateURL;
-    Http::get(QUrl(updateURL), {this, latest([this](const Http::Answer &answer) {
-                                    QXmlStreamReader xml(answer.body);
-                                    xml.readNextStartElement();
-                                    const auto texts = xmlTexts(xml);
-                                    while (!xml.atEnd())
-                                        xml.readNext();
-                                    if (!answer || xml.hasError()) {
-                                        qCInfo(versionLog) << "Checking Fault";
-                                        Q_EMIT checkFault();
-                                        return;
-                                    }
-                                    latestVersionNumber = texts["versionNumber"];
-                                    description = texts["description"];
-                                    installerName = texts["name"];
-                                    installerUrl = absoluteAddress(texts["url"], updateURL);
-                                    versionUrl = absoluteAddress(texts["versionUrl"], updateURL);
-                                    if (versionUrl.isEmpty())
-                                        versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
-                                    // Another version, not a newer one: a hotel may have to go back.
-                                    available = latestVersionNumber != QLatin1String(MIVO_VERSION);
-                                    force = texts["force"] == "true";
-                                    qCInfo(versionLog).noquote()
-                                        << "Checking Result. Remote Version:" << latestVersionNumber
-                                        << "Local Version:" << MIVO_VERSION << "Force:" << force;
-                                    Q_EMIT checkResult();
-                                })});
+    const auto read = [this](const Http::Answer &answer) {
+        QXmlStreamReader xml(answer.body);
+        xml.readNextStartElement();
+        const auto texts = xmlTexts(xml);
+        while (!xml.atEnd())
+            xml.readNext();
+        if (!answer || xml.hasError()) {
+            qCInfo(versionLog) << "Checking Fault";
+            Q_EMIT checkFault();
+            return;
+        }
+        latestVersionNumber = texts["versionNumber"];
+        description = texts["description"];
+        installerName = texts["name"];
+        installerUrl = absoluteAddress(texts["url"], updateURL);
+        versionUrl = absoluteAddress(texts["versionUrl"], updateURL);
+        if (versionUrl.isEmpty())
+            versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
+        // Another version, not a newer one: a hotel may have to go back.
+        available = latestVersionNumber != QLatin1String(MIVO_VERSION);
+        force = texts["force"] == "true";
+        qCInfo(versionLog).noquote() << "Checking Result. Remote Version:" << latestVersionNumber
+                                     << "Local Version:" << MIVO_VERSION << "Force:" << force;
+        Q_EMIT checkResult();
+    };
+    Http::get(QUrl(updateURL), {this, latest(read)});
 }
 
 void VersionUtil::update()

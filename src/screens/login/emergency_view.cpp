@@ -32,9 +32,8 @@ EmergencyView::EmergencyView()
     setLook(saveAs, "primary");
     connect(list, &Grid::picked, this, &EmergencyView::save);
     connect(tab, &ButtonBar::changed, this, &EmergencyView::showDatabase);
-    Column{noMargin,  Row{noMargin, {title, 1}, tab}, status,
-           {list, 1}, Row{{saveAs, 2}, {back, 1}},    spacing(Theme::size(Theme::Gap))}
-        .attachTo(this);
+    const Row head{noMargin, {title, 1}, tab}, buttons{{saveAs, 2}, {back, 1}};
+    Column{noMargin, head, status, {list, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
 }
 
 void EmergencyView::opened()

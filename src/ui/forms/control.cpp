@@ -2,6 +2,7 @@
 
 #include "base/record.h"
 
+#include <QAbstractItemView>
 #include <QLineEdit>
 #include <QMetaProperty>
 
@@ -86,6 +87,13 @@ bool Control::keeps(QVariant record, const QByteArray &name, const QWidget *cont
 void Control::whenEdited(QWidget *control, QObject *owner, std::function<void()> heard)
 {
     new EditListener(control, owner, std::move(heard));
+}
+
+QAbstractItemView *Control::tableOf(const QWidget *field)
+{
+    const auto *cells = field ? field->parentWidget() : nullptr;
+    auto *table = qobject_cast<QAbstractItemView *>(cells ? cells->parentWidget() : nullptr);
+    return table && table->viewport() == cells ? table : nullptr;
 }
 
 #include "control.moc"

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 
+class QAbstractItemView;
 class QLineEdit;
 class QWidget;
 
@@ -21,6 +22,9 @@ const QLineEdit *typedLine(const QWidget *control);
 bool keeps(QVariant record, const QByteArray &name, const QWidget *control);
 // The user is done with another value.
 void whenEdited(QWidget *control, QObject *owner, std::function<void()> heard);
+
+// The table that has opened the field in one of its cells; none for other fields.
+QAbstractItemView *tableOf(const QWidget *field);
 
 } // namespace Control
 

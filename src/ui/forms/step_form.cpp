@@ -218,11 +218,10 @@ void StepContainer::moveBack() { showStep(steps.value(steps.indexOf(current) - 1
 void StepContainer::whenKnown(const std::function<void()> &goOn)
 {
     // A code that was typed before its list is there may be needed, too.
-    const auto waits = [](const Step *step) {
-        return step->waitsForAnswer() ||
-               std::ranges::any_of(step->findChildren<SuggestDataInput *>(), &SuggestDataInput::isSettling);
-    };
-    current &&waits(current) ? FieldTable::submit(current, {current, goOn}) : goOn();
+    const bool waits =
+        current && (current->waitsForAnswer() ||
+                    std::ranges::any_of(current->findChildren<SuggestDataInput *>(), &SuggestDataInput::isSettling));
+    waits ? FieldTable::submit(current, {current, goOn}) : goOn();
 }
 
 void StepContainer::moveOn()

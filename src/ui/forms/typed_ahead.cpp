@@ -2,6 +2,7 @@
 
 #include "base/occasion.h"
 #include "base/text/language.h"
+#include "ui/forms/control.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
@@ -524,8 +525,7 @@ private:
             return release();
         }
         // What stands in a cell by now goes with its field.
-        const auto *cells = now->parentWidget();
-        auto *table = qobject_cast<QAbstractItemView *>(cells ? cells->parentWidget() : nullptr);
+        const auto *table = Control::tableOf(now);
         if (table)
             Q_EMIT table->itemDelegate()->closeEditor(now, QAbstractItemDelegate::RevertModelCache);
         else

@@ -119,8 +119,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         connect(bar, &ListSearch::paused, this, qOverload<>(&ListView::search));
         connect(bar, &ListSearch::refined, this, [this] {
             refill();
-            if (!this->table.opensUnselected && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
-                grid->selectRow(0);
+            selectFirst();
         });
     }
     Row lists{noMargin, {grid, 3}};
@@ -270,11 +269,8 @@ void ListView::fill(const QVariantList &rows)
     if (isFirst && table.opensUnselected)
         grid->clearSelection();
     refill();
-    if (isFirst && !table.opensUnselected && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0) {
-        const auto rows = grid->rows();
-        const auto meant = table.opensOn ? std::ranges::find_if(rows, table.opensOn) : rows.end();
-        grid->selectRow(meant == rows.end() ? 0 : int(meant - rows.begin()));
-    }
+    if (isFirst)
+        selectFirst();
     // Who searched goes on in the list, unless the next search is being typed already.
     if (std::exchange(byUser, false) && searchIn(table.search) == asked) {
         if (grid->model()->rowCount() > 0)
@@ -282,6 +278,16 @@ void ListView::fill(const QVariantList &rows)
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
             line->selectAll();
     }
+}
+
+// Where none is selected yet.
+void ListView::selectFirst()
+{
+    const auto rows = grid->rows();
+    if (table.opensUnselected || grid->selectedItem().isValid() || rows.isEmpty())
+        return;
+    const auto meant = table.opensOn ? std::ranges::find_if(rows, table.opensOn) : rows.end();
+    grid->selectRow(meant == rows.end() ? 0 : int(meant - rows.begin()));
 }
 
 // The order of one page would pass for that of all.

@@ -123,6 +123,7 @@ protected:
 
 private:
     void fill(const QVariantList &rows);
+    void selectFirst();
     void exportFrom(const ListQuery &page, const QVariantList &before);
     QVariantList shown(const QVariantList &rows, bool inOurOrder = true) const;
     void showFigures();

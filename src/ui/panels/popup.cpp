@@ -1,6 +1,7 @@
 #include "ui/panels/popup.h"
 
 #include "base/occasion.h"
+#include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -243,14 +244,6 @@ QWidget *Popup::applicationWindow()
     return window;
 }
 
-// The field of a table's cell closes as soon as the focus leaves it; the table stays.
-static QWidget *lasting(QWidget *field)
-{
-    const auto *cells = field ? field->parentWidget() : nullptr;
-    auto *table = qobject_cast<QAbstractItemView *>(cells ? cells->parentWidget() : nullptr);
-    return table && table->viewport() == cells ? table : field;
-}
-
 void Popup::popUp(QWidget *widget, Mode newMode)
 {
     if (shown)
@@ -262,8 +255,9 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     mode = newMode;
     dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
-    if (mode != KeepsFocusOutside)
-        focusBefore = lasting(focusBefore);
+    // The field of a cell closes as soon as the focus leaves it; its table stays.
+    if (auto *table = mode != KeepsFocusOutside ? Control::tableOf(focusBefore) : nullptr)
+        focusBefore = table;
     PopupStack::get().selections[this] = Selection::of(focusBefore);
     shown = true;
     if (mode != KeepsFocusOutside && !Occasion::isAtHand())

@@ -155,12 +155,12 @@ void RoomGuests::lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::fu
         const int guest = findWithNumber(asked);
         return guest >= 0 && guest == shown();
     };
-    // A message would take the keys of the next field.
     // Who is found may have another kind of document, whose number is a good one.
     const auto isOther = [=, this](const FMasterDto &asked) {
         const auto &now = at(shown());
         return now.masterGuest.idCode != asked.masterGuest.idCode && !identity->isRefused(now);
     };
+    // A message would take the keys of the next field.
     connect(identity, &IdentityCheck::refused, idNo, [=](const FMasterDto &asked, const QString &why) {
         if (isShown(asked) && !isOther(asked))
             remark(idNo, why);
