@@ -3,3 +3,10 @@
 #include "moc_message.cpp"
 
 RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)
+
+void AlarmClock::follow(const QString &guest)
+{
+    const auto before = body.section(u' ', 0, 0), rmno = guest.section(u' ', 0, 0);
+    if (!rmno.isEmpty() && rmno != guest && body.startsWith(before + guest.mid(rmno.size())))
+        body.replace(0, before.size(), rmno);
+}

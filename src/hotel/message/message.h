@@ -23,6 +23,9 @@ struct AlarmClock : OperationInfo
     FIELD(Num, accnt)
     FIELD(QDateTime, times)
     FIELDS(Num, , timestamp, timeToLive)
+
+    // A wake-up call says "301 Smith", and the guest may be "502 Smith" since.
+    void follow(const QString &guest);
 };
 
 // A message left for a guest or an account.

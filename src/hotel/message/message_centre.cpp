@@ -40,7 +40,6 @@ QVariantList guestMessages(const QVariantList &rows)
     return messages;
 }
 
-// A wake-up call says "301 Smith", and the guest may have moved since.
 void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &known)
 {
     QVariantList accounts;
@@ -55,9 +54,7 @@ void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &kno
             const auto stay = rowsWith(stays, [&](const QVariant &row) {
                                   return value(row, "accnt").toDouble() == call.accnt.toDouble();
                               }).value(0);
-            const auto before = call.body.section(u' ', 0, 0), rmno = value(stay, "rmno").toString();
-            if (!rmno.isEmpty() && call.body.startsWith(before + u' ' + value(stay, "name").toString()))
-                call.body.replace(0, before.size(), rmno);
+            call.follow(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Somebody else may sleep there by now.
             if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
                 call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';

@@ -82,8 +82,17 @@ void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
                                                 DateUtils::format(call.times), QString::number(valid), saved);
 }
 
+void listCalls(Num stay, const QString &guest, const ListAnswer &rows)
+{
+    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> calls) {
+                                                                      for (auto &call : calls)
+                                                                          call.follow(guest);
+                                                                      rows(asRows(calls));
+                                                                  }});
+}
+
 const Stored<AlarmClock> calls{.find = foundIn<AlarmClock>([](const AlarmClock &one, const ListAnswer &rows) {
-                                   FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, one.accnt, rows);
+                                   listCalls(one.accnt, one.body, rows);
                                }),
                                .add = addWakeUpCall,
                                .change = [](const AlarmClock &call, const auto &saved) {
@@ -167,7 +176,7 @@ StayRecords wakeUpCalls()
                     // 0630 typed for the day is next June, when nobody sleeps there any more.
                     time->ddf->selectableRange = {DateUtils::localTime().date(),
                                                   std::max(stay.masterBase.dep, nextMorning()).date()};
-                    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay.masterBase.id, rows);
+                    listCalls(stay.masterBase.id, stay.called(), rows);
                 },
             .fields = {{"times",
                         "wakeup_time",
