@@ -130,6 +130,13 @@ public:
     }
     // As the hotel has it: what was typed is given up.
     void read() { table.read ? table.read() : show(record); }
+    // With its list. Nothing is typed, or the user was asked.
+    void reload()
+    {
+        if (editing)
+            read();
+        list->reload();
+    }
 
 private:
     bool isNew(const T &record) const { return table.stored.isNew(record); }
@@ -247,12 +254,7 @@ public:
         refresh();
         list->setFocus();
     }
-    void refresh() override
-    {
-        if (form->isEdited()) // and nothing typed, or the user was asked
-            form->read();
-        list->reload();
-    }
+    void refresh() override { form->reload(); }
 
 protected:
     // For a screen whose table names members of its own, and that lays out list and form itself.

@@ -99,7 +99,7 @@ public:
         form->fields->refresh();
         list->search();
     }
-    void reload() override { list->reload(); }
+    void reload() override { form->reload(); }
     bool is(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
     const char *code() const { return catalogue->code; }
     const T &shown() const { return form->shown(); }

@@ -95,12 +95,7 @@ void ArClient::opened()
     list->setFocus();
 }
 
-void ArClient::refresh()
-{
-    if (form->isEdited()) // and nothing typed, or the user was asked
-        form->read();
-    list->reload();
-}
+void ArClient::refresh() { form->reload(); }
 
 void ArClient::nameCategories()
 {
