@@ -279,6 +279,7 @@ private Q_SLOTS:
     void nightsAreListedLate()
     {
         base.id = 7;
+        base.dep = base.arr.addDays(1); // also of who comes before dawn
         auto shown = std::make_unique<FMasterDto>(stay);
         Pricing asked([&shown]() -> FMasterDto & { return *shown; });
         asked.load(*shown);
