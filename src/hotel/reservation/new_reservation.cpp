@@ -80,7 +80,7 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
 
 } // namespace
 
-void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
+void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber)
 {
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
@@ -92,7 +92,8 @@ void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
     guest.street = member.address;
     // The caller has told a number, maybe.
     for (auto *number : {&base.mobile, &guest.phone, &guest.mobile})
-        take(*number, member.mobile);
+        if (!member.mobile.isEmpty() || *number == formerNumber)
+            *number = member.mobile;
     guest.email = member.email;
     guest.birth = member.birth;
 }

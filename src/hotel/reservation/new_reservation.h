@@ -8,5 +8,6 @@ struct VipGuestInfoDto;
 void setReservationDefaults(FMasterDto &reservation, bool onOnePage);
 FMasterDto newReservation(bool onOnePage);
 
-// The holder of a member card books, and comes. What the card brings is the pricing's.
-void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member);
+// The holder of a member card books, and comes, in place of one with another number. What the card brings is the
+// pricing's.
+void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member, const QString &formerNumber = {});

@@ -79,7 +79,7 @@ void ReservationScreen::takeHolder(const QVariant &card)
         // Another payer may have been chosen meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
-        reserveFor(*stay, holder);
+        reserveFor(*stay, holder, std::exchange(holdersNumber, holder.mobile));
         stay.edited();
         names->splitName();
     };

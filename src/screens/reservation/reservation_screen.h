@@ -46,4 +46,5 @@ private:
 
     const bool onOnePage;
     Latest confirmed;
+    QString holdersNumber; // which came with the last card
 };

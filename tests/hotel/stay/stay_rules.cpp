@@ -59,6 +59,18 @@ private Q_SLOTS:
     }
     void init() { dropCodes(); }
 
+    void anotherCardHolderIsReachedUnderNoFormerNumber()
+    {
+        VipGuestInfoDto first, second;
+        first.mobile = "13900000001";
+        FMasterDto reservation;
+        reserveFor(reservation, first);
+        reservation.masterBase.mobile = "057100000"; // as the caller told it
+        reserveFor(reservation, second, first.mobile);
+        QCOMPARE(reservation.masterGuest.mobile, "");
+        QCOMPARE(reservation.masterBase.mobile, "057100000");
+    }
+
     void departure_data()
     {
         QTest::addColumn<QString>("set");
