@@ -1,4 +1,5 @@
 #include "app/window/module_area.h"
+#include "ui/panels/callout_panel.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -100,6 +101,22 @@ private Q_SLOTS:
         area.openView("a");
         entry.hide();
         QTRY_VERIFY(field.hasFocus());
+    }
+
+    // What is chosen for one guest isn't offered above the next one's form.
+    void whatWasOfferedThereGoesWithTheScreen()
+    {
+        QWidget window;
+        MiddleContent area(screens, &window);
+        QPushButton header(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        area.openView("a");
+        CalloutPanel choice("room_no", &window), menu("room_no", &window);
+        choice.open();
+        menu.open(&header);
+        area.openView("b");
+        QVERIFY(!choice.isOpen() && menu.isOpen());
     }
 
     void opensTheShownScreenAgainOnlyWithData()

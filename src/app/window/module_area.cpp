@@ -103,6 +103,7 @@ void MiddleContent::leave()
     if (!current)
         return;
     history[position].data = current->returnHistroyData();
+    Popup::screenLeft(current); // what is chosen there would go to the next guest
     setCurrentIndex(0);
     current = nullptr;
 }

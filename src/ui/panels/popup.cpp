@@ -74,6 +74,15 @@ public:
         Q_EMIT changed();
     }
 
+    void screenLeft(const QWidget *screen)
+    {
+        const auto open = panels;
+        for (auto panel = open.crbegin(); panel != open.crend(); ++panel)
+            if (panels.contains(*panel) && (*panel)->mode == Popup::Free &&
+                (!(*panel)->over || screen->isAncestorOf((*panel)->over)))
+                (*panel)->pressedOutside();
+    }
+
     void closeAll()
     {
         while (!panels.isEmpty())
@@ -229,6 +238,8 @@ void Popup::onChange(QObject *owner, std::function<void()> function)
 {
     connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));
 }
+
+void Popup::screenLeft(const QWidget *screen) { PopupStack::get().screenLeft(screen); }
 
 void Popup::closeAll() { PopupStack::get().closeAll(); }
 

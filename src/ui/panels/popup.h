@@ -29,6 +29,8 @@ public:
     static void raiseNote(QWidget *note, const QWidget *about);
     // Runs the function each time a panel opened or closed.
     static void onChange(QObject *owner, std::function<void()> function);
+    // Those that were opened on this screen, and aren't modal, go with it as by a press outside.
+    static void screenLeft(const QWidget *screen);
     // Takes all of them away without an answer.
     static void closeAll();
     // The window that panels without an owner open in; none before the first one shows.
