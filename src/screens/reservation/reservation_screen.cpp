@@ -62,7 +62,11 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
         StayScreen::keyPressEvent(event);
 }
 
-FMasterDto ReservationScreen::newRecord() { return newReservation(onOnePage); }
+FMasterDto ReservationScreen::newRecord()
+{
+    holdersNumber.clear();
+    return newReservation(onOnePage);
+}
 
 void ReservationScreen::learnPrices()
 {
