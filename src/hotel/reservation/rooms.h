@@ -14,6 +14,7 @@ struct ChosenRooms
     QStringList numbers; // of the free rooms
     bool isChanged = false;
     bool history = false;
+    bool isAll = false; // the reservation has no others, and all of these are still to come
 
     QList<ResrvListDto> in(QLatin1String sta) const;
     bool hasUnarranged() const;

@@ -30,9 +30,18 @@ QStringList idsOf(const QList<ResrvListDto> &rooms)
     return ids;
 }
 
-// Each goes by its own id, and those that are only a count by their block.
+void cancelReservation(const Rooms &chosen, const Done &done)
+{
+    FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
+}
+
+// Each goes by its own id, and those that are only a count by their block. Without any room a reservation couldn't be
+// found nor taken back.
 void cancelRooms(const Rooms &chosen, const Done &done)
 {
+    const auto left = chosen.withoutUnnamed();
+    if (left && chosen.isAll)
+        return cancelReservation(chosen, done);
     const auto cancelNamed = [ids = idsOf(chosen.in(StaySta::RESERVED)), done] {
         if (ids.isEmpty())
             return done();
@@ -43,7 +52,7 @@ void cancelRooms(const Rooms &chosen, const Done &done)
             },
             done);
     };
-    if (const auto left = chosen.withoutUnnamed())
+    if (left)
         StayDesk::save(*left, *chosen.reservation, Done(UserManager::whileLoggedIn(), cancelNamed), done);
     else
         cancelNamed();
@@ -184,10 +193,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .right = "resrv!fit!edit",
          .refusal = unsaved,
          .question = "resrv_cancel_ask",
-         .call =
-             [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
-             },
+         .call = cancelReservation,
          .wide = true},
         {.caption = "resrv_unlock",
          .icon = "lock",

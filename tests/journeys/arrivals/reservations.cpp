@@ -306,6 +306,25 @@ private Q_SLOTS:
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
     }
 
+    // The caller doesn't come, and then does.
+    void theOnlyRoomIsCancelledAndTakenBack()
+    {
+        Journey journey("only-room");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto state = [&] {
+            return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
+                              "= 10101");
+        };
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.click("R10101"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 1 room assigned"));
+        QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
+        QTRY_COMPARE(state(), "X1");
+        QVERIFY(journey.click("Whole reservation") && journey.click(journey.text("resrv_recover")));
+        QTRY_COMPARE(state(), "R1");
+    }
+
     // A better room type is asked about once, and the save goes on with the answer. Who answers nothing changes
     // nothing.
     void aBetterRoomType()
