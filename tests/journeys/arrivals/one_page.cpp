@@ -110,10 +110,16 @@ private Q_SLOTS:
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
-        QVERIFY(journey.goTo(journey.text("id_card_no")));
-        journey.type("990101198803121226\t");
-        QVERIFY(journey.shows("V80001"));
-        QVERIFY(journey.shows("MEMB"));
+        const auto comes = [&](const QString &idNo) {
+            const bool isThere = journey.goTo(journey.text("id_card_no"));
+            journey.key("Ctrl+A");
+            journey.type(idNo + '\t');
+            return isThere;
+        };
+        QVERIFY(comes("990101198803121226") && journey.shows("V80001") && journey.shows("MEMB"));
+        // Who comes in place of a member has neither the card nor its price.
+        QVERIFY(comes("990101199007241010") && journey.hides("V80001") && journey.shows("RACK"));
+        QVERIFY(comes("990101198803121226") && journey.shows("V80001") && journey.shows("MEMB"));
         journey.picture("found");
         QVERIFY(journey.goTo(journey.text("vip_no")));
         journey.key("Ctrl+A");

@@ -379,7 +379,9 @@ void RoomGuests::idNoLeft(int guest)
     if (person.idNo == last.masterGuest.idNo)
         return;
     forget(last.masterGuest.idNo);
-    if (const auto who = nameOf(at(guest)); !forgetFormer(guest, last) && !beforeNumber.contains(who))
+    // Of several numbers typed for another guest the first one tells who was there, if anybody.
+    const auto who = nameOf(at(guest));
+    if (!forgetFormer(guest, last) && beforeNumber.value(who).masterGuest.name.isEmpty())
         beforeNumber.insert(who, last);
     // These followed from the number.
     person.division = QString();
@@ -404,6 +406,7 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
         return;
     if (source == GuestSource::Profile)
         visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
+    bool isAnother = false;
     const int guest = change(asked, [&](FMasterDto &guest) {
         if (source == GuestSource::IdNumber) {
             // An address that was typed says more than the region.
@@ -421,21 +424,28 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
             MasterUtil::takeKnown(found, asked, source, known, hasDocument);
             for (auto *each : {&guest, &whenAsked}) {
                 const auto name = std::exchange(each->masterGuest.name, found.masterGuest.name);
-                MasterUtil::forgetFormer(*each, former);
+                isAnother |= MasterUtil::forgetFormer(*each, former);
                 each->masterGuest.name = name;
             }
         }
         MasterUtil::takeKnown(guest, whenAsked, source, known, hasDocument);
     });
-    if (guest >= 0)
-        lookedAt[nameOf(at(guest))] = at(guest);
+    // Their own card may be there already.
+    if (guest >= 0 && isAnother && at(guest).masterBase.memberNo == asked.masterBase.memberNo) {
+        forgetCard(guest);
+        Q_EMIT changed(guest);
+    }
     complete(guest);
 }
 
 // After an answer that filled the guest.
 void RoomGuests::complete(int guest)
 {
-    if (guest >= 0 && at(guest).masterGuest.name2.isEmpty())
+    if (guest < 0)
+        return;
+    if (auto &last = lookedAt[nameOf(at(guest))]; last.masterGuest.idNo == at(guest).masterGuest.idNo)
+        last = at(guest);
+    if (at(guest).masterGuest.name2.isEmpty())
         nameLeft(guest);
 }
 
