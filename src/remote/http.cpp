@@ -99,12 +99,16 @@ Transfer await(QNetworkReply *reply, Done done, const Options &options, const QI
 {
     const auto address = reply->url().toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery);
     auto timedOut = std::make_shared<bool>(false);
-    if (options.timeout.count() > 0)
-        QTimer::singleShot(options.timeout, reply, [=] {
+    if (options.timeout.count() > 0) {
+        auto *limit = new QTimer(reply); // and ends with it, as a single shot wouldn't
+        limit->setSingleShot(true);
+        limit->callOnTimeout(reply, [=] {
             qCInfo(log).noquote().nospace() << "加载:" << address << " 超时";
             *timedOut = true;
             reply->abort();
         });
+        limit->start(options.timeout);
+    }
     if (const auto progress = options.progress) {
         const bool upload = reply->operation() == QNetworkAccessManager::PostOperation;
         QObject::connect(reply, upload ? &QNetworkReply::uploadProgress : &QNetworkReply::downloadProgress, reply,
