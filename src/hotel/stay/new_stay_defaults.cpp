@@ -86,6 +86,8 @@ void setDefaultData(FMasterDto &stay)
     if (longStay) {
         takeCategory(stay, StaticConst::CODE_LBJ);
         take({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
+        if (const auto code = option("walkin", StaticConst::DEFAULT_RATECODE_L); !code.isEmpty())
+            base.ratecode = code;
     } else {
         take({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
               {"walkin", StaticConst::DEFAULT_MARKET, base.market}});

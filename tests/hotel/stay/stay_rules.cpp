@@ -140,6 +140,9 @@ private Q_SLOTS:
         options("walkin/room_long=T");
         setDefaultData(stay);
         QCOMPARE(codes(stay), "RACK LS LONG");
+        options("walkin/room_long=T walkin/default_ratecode_l=MONTH");
+        setDefaultData(stay);
+        QCOMPARE(codes(stay), "MONTH LS LONG");
     }
 
     // The form on one page knows no long stays, and asks for the name.
