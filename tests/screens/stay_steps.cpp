@@ -8,6 +8,7 @@
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/store/storage.h"
 #include "screens/checkin/one_page/walk_in_page.h"
+#include "screens/checkin/quick/quick_guest_step.h"
 #include "screens/checkin/steps/master_client.h"
 #include "screens/checkin/steps/rate_step.h"
 #include "screens/checkin/steps/room_step.h"
@@ -108,6 +109,21 @@ private Q_SLOTS:
     }
 
     // A slip in the hour or in the year.
+    // Somebody who shared the room before was shown last.
+    void theNextRoomBeginsWithItsOwnGuest()
+    {
+        ShownStay shared;
+        MasterQuickClieckStepContainer2 guests(shared);
+        connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
+        shared.replace(inHouse());
+        guests.addGuest();
+        shared->masterLiveList[0].masterGuest.name = "Ben Berg";
+        FMasterDto next;
+        next.masterGuest.name = "Anna Lin";
+        shared.replace(next);
+        QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
+    }
+
     void aDepartureIsRefusedAtItsField_data()
     {
         QTest::addColumn<int>("field");

@@ -27,12 +27,13 @@ void SexButtonBar::setCode(const QString &code)
         return found == rows.end() ? -1 : int(found - rows.begin());
     };
     const int known = place(code);
-    setSelectedIndex(std::max(0, known < 0 ? place(unknown) : known));
+    const int shown = known < 0 ? place(unknown) : known;
+    setSelectedIndex(isAsked ? shown : std::max(0, shown));
 }
 
 void SexButtonBar::name()
 {
-    const int selected = std::max(0, selectedIndex());
+    const int selected = isAsked ? selectedIndex() : std::max(0, selectedIndex());
     QStringList names;
     // The hotel names them in Chinese and English only.
     static const QHash<QString, QString> own{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};

@@ -18,6 +18,8 @@ public:
     void setCode(const QString &code);
     // Stands for a code that isn't known; without one, the first does.
     QString unknown;
+    // Without a code none is chosen.
+    bool isAsked = false;
 
 private:
     void name();

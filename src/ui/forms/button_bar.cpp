@@ -86,9 +86,12 @@ void ButtonBar::addButton()
         button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
         if (!selected)
             return;
+        setFocusProxy(nullptr);
         // Tab comes to it where it came to the one before.
-        if (tabStop)
+        if (tabStop && tabStop != button) {
             setTabOrder(tabStop, button);
+            tabStop->setFocusPolicy(Qt::ClickFocus);
+        }
         tabStop = button;
         const bool isOnTheWay = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
         Q_EMIT changed(index);
@@ -113,6 +116,9 @@ void ButtonBar::setSelectedIndex(int index)
         selected->setAutoExclusive(false);
         selected->setChecked(false);
         selected->setAutoExclusive(true);
+        // Until one is chosen, Tab still comes to it, and so does who is asked to choose.
+        selected->setFocusPolicy(Qt::StrongFocus);
+        setFocusProxy(selected);
     }
     if (auto *button = buttons.value(index)) {
         const QSignalBlocker silent(this);

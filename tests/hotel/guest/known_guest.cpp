@@ -118,7 +118,7 @@ private Q_SLOTS:
             int reservation; // of stay 8
             const char *before, *numberBefore, *now, *numberNow;
             bool isChosen;
-            const char *kept; // number, birth, telephone, mail address
+            const char *kept; // number, birth and sex, telephone, mail address
         } cases[] = {
             {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
             {"R", 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
@@ -138,6 +138,7 @@ private Q_SLOTS:
             former.masterGuest.name = before;
             former.masterGuest.idNo = numberBefore;
             former.masterGuest.birth = QDate(1990, 1, 1).startOfDay();
+            former.masterGuest.sex = "2";
             former.masterGuest.mobile = "told";
             auto guest = former;
             guest.masterGuest.name = now;
@@ -147,6 +148,7 @@ private Q_SLOTS:
             const auto &person = guest.masterGuest;
             QStringList left{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
             left.removeAll({});
+            QCOMPARE(person.sex, person.birth.isValid() ? "2" : "");
             QCOMPARE(now + QString(": ") + left.join(' '), now + QString(": ") + kept);
         }
     }

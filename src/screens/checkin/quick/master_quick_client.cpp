@@ -295,7 +295,10 @@ void MasterQuickClient::goTo(int next)
         return;
     if (next < 0 || next >= resrvDetailList.size())
         return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
-    leaving({whileOpen(), [this, next] { load(next); }});
+    leaving({whileOpen(), [this, next] {
+                 notice->clear(); // it was about the one before
+                 load(next);
+             }});
     showLines(resrvDetailList); // this one as long as nothing else came
 }
 
@@ -450,7 +453,7 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
                 if (isReserved)
                     reservation = answer.masterBase.rsvId;
                 room.replace(answer);
-                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
+                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->called()));
                 then();
             });
     connect(save, &StaySave::learned, this,

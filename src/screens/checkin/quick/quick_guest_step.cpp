@@ -13,7 +13,8 @@
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(stay,
-                           {.needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
+                           {.scanned = [this](int guest, const ScannedGuest &document) { scanned(guest, document); },
+                            .needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
                             .asksAuthorities = false,
                             .onlyNational = true,
                             .offersCards = true,
@@ -64,7 +65,7 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
             return;
         index = shown;
     }
-    MasterStepContainer2::scanned(index, document);
+    guests->become(index, MasterUtil::asRow(document));
     Q_EMIT named();
 }
 

@@ -28,7 +28,7 @@ Q_SIGNALS:
 private:
     enum ScanMode { Continuous, SingleRoom };
 
-    void scanned(int guest, const ScannedGuest &document) override;
+    void scanned(int guest, const ScannedGuest &document);
     void offered(const QList<ScannedGuest> &documents) override;
     void findName(const QString &typed, const SuggestAnswer &answer) override;
     void removeGuest() override;

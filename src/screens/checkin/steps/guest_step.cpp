@@ -43,7 +43,6 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
 {
     ways.take = [this] { getPageValues(); };
     ways.shown = [this] { return shown; };
-    ways.scanned = [this](int guest, const ScannedGuest &document) { scanned(guest, document); };
     guests = new RoomGuests(this, stay, warnBtn, ways);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
@@ -91,17 +90,16 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
 
 void MasterStepContainer2::setPageValues()
 {
-    auto *sexinput = static_cast<SexButtonBar *>(form->control("sex"));
-    sexinput->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    // One of them is always chosen.
-    sexinput->setCode(stay->masterGuest.sex);
-    if (stay->isNew() && stay->masterGuest.sex.isEmpty())
-        stay.learn([sexinput](FMasterDto &stay) { stay.masterGuest.sex = sexinput->code(); });
     // Who saves goes on with the guest they are with.
     const auto id = stay->masterBase.id;
     const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
     shownStay = id;
     shown = goesOn ? std::min(shown, guests->count() - 1) : 0;
+    const auto sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
+    static_cast<SexButtonBar *>(form->control("sex"))->setRows(sexes);
+    // A new guest has the first one until another is chosen.
+    if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
+        stay.learn([&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
     showGuests();
     show(shown);
     lock();
@@ -196,11 +194,6 @@ void MasterStepContainer2::turnTo(int index)
 QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return warnBtn->documentsOf(*stay); }
 
 void MasterStepContainer2::saved(const FMasterDto &answer) { guests->saved(answer); }
-
-void MasterStepContainer2::scanned(int guest, const ScannedGuest &document)
-{
-    guests->become(guest, MasterUtil::asRow(document));
-}
 
 void MasterStepContainer2::offered(const QList<ScannedGuest> &documents)
 {

@@ -37,8 +37,6 @@ protected:
     // For another way into the house.
     MasterStepContainer2(ShownStay &stay, RoomGuests::Ways ways, DocumentScanner *scanner);
 
-    // A document that was asked for, or laid down, for a guest.
-    virtual void scanned(int guest, const ScannedGuest &document);
     // What lies on the scanner, to be chosen from.
     virtual void offered(const QList<ScannedGuest> &documents);
     virtual void findName(const QString &typed, const SuggestAnswer &answer);

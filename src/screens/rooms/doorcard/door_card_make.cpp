@@ -515,7 +515,7 @@ void DoorCardReader::read()
 {
     encoder->setText(encoderOf(desk));
     encoder->setHidden(encoder->text().isEmpty());
-    desk->read({desk, [self = QPointer(this)](const CardOwner &owner) { showCardOwner(owner, self); }});
+    desk->read({this, [this](const CardOwner &owner) { showCardOwner(owner, this); }});
 }
 
 DoorCardReader::DoorCardReader()

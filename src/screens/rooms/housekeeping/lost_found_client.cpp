@@ -25,7 +25,7 @@ struct OwnerFields
     const char *name, *idNo, *mobile;
 };
 
-// Names of guests are offered; who is picked brings the rest.
+// Names of guests are offered; who is picked brings the rest, and takes it along when another name is typed.
 FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
 {
     auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &typed, const SuggestAnswer &answer) {
@@ -33,12 +33,13 @@ FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
             return answer(QVariantList());
         GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed.trimmed()), answer);
     });
-    return {owner.name, "lost_name", name, FieldRules{.edited = [=] {
-                const auto guest = name->selectedItem();
-                if (!guest.isValid())
-                    return;
-                (*form)->set(owner.idNo, value(guest, "idNo"));
-                (*form)->set(owner.mobile, value(guest, "mobile"));
+    return {owner.name, "lost_name", name, FieldRules{.edited = [=, picked = QVariant()]() mutable {
+                const auto former = std::exchange(picked, name->selectedItem());
+                for (const auto &[field, known] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
+                    const auto brought = value(former, known).toString();
+                    if (picked.isValid() || (!brought.isEmpty() && (*form)->text(field) == brought))
+                        (*form)->set(field, value(picked, known));
+                }
             }}};
 }
 

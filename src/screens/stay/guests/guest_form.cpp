@@ -27,6 +27,13 @@ QLineEdit *latinLine()
 
 const FieldRules stay{.locks = {"stay"}};
 
+FormField sexField()
+{
+    auto *sex = new SexButtonBar;
+    sex->isAsked = true;
+    return {"masterGuest.sex", "sex_colon", sex, {.locks = {"stay"}, .edited = [sex] { acceptField(sex); }}};
+}
+
 } // namespace
 
 GuestFields::GuestFields(QWidget *name)
@@ -54,7 +61,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
                                  {"masterGuest.name2", "name2_colon", new QLineEdit, stay},
                                  guest.idCode,
                                  guest.idNo,
-                                 {"masterGuest.sex", "sex_colon", new SexButtonBar, stay},
+                                 sexField(),
                                  {"masterGuest.birth", "birthday_colon", birthdayField()},
                                  {"masterGuest.nation", "nationality_colon", country, stay},
                                  {"masterGuest.street", "address_colon", new QLineEdit, stay},

@@ -6,6 +6,7 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
+#include "local/codes/code_lists.h"
 #include "remote/background.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
@@ -25,6 +26,10 @@ QString nameOf(const FMasterDto &guest)
 {
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
 }
+
+// Names the notice that offers the document which was read last.
+const QString offeredDocument = QStringLiteral("document");
+void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
 
 } // namespace
 
@@ -53,6 +58,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         }
     };
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
+    connect(&stay, &ShownStay::replaced, this, withdrawDocument);
     // The next fields are being typed already, or the next guest.
     const auto offerCards = [this](const FMasterDto &asked) {
         const auto idNo = asked.masterGuest.idNo;
@@ -83,32 +89,40 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             scans.clear();
     });
     connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
-        const auto scan = scans.isEmpty() ? Scan() : scans.takeFirst();
+        const bool isWanted = !scans.isEmpty();
+        const auto scan = isWanted ? scans.takeFirst() : Scan();
         if (scan.asked)
-            read(document, scan.asked);
+            read(document, scan.asked, true);
         else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
-            TypedAhead::inTurn([self = QPointer(this), document] {
+            TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
                 if (self)
-                    self->read(document, {});
+                    self->read(document, {}, isWanted);
             });
     });
 }
 
-void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
+void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted)
 {
     const int guest = ownerOf(document, asked);
     if (guest < 0)
         return;
     if (ways.scanned)
-        ways.scanned(guest, document);
-    else
-        become(guest, MasterUtil::asRow(document));
+        return ways.scanned(guest, document);
+    const auto &person = at(guest).masterGuest;
+    if (isWanted || person.idNo.isEmpty() || person.idNo == document.idNo)
+        return become(guest, MasterUtil::asRow(document));
+    if (StayLocks(*stay).all)
+        return;
+    NoticeBar::say(
+        offeredDocument, LanguageUtil::getMessage(Language::text("document_in_place"), document.name, person.name),
+        {{"yesLabel", {this, [this, document, asked = at(guest)] { read(document, asked, true); }}}, {"noLabel"}});
 }
 
 void RoomGuests::open(QObject *owner)
 {
     scans.clear();
     scanner->open(owner);
+    connect(owner, &QObject::destroyed, this, withdrawDocument);
 }
 
 int RoomGuests::holderOf(const QString &idNo)
@@ -463,6 +477,12 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     const auto &asked = at(guest);
     if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
         return fault;
+    // It went with who was there before. Where it can't be seen, the hotel's usual one stands in.
+    auto before = stay.loaded();
+    const auto *known = StayDesk::guestOf(before, asked.masterBase.id);
+    if (asked.masterGuest.sex.isEmpty() && !ways.inLines && (!known || !known->masterGuest.sex.isEmpty()) &&
+        !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
+        return {"sex", "sex_missing"};
     if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
         identity->askOtherStays(asked); // it may be free by now
         return {"idNo", "no_one_ucard_to_more_house"};

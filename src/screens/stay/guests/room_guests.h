@@ -52,7 +52,8 @@ public:
     {
         std::function<void()> take{}; // writes into the guests what was typed
         std::function<int()> shown{}; // whom the user is with
-        // Whose document was read; without this, become() takes it.
+        // Whose document was read. Without this, become() takes it; one that nobody asked for is only offered for a
+        // guest who has another.
         std::function<void(int guest, const ScannedGuest &document)> scanned{};
         int mostSharers = MasterUtil::mostSharers;
         MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
@@ -110,7 +111,7 @@ Q_SIGNALS:
 private:
     // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
-    void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
+    void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted);
     int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
