@@ -181,6 +181,27 @@ private Q_SLOTS:
         QCOMPARE(pressTwice(150), 1);
     }
 
+    // A colleague's guest came in above between the two presses.
+    void aDoubleClickOpensTheRowThatWasPressedFirst()
+    {
+        Grid grid({{"id", "id", 200}});
+        grid.setIdentity([](const QVariant &row) { return value(row, "id").toString(); });
+        const auto fill = [&](const char *rows) { grid.setRows(branches(rows)); };
+        fill("a b");
+        grid.resize(300, 200);
+        grid.show();
+        QString picked;
+        connect(&grid, &Grid::picked, &grid, [&](const QVariant &row) { picked += value(row, "id").toString(); });
+        const auto place = grid.visualRect(grid.model()->index(1, 0)).center();
+        for (const auto *after : {"x a b", "a x"}) {
+            fill("a b");
+            QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, place);
+            fill(after);
+            QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, place);
+        }
+        QCOMPARE(picked, "b");
+    }
+
     void sortsByWhatTheValuesAre_data()
     {
         QTest::addColumn<QVariantList>("values");

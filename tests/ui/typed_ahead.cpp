@@ -5,10 +5,13 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/second_press.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/sheet_table.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
+#include <QCheckBox>
 #include <QInputMethodEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -277,6 +280,7 @@ private Q_SLOTS:
         int posted = 0;
         shortcut(charge, Qt::ALT | Qt::Key_E);
         connect(charge, &QPushButton::clicked, &window, [&] { ++posted; });
+        shortcut(&window, Qt::Key_F1, [&] { form->setFocus(); });
         const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
             QTest::keyClick(window.windowHandle(), Qt::Key(key), modifiers);
         };
@@ -305,12 +309,54 @@ private Q_SLOTS:
             typeOn();
             QVERIFY2(form->text().isEmpty() && amount->text().isEmpty() && posted == 0, name);
             rest();
+            press(Qt::Key_F1); // what is begun next isn't refused with it
             press(Qt::Key_7);
-            QVERIFY2(form->text() + amount->text() == "7", name);
+            QVERIFY2(form->text() == "7" && !passingNote(), name);
             form->clear();
             amount->clear();
             form->setFocus();
         }
+    }
+
+    // The first press has paid, and the rest stands there now; or a question has come up under the pointer.
+    void theSecondPressOfADoubleClickIsNoSecondOrder()
+    {
+        QWidget window;
+        QPushButton order, step, asks;
+        QCheckBox box;
+        QVERIFY(opens(window, order));
+        for (QWidget *button : {static_cast<QWidget *>(&step), static_cast<QWidget *>(&asks),
+                                static_cast<QWidget *>(&box)})
+            window.layout()->addWidget(button);
+        SecondPress::steps(&step);
+        QString done;
+        connect(&order, &QPushButton::clicked, &window, [&] { done += 'o'; });
+        connect(&step, &QPushButton::clicked, &window, [&] { done += 's'; });
+        connect(&box, &QCheckBox::toggled, &window, [&] { done += 'b'; });
+        QPushButton above(&window);
+        connect(&above, &QPushButton::clicked, &window, [&] { done += '!'; });
+        above.hide();
+        connect(&asks, &QPushButton::clicked, &window, [&] {
+            done += '?';
+            above.setGeometry(asks.geometry());
+            above.show();
+        });
+        window.show();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        const auto press = [&](const QWidget &button, auto times) {
+            const QPoint place(button.x() + 8, button.geometry().center().y()); // on the box, too
+            times(window.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(), place, -1);
+        };
+        constexpr auto once = [](auto... where) { QTest::mouseClick(where...); };
+        constexpr auto twice = [](auto... where) { QTest::mouseDClick(where...); };
+        for (const auto *button : {static_cast<const QWidget *>(&order), static_cast<const QWidget *>(&step),
+                                   static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&asks)})
+            press(*button, twice);
+        QCOMPARE(done, "ossbb?");
+        press(above, once);
+        press(order, once);
+        press(order, once);
+        QCOMPARE(done, "ossbb?!oo");
     }
 
     // What was typed for the form before it would pay.

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
+#include "ui/forms/second_press.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/popup.h"
 
@@ -68,15 +69,18 @@ protected:
                 return false;
             stop();
             return true;
-        case QEvent::MouseButtonDblClick:
-            if (window && presses == 1)
-                openInTurn(*static_cast<QMouseEvent *>(event));
-            [[fallthrough]];
         case QEvent::MouseButtonPress:
-            presses += window && event->type() == QEvent::MouseButtonPress;
-            [[fallthrough]];
-        case QEvent::MouseMove:
-            return !slow.isAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove: {
+            const auto &mouse = *static_cast<QMouseEvent *>(event);
+            if (slow.isAt(mouse.globalPosition().toPoint()))
+                return false;
+            if (window && event->type() == QEvent::MouseButtonPress)
+                opensRow = SecondPress::counts(mouse) && ++presses == 1;
+            else if (window && event->type() == QEvent::MouseButtonDblClick && opensRow)
+                openInTurn(mouse);
+            return true;
+        }
         case QEvent::Wheel:
         case QEvent::ContextMenu:
             return true;
@@ -127,6 +131,7 @@ private:
 
     std::shared_ptr<void> keysWait;
     int presses = 0; // since it is on
+    bool opensRow = false; // the last of them
     QTimer patience;
     QElapsedTimer offered;
     ProgressView slow;

@@ -16,6 +16,7 @@
 #include "hotel/stay/day_use.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
+#include "ui/forms/second_press.h"
 #include "ui/fields/workstation_buttons.h"
 #include "ui/forms/shortcut.h"
 #include "ui/theme/badge.h"
@@ -90,6 +91,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
     connect(area, &MiddleContent::moved, this, &TopContent::showWay);
 
+    SecondPress::steps(back);
+    SecondPress::steps(forward);
     if (windows.quickSearch)
         shortcut(this, Qt::Key_F1, [this] {
             search->setFocus(Qt::ShortcutFocusReason);

@@ -1,3 +1,4 @@
+#include "ui/forms/second_press.h"
 #include "ui/dates/date_pads.h"
 
 #include "base/date_utils.h"
@@ -146,6 +147,7 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
         auto *button = new QToolButton;
         button->setAutoRaise(true);
         button->setIcon(icon(picture));
+        SecondPress::steps(button);
         connect(button, &QToolButton::clicked, this, [=, this] { turn(months); });
         return button;
     };

@@ -1,3 +1,4 @@
+#include "ui/forms/second_press.h"
 #include "ui/fields/add_sub.h"
 
 #include "ui/forms/button_bar.h"
@@ -13,6 +14,8 @@ AddSub::AddSub(QWidget *parent)
     auto *addButton = new QToolButton, *subButton = new QToolButton;
     addButton->setIcon(icon("add"));
     subButton->setIcon(icon("remove"));
+    SecondPress::steps(addButton);
+    SecondPress::steps(subButton);
     connect(addButton, &QToolButton::clicked, this, &AddSub::add);
     connect(subButton, &QToolButton::clicked, this, &AddSub::removeSelected);
     connect(bar, &ButtonBar::changed, this, &AddSub::changed);

@@ -3,6 +3,7 @@
 #include "base/occasion.h"
 #include "base/text/language.h"
 #include "ui/forms/control.h"
+#include "ui/forms/second_press.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
@@ -96,8 +97,10 @@ public:
             typedAt = clock.elapsed();
         isRefusing = true;
         refusedFor = until.count();
-        if (!why.isEmpty())
+        if (!why.isEmpty()) {
             sayInPassing(why, Passing::Fault);
+            refusal = passingNote();
+        }
     }
 
     void takesMoney(QWidget *form)
@@ -118,14 +121,22 @@ protected:
         case QEvent::FocusOut:
             return staysIn(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
+            if (object->isWindowType() && (isSecond = !SecondPress::counts(*static_cast<QMouseEvent *>(event))))
+                return true;
             begun = nullptr;
-            isRefusing = false;
             if (object->isWindowType() || !Occasion::isAtHand())
-                begin();
+                beginByHand();
             Popup::setRead();
             return false;
+        case QEvent::MouseMove:
+            return isSecond && object->isWindowType();
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
+            if (isSecond && object->isWindowType()) {
+                isSecond = event->type() == QEvent::MouseButtonDblClick;
+                return true;
+            }
+            [[fallthrough]];
         case QEvent::KeyRelease:
         case QEvent::Wheel:
             Occasion::goOn();
@@ -217,7 +228,7 @@ private:
             return true;
         }
         if (!Occasion::isAtHand() && !isNone(key) && !isModifier(key.key()))
-            begin();
+            beginByHand();
         if (isFunction(key) || isWithAlt(key) || key.modifiers() & Qt::ControlModifier) {
             const auto action = offAction(key.keyCombination());
             if (!action.isNull() && !key.isAutoRepeat())
@@ -255,7 +266,7 @@ private:
             return false;
         const bool isTooSoon = !isPressing && !isRefused() && isUnread(clock.elapsed() - typedAt);
         if (isPressing ? !isTooEarly() : !isRefused() && !isTooSoon && !mustWait()) {
-            begin();
+            beginByHand();
             typedAt = clock.elapsed();
             return false;
         }
@@ -274,7 +285,7 @@ private:
         if (isModifier(key.key()) || isNone(key))
             return;
         if (object->isWindowType()) // to which it comes first
-            begin();
+            beginByHand();
         const bool isThrough = object->isWidgetType() && static_cast<const QWidget *>(object)->isWindow();
         order = isThrough && key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
     }
@@ -410,6 +421,14 @@ private:
     {
         Occasion::begin();
         place = QApplication::focusWidget();
+    }
+
+    // What was refused before, and said about it, is over.
+    void beginByHand()
+    {
+        isRefusing = false;
+        delete refusal;
+        begin();
     }
 
     // An answer moves the focus only from where nobody has typed or clicked since it was asked for, and what nobody
@@ -548,6 +567,8 @@ private:
     QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
     bool isRefusing = false;
+    QPointer<QWidget> refusal; // the note about it
+    bool isSecond = false; // the mouse button that is down
     qint64 pressedAt = 0, last = 0, typedAt = 0;
     qint64 rested = 0;       // before the key that is at work
     qint64 refusedFor = 0;   // after the last of them

@@ -224,6 +224,8 @@ void Grid::mousePressEvent(QMouseEvent *event)
     OCContainer::endRest(this);
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCells *>(itemDelegate());
+    pressed = cell;
+    pressedRow.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A box that selects its row is chosen like the row.
         if (records->columns[cell.column()].kind != GridColumn::Select && press(cell))
@@ -234,13 +236,21 @@ void Grid::mousePressEvent(QMouseEvent *event)
         }
         if (cells->isArrow(visualRect(cell), cell, event->pos()))
             expandItem(cell.row(), !records->isOpen(cell.row()));
+        else
+            pressedRow = records->key(cell.row());
     }
     QTableView::mousePressEvent(event);
 }
 
-// Who presses an arrow or a box twice means it twice, and not the row.
+// Who presses an arrow or a box twice means it twice, and not the row. Where the rows came again in between, the one
+// that was pressed is meant, and not what stands there now.
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
+    if (!pressed.isValid()) {
+        if (const int row = records->findKey(pressedRow); row >= 0)
+            Q_EMIT doubleClicked(records->index(row, 0));
+        return;
+    }
     const auto cell = indexAt(event->pos());
     if (cell.isValid() && static_cast<GridCells *>(itemDelegate())->isArrow(visualRect(cell), cell, event->pos()))
         expandItem(cell.row(), !records->isOpen(cell.row()));

@@ -104,6 +104,8 @@ private:
     void fitRows();
 
     RecordModel *records;
+    QPersistentModelIndex pressed; // with the mouse
+    QString pressedRow;
     std::optional<QVariantList> afterTyping;                     // rows that came meanwhile
     bool quiet = false;                                          // while rows are replaced
     bool fitting = false, isFitted = false, isFitByUser = false; // the columns

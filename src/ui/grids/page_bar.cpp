@@ -1,3 +1,4 @@
+#include "ui/forms/second_press.h"
 #include "ui/grids/page_bar.h"
 
 #include "base/text/language.h"
@@ -28,6 +29,8 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     previousButton = button([this] { return currentPage - 1; });
     nextButton = button([this] { return currentPage + 1; });
     endButton = button([this] { return totalPage; });
+    SecondPress::steps(previousButton);
+    SecondPress::steps(nextButton);
     beginButton->setText(QStringLiteral("1"));
     previousButton->setIcon(icon("left"));
     nextButton->setIcon(icon("right"));

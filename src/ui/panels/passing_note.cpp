@@ -61,6 +61,8 @@ QPointer<Note> last;
 
 } // namespace
 
+QWidget *passingNote() { return last; }
+
 void endPassing() { delete last; }
 
 void sayInPassing(const QString &text, Passing kind)

@@ -9,6 +9,8 @@ class QWidget;
 // place.
 enum class Passing { Done, Fault, Underway };
 void sayInPassing(const QString &text, Passing kind = Passing::Done);
+// The one that stands there now. Who knows that it is out of date deletes it.
+QWidget *passingNote();
 // What was under way is over.
 void endPassing();
 // Notes stand above this part of the window while it is there.

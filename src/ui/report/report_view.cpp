@@ -1,3 +1,4 @@
+#include "ui/forms/second_press.h"
 #include "ui/report/report_view.h"
 
 #include "base/text/language.h"
@@ -49,6 +50,8 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
         button->setEnabled(false);
         connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { show(to()); });
     };
+    for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
+        SecondPress::steps(button);
     turn(firstBtn, [] { return 0; });
     turn(previousBtn, [this] { return shown - 1; });
     turn(nextBtn, [this] { return shown + 1; });

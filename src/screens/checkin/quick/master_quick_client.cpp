@@ -18,6 +18,7 @@
 #include "screens/stay/record/stay_save.h"
 #include "screens/stay/record/summaries.h"
 #include "screens/stay/record/typed_over.h"
+#include "ui/forms/second_press.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
@@ -144,6 +145,8 @@ MasterQuickClient::MasterQuickClient()
             goTo(int(dgDetail->rows().indexOf(chosen)));
     });
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
+    SecondPress::steps(preBtn);
+    SecondPress::steps(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {

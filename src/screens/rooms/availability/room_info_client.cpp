@@ -8,6 +8,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/texts/row_texts.h"
+#include "ui/forms/second_press.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
@@ -43,6 +44,8 @@ RoomInfoClient::RoomInfoClient()
         .attachTo(this);
 
     connect(startDate, &DropField::changed, this, [this] { choose(startDate->selectedDate().date()); });
+    SecondPress::steps(back);
+    SecondPress::steps(forward);
     connect(back, &QPushButton::clicked, this,
             [this] { choose(Availability::paged(startDate->selectedDate().date(), -1, today())); });
     connect(forward, &QPushButton::clicked, this,

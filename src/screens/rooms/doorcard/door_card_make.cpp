@@ -8,6 +8,7 @@
 #include "local/options.h"
 #include "screens/rooms/doorcard/card_guests.h"
 #include "screens/rooms/doorcard/card_log.h"
+#include "ui/forms/second_press.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -86,7 +87,10 @@ auto demandOrder(const char *error, const CardChosen &chosen)
 // The field's time, moved by the button beside it.
 QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
 {
-    return pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
+    auto *button =
+        pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
+    SecondPress::steps(button);
+    return button;
 }
 
 QString encoderOf(const CardDesk *desk)
