@@ -325,8 +325,8 @@ private Q_SLOTS:
         QPushButton order, step, asks;
         QCheckBox box;
         QVERIFY(opens(window, order));
-        for (QWidget *button : {static_cast<QWidget *>(&step), static_cast<QWidget *>(&asks),
-                                static_cast<QWidget *>(&box)})
+        for (QWidget *button :
+             {static_cast<QWidget *>(&step), static_cast<QWidget *>(&asks), static_cast<QWidget *>(&box)})
             window.layout()->addWidget(button);
         SecondPress::steps(&step);
         QString done;

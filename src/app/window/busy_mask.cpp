@@ -130,7 +130,7 @@ private:
     }
 
     std::shared_ptr<void> keysWait;
-    int presses = 0; // since it is on
+    int presses = 0;       // since it is on
     bool opensRow = false; // the last of them
     QTimer patience;
     QElapsedTimer offered;

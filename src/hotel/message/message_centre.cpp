@@ -118,7 +118,7 @@ void MessageCentre::refresh()
         StaticVar::timesArray = due;
         take(DueAlarms, asRows(due));
     });
-    const auto find = [=](const QList<AlarmClock> &due) { whereGuestsAre(due, {owner, ring}); };
+    const auto find = carried([=](const QList<AlarmClock> &due) { whereGuestsAre(due, {owner, ring}); });
     FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, find});
     FAlarmClockFacadeService::findAlarmClockInvalid(
         {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, asRows(alarms)); }});

@@ -1,5 +1,6 @@
 #include "screens/reports/param_dialog.h"
 
+#include "base/occasion.h"
 #include "base/text/string_utils.h"
 #include "ui/codes/suggest_data_input.h"
 
@@ -51,6 +52,9 @@ public:
         , spec(spec)
     {
         open({this, [this, answer] { answer(values); }});
+        // Who asked for the report and waits for it knows what comes.
+        if (Occasion::now().isLast())
+            setRead();
         if (spec.opened)
             spec.opened(this);
     }

@@ -1,5 +1,5 @@
-#include "ui/forms/second_press.h"
 #include "ui/dates/date_pads.h"
+#include "ui/forms/second_press.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"

@@ -1,5 +1,5 @@
-#include "ui/forms/second_press.h"
 #include "ui/fields/add_sub.h"
+#include "ui/forms/second_press.h"
 
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"

@@ -568,7 +568,7 @@ private:
     bool isPressing = false, isHeld = false;
     bool isRefusing = false;
     QPointer<QWidget> refusal; // the note about it
-    bool isSecond = false; // the mouse button that is down
+    bool isSecond = false;     // the mouse button that is down
     qint64 pressedAt = 0, last = 0, typedAt = 0;
     qint64 rested = 0;       // before the key that is at work
     qint64 refusedFor = 0;   // after the last of them

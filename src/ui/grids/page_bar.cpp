@@ -1,5 +1,5 @@
-#include "ui/forms/second_press.h"
 #include "ui/grids/page_bar.h"
+#include "ui/forms/second_press.h"
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"

@@ -1,5 +1,5 @@
-#include "ui/forms/second_press.h"
 #include "ui/report/report_view.h"
+#include "ui/forms/second_press.h"
 
 #include "base/text/language.h"
 #include "ui/fields/inputs.h"
