@@ -179,7 +179,13 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     store.prepare(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
     store.runAll(sql("views"));
     showPrices(store);
-    if (fresh)
+    if (fresh) {
+        store.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, "
+                  "descript_en, list_order, day, month, year, is_show) select ?, ?, j.biz_date, code, descript, "
+                  "descript_en, list_order, day, month, year, 'T' from day_journal j, business_day b where j.biz_date "
+                  "< b.biz_date",
+                  {groupId, hotelId});
         store.run("delete from change_log"); // nobody has changed anything yet
+    }
     store.runAll("commit");
 }

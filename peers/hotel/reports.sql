@@ -16,8 +16,9 @@ REPORT(parameterDialog="EditExpArrDialog"){
 parameter(name=arrdate, class=java.util.Date, description=离店日期 Departure date, isForPrompting=true);
 column(房号 Room, 58); column(姓名 Name, 122); column(到店 Arrival, 55); column(离店 Departure, 75); column(消费 Charges, 65, money);
 column(付款 Payments, 65, money); column(余额 Balance, 65, money);
-select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, pay - charge
-from front_desk where sta = 'I' and date(dep) <= date(:arrdate) order by rmno, accnt
+select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, charge - pay
+from front_desk, business_day where sta = 'I' and (date(dep) = date(:arrdate) or (date(dep) < date(:arrdate) and
+date(:arrdate) = date(business_day.biz_date))) order by rmno, accnt
 }
 
 -- INHOUSE|FRONT|在店客人表|Guests in House
@@ -25,7 +26,7 @@ REPORT(){
 column(房号 Room, 58); column(姓名 Name, 112); column(性别 Sex, 40); column(到店 Arrival, 55); column(离店 Departure, 55);
 column(人数 Guests, 50, count); column(房价码 Rate code, 65); column(房价 Rate, 70, money);
 select rmno, name, case sex when '1' then '男 M' when '2' then '女 F' end, strftime('%m-%d', arr), strftime('%m-%d', dep), adult,
-rate_code, real_rate from front_desk where sta = 'I' order by rmno = '', rmno, accnt
+rate_code, real_rate from front_desk where sta = 'I' and rsv_class <> 'H' order by rmno = '', rmno, accnt
 }
 
 -- ROOMSTATUS|ROOM|客房状态表|Room Status
@@ -48,9 +49,14 @@ and (:VARO_BUILDING in ('*', ',,') or instr(:VARO_BUILDING, ',' || r.building ||
 -- OUTOFORDER|ROOM|维修房表|Rooms out of Order
 REPORT(parameterDialog="EditRoomOutOfOrderServiceDialog"){
 parameter(name=type, class=java.lang.String, description=类型 Kind, isForPrompting=true);
-column(房号 Room, 70); column(房类 Type, 155); column(楼层 Floor, 80); column(状态 Status, 200);
-select r.code, r.type_descript, r.floor, s.descript || ' ' || s.descript_en from room_now r join room_status s on s.room_sta = r.room_sta
-and s.occ_sta = r.occ_sta where r.room_sta in ('O', 'S') and :type in ('', r.room_sta) order by r.code
+parameter(name=begin, class=java.util.Date, description=开始日期 From, isForPrompting=true);
+parameter(name=end, class=java.util.Date, description=结束日期 Until, isForPrompting=true);
+column(房号 Room, 60); column(房类 Type, 145); column(楼层 Floor, 60); column(状态 Status, 120); column(开始 From, 75); column(结束 Until, 75);
+with closed(rmno, sta, first, last) as (select rmno, iif(kind = 'OOO', 'O', 'S'), date(begin_date), date(end_date) from room_out union all
+select code, room_sta, '', '' from room_no where room_sta in ('O', 'S') and code not in (select rmno from room_out))
+select r.code, r.type_descript, r.floor, s.descript || ' ' || s.descript_en, first, last from closed c join room_now r on r.code = c.rmno
+join room_status s on s.room_sta = c.sta and s.occ_sta = 'V' where :type in ('', c.sta) and (:begin = '' or last = '' or last >= date(:begin))
+and (:end = '' or first <= date(:end)) order by r.code, first
 }
 
 -- OCCUPANCY|ROOM|未来三十天出租率预测|Occupancy of the Next Thirty Days
@@ -60,7 +66,7 @@ column(离店 Departures, 75, count); column(已售 Sold, 65, count); column(可
 with recursive d(n, day) as (select 0, date(biz_date) from business_day union all select n + 1, date(day, '+1 day') from d where n < 29),
 s as (select d.day, sum(total) total, sum(blocked) blocked, sum(sold) sold, (select total(rmnum) from sold_room where date(arr) = d.day)
 came, (select total(rmnum) from sold_room where date(dep) = d.day) leave from d join free_room f on f.day = d.day group by d.day)
-select day || '  ' || printf('%.0f%%', 100 * sold / (total - blocked)), total, blocked, came, leave, sold, total - blocked - sold from s
+select day || '  ' || printf('%.0f%%', 100.0 * sold / (total - blocked)), total, blocked, came, leave, sold, total - blocked - sold from s
 }
 
 -- REVENUE|MANAGER|营业日报表|Daily Revenue
@@ -77,9 +83,9 @@ column(客房 Rooms, 165); column(本日 Day, 80, right); column(去年同日 La
 column(去年同月 Last year, 90, right);
 with period(n, first, last) as (values (1, date(:BIZ_DATE), date(:BIZ_DATE)), (2, date(:BIZ_DATE, '-1 year'), date(:BIZ_DATE, '-1 year')),
 (3, date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)), (4, date(:BIZ_DATE, '-1 year', 'start of month'), date(:BIZ_DATE, '-1 year'))),
-figure as (select n, count(r.day) sold, total(r.charge) money, (julianday(last) - julianday(first) + 1) * (select count(*) from room_no) rooms
+figure as (select n, total(r.nights) sold, total(r.charge) money, (julianday(last) - julianday(first) + 1) * (select count(*) from room_no) rooms
 from period join usual_code u left join revenue r on r.ta_code = u.room and r.day between first and last group by n),
-line(k, caption, n, text) as (select 1, '售出房晚  Nights sold', n, cast(sold as text) from figure union all
+line(k, caption, n, text) as (select 1, '售出房晚  Nights sold', n, printf('%d', sold) from figure union all
 select 2, '出租率  Occupancy', n, printf('%.1f%%', 100.0 * sold / rooms) from figure union all
 select 3, '平均房价  Average rate', n, printf('%.2f', coalesce(money / nullif(sold, 0), 0)) from figure union all
 select 4, '每房收入  Revenue per room', n, printf('%.2f', money / rooms) from figure)
@@ -121,6 +127,7 @@ order by a.ta_code, a.gen_date, a.id
 -- LEDGER|MANAGER|住客账借贷平衡表|Debit and Credit of the Guest Ledger
 REPORT(parameterDialog="EditJieDaiReportDialog"){
 parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
+parameter(name=DMY, class=java.lang.String, description=期间 Covers, isForPrompting=true);
 column(项目 Item, 265); column(借方 Debit, 120, money); column(贷方 Credit, 120, money);
 select column1, column2, column3 from (values ('期初余额  Brought forward', :HQ1, 0), ('客房  Rooms', :A1, 0), ('餐饮  Food and drink', :A2, 0),
 ('其他服务  Other services', :A3, 0), ('现金  Cash', 0, :B1), ('银行卡  Bank cards', 0, :B2), ('其他付款  Other payments', 0, :B3),
@@ -131,7 +138,7 @@ select column1, column2, column3 from (values ('期初余额  Brought forward', 
 REPORT(){
 column(房号 Room, 58); column(姓名 Name, 147); column(离店 Departure, 60); column(消费 Charges, 80, money);
 column(付款 Payments, 80, money); column(余额 Balance, 80, money);
-select rmno, name, strftime('%m-%d', dep), charge, pay, pay - charge from front_desk where sta in ('I', 'S') and rsv_class <> 'H'
+select rmno, name, strftime('%m-%d', dep), charge, pay, charge - pay from front_desk where sta in ('I', 'S') and rsv_class <> 'H'
 order by rmno, accnt
 }
 

@@ -1,6 +1,8 @@
 #include "open_hotel.h"
 
 #include "base/date_utils.h"
+#include "hotel/audit/audit.h"
+#include "hotel/audit/audit_service.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/report/report_pages.h"
@@ -27,16 +29,18 @@ class ReportsTest : public QObject
         CompressedUtil::tryDecompressROResult(answer);
         return ReportPages::read(answer.result.toString()).value_or(ReportPages());
     }
-    // The texts of the line that begins with this one, on the last page.
+    // The texts of the lines that begin with this one.
     static QStringList line(const ReportPages &report, const QString &begin)
     {
         QStringList texts;
-        double y = -1;
-        for (const auto &item : report.pages.isEmpty() ? PageItems() : report.pages.last()) {
-            if (item.content.simplified().startsWith(begin))
-                y = item.y;
-            if (item.kind == PageItem::Text && item.y == y && !item.content.isEmpty())
-                texts << item.content;
+        for (const auto &page : report.pages) {
+            double y = -1;
+            for (const auto &item : page) {
+                if (item.content.simplified().startsWith(begin))
+                    y = item.y;
+                if (item.kind == PageItem::Text && item.y == y && !item.content.isEmpty())
+                    texts << item.content;
+            }
         }
         return texts;
     }
@@ -60,7 +64,7 @@ private Q_SLOTS:
 
         const auto balances = total(report("BALANCE"));
         QCOMPARE(balances.value(3).toDouble(), hotel->store
-                                                   .cell("select sum(pay - charge) from master_base where sta in "
+                                                   .cell("select sum(charge - pay) from master_base where sta in "
                                                          "('I', 'S') and rsv_class <> 'H'")
                                                    .toDouble());
         double owed = 0;
@@ -82,6 +86,46 @@ private Q_SLOTS:
         const auto night = line(report("OCCUPANCY"), today.toString("yyyy-MM-dd "));
         QVERIFY(sold > 0);
         QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(left)}));
+    }
+
+    // What a guest owes is the same figure, wherever somebody looks.
+    void oneSumEverywhere()
+    {
+        const auto today = DateUtils::bizDate.value();
+        const auto guest = hotel->store
+                               .rows("select id, rmno from master_base where sta = 'I' and rmno <> '' and "
+                                     "date(dep) = date(?) and charge > pay order by rmno desc",
+                                     {today})
+                               .value(0);
+        const auto folio = ask(FMasterFacadeService::findByMasterId, HotelIds(), value(guest, "id").toDouble());
+        QVERIFY(folio);
+        const auto owed = (folio->masterBase.charge - folio->masterBase.pay).toString();
+        QVERIFY(owed.toDouble() > 0);
+        for (const auto &[code, parameters] :
+             {std::pair("BALANCE", QVariantMap()), {"DEPARTURE", QVariantMap{{"arrdate", today}}}})
+            QVERIFY(line(report(code, parameters), value(guest, "rmno").toString()).endsWith(owed));
+        const auto ledger = ask(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
+        QCOMPARE(Money(ledger.HP1.toDouble()),
+                 Money(hotel->store.cell("select total(charge - pay) from master_base").toDouble()));
+        // Who leaves tomorrow stands there alone.
+        QVERIFY(line(report("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString()).isEmpty());
+    }
+
+    void aReversedNightWasNotSold()
+    {
+        const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}};
+        const auto nights = [&] { return line(report("REVENUE", day), "售出房晚").value(1).toInt(); };
+        const int before = nights();
+        for (const int charge : {400, -400, 400})
+            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select id, "
+                             "biz_date, '1000', '10', ? from master_base where sta = 'I' limit 1",
+                             {charge});
+        hotel->store.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
+        QCOMPARE(nights(), before + 1);
+        const auto journal = hotel->store.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
+                                               "date(?)",
+                                               {day["BIZ_DATE"]});
+        QCOMPARE(journal.toInt(), before + 1);
     }
 
     void everyReportHasPages()

@@ -14,30 +14,6 @@ insert into audit_process(exec_type, exec_order, exec_method_name, descript, des
 -- The workstation where the day is being closed.
 create table audit_run(station text, user_code text, at text);
 
--- The figures of a day beside those of its month and its year so far.
-create view day_journal as
-with line as (select date(biz_date) as day, total(iif(ta_code like '10%', charge, 0)) as room,
-        total(iif(ta_code like '10%', 0, charge)) as other, total(ta_code = '1000' and charge > 0) as nights, total(pay) as paid
-    from account group by 1),
--- The days that begin with the same ten, seven or four letters.
-so_far as (select l.day, p.size, total(s.room) as room, total(s.other) as other, total(s.nights) as nights,
-        total(s.paid) as paid, count(*) * (select count(*) from room_no) as rooms
-    from line l, (select 10 as size union select 7 union select 4) p
-    join line s on s.day <= l.day and substr(s.day, 1, p.size) = substr(l.day, 1, p.size) group by 1, 2),
-item as (select day, size, 1 as list_order, 'ROOM' as code, '房费收入' as descript, 'Room revenue' as descript_en, room as figure from so_far
-    union all select day, size, 2, 'OTHER', '其他收入', 'Other revenue', other from so_far
-    union all select day, size, 3, 'TOTAL', '营业收入合计', 'Total revenue', room + other from so_far
-    union all select day, size, 4, 'NIGHTS', '售出房晚', 'Rooms sold', nights from so_far
-    union all select day, size, 5, 'OCC', '出租率 %', 'Occupancy %', 100 * nights / rooms from so_far
-    union all select day, size, 6, 'ADR', '平均房价', 'Average rate', iif(nights > 0, room / nights, 0) from so_far
-    union all select day, size, 7, 'PAID', '收款', 'Payments', paid from so_far)
-select day || ' 00:00:00' as biz_date, code, descript, descript_en, list_order, round(max(iif(size = 10, figure, null)), 2) as day,
-    round(max(iif(size = 7, figure, null)), 2) as month, round(max(iif(size = 4, figure, null)), 2) as year
-from item group by item.day, code;
-insert into rep_jour_history_custom(biz_date, code, descript, descript_en, list_order, day, month, year, is_show)
-select j.*, 'T' from (select biz_date, code, descript, descript_en, list_order, day, month, year from day_journal) j, business_day b
-where j.biz_date < b.biz_date;
-
 -- What goes to the accountants: each day's revenue, and what was paid.
 insert into bursar_code(code, descript, descript_en, bs_class, bs_no, list_order) values
 ('REV', '营业收入', 'Revenue', 'ZZ', '1', 1), ('PAY', '收款', 'Payments', 'SK', '2', 2);

@@ -185,11 +185,38 @@ select biz_date, d.code as rmno, d.rmtype, t.descript, c.code as ratecode, round
 from dice d join room_type t on t.code = d.rmtype join code_ratecode c on c.id = 1 + n % 7
 where n % 101 < 80 + strftime('%m', biz_date);
 
--- What was earned each day.
+-- What was earned each day, and the nights that it was earned with: one that is taken back counts no longer, and one that is split
+-- counts once.
 drop view if exists revenue;
-create view revenue as select date(biz_date) as day, ta_code, charge from account where arrange_code < '9' union all
-select date(biz_date), room, room_charge from past_night, usual_code union all
-select date(biz_date), u.breakfast, n.breakfast from past_night n, usual_code u where n.breakfast > 0;
+create view revenue as select date(biz_date) as day, ta_code, charge,
+    iif(ta_code = room and coalesce(split_user, '') = '', (charge > 0) - (charge < 0), 0) as nights
+from account, usual_code where arrange_code < '9' union all
+select date(biz_date), room, room_charge, 1 from past_night, usual_code union all
+select date(biz_date), u.breakfast, n.breakfast, 0 from past_night n, usual_code u where n.breakfast > 0;
+
+-- The figures of a day beside those of its month and its year so far. What was earned before the folios begin was paid at once.
+drop view if exists day_journal;
+create view day_journal as
+with earned as materialized (select day, total(iif(ta_code like '10%', charge, 0)) as room, total(iif(ta_code = u.room, charge, 0)) as
+        slept, total(iif(ta_code like '10%', 0, charge)) as other, total(nights) as nights from revenue, usual_code u group by 1),
+paid as materialized (select date(biz_date) as day, total(pay) as paid from account group by 1),
+line as materialized (select e.*, coalesce(p.paid, iif(e.day < (select min(day) from paid), room + other, 0)) as paid
+    from earned e left join paid p on p.day = e.day),
+-- The days that begin with the same ten, seven or four letters.
+so_far as (select l.day, p.size, total(s.room) as room, total(s.slept) as slept, total(s.other) as other, total(s.nights) as nights,
+        total(s.paid) as paid, count(*) * (select count(*) from room_no) as rooms
+    from line l, (select 10 as size union select 7 union select 4) p
+    join line s on s.day <= l.day and substr(s.day, 1, p.size) = substr(l.day, 1, p.size) group by 1, 2),
+item as (select day, size, 1 as list_order, 'ROOM' as code, '房费收入' as descript, 'Room revenue' as descript_en, room as figure from so_far
+    union all select day, size, 2, 'OTHER', '其他收入', 'Other revenue', other from so_far
+    union all select day, size, 3, 'TOTAL', '营业收入合计', 'Total revenue', room + other from so_far
+    union all select day, size, 4, 'NIGHTS', '售出房晚', 'Rooms sold', nights from so_far
+    union all select day, size, 5, 'OCC', '出租率 %', 'Occupancy %', 100 * nights / rooms from so_far
+    union all select day, size, 6, 'ADR', '平均房价', 'Average rate', iif(nights > 0, slept / nights, 0) from so_far
+    union all select day, size, 7, 'PAID', '收款', 'Payments', paid from so_far)
+select day || ' 00:00:00' as biz_date, code, descript, descript_en, list_order, round(max(iif(size = 10, figure, null)), 2) as day,
+    round(max(iif(size = 7, figure, null)), 2) as month, round(max(iif(size = 4, figure, null)), 2) as year
+from item group by item.day, code;
 
 -- Breakfasts of the day by stay, with what was eaten. Who has left today may have had one.
 drop view if exists meal_today;

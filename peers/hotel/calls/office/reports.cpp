@@ -243,8 +243,11 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
     Paper paper(*call.store.first<Hotel>("id = ?", {hotelId}));
     paper.title(report->descript, report->descriptEn);
     QList<std::pair<QString, QString>> facts;
+    static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
     for (const auto &prompt : prompts) {
-        const auto value = parameters.value(prompt.paramName);
+        auto value = parameters.value(prompt.paramName);
+        if (prompt.paramName == u"DMY")
+            value = periods.value(value.toString());
         const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
                                                                  : value.toString().remove(QRegularExpression("^,|,$"));
         if (!text.isEmpty() && text != u"*")
