@@ -7,6 +7,7 @@
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
+#include "hotel/cashier/folio_view.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "hotel/folio/cashier_shift.h"
@@ -55,6 +56,14 @@ class FolioTest : public QObject
     Num checkOut(const QList<Num> &accounts)
     {
         return ask(AccountSubFacadeService::checkOut, Account(), FolioRequest::listed(accounts));
+    }
+    // Whose rooms a party settles together, in their order.
+    QList<Num> settledWith(Num stay)
+    {
+        QList<Num> rooms;
+        for (const auto &room : FolioView{*ask(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.rooms(true))
+            rooms << room.accnt;
+        return rooms;
     }
 
 private Q_SLOTS:
@@ -708,6 +717,45 @@ private Q_SLOTS:
         QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
         QCOMPARE(cell(state, rooms[2]), "VD");
         QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "the money may come later");
+    }
+
+    void whoLeavesAPartyTakesNobodyAlong()
+    {
+        const auto join = [&](int one, int other) {
+            ask(FMasterFacadeService::updateAddMasterLink, HotelIds(), guests[one], guests[other]);
+        };
+        join(0, 1);
+        join(0, 2);
+        ask(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[0]);
+        join(0, 3);
+        auto main = *ask(FMasterFacadeService::findByMasterId, HotelIds(), guests[0]);
+        main.masterLiveList = {StayDesk::newSharer(main)};
+        ask(FMasterFacadeService::updateMaster, HotelIds(), main);
+        QCOMPARE(settledWith(guests[0]), (QList{guests[0], guests[3]}));
+        QCOMPARE(settledWith(guests[1]), (QList{guests[1], guests[2]}));
+        QCOMPARE(cell("select count(distinct link_id) from master_base where master_id = ?", guests[0]), "1");
+        ask(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[1]);
+        QCOMPARE(cell("select link_id from master_base where id = ?", guests[2]), "0");
+    }
+
+    void aGroupSettlesWhoIsInIt()
+    {
+        const Num group = guests[0];
+        hotel->store.run("update master_base set rsv_id = ?1, grp_accnt = iif(id = ?1, 0, ?1), rsv_class = iif(id = "
+                         "?1, 'G', 'F') where id in (?1, ?2, ?3)",
+                         {group.toDouble(), guests[1].toDouble(), guests[2].toDouble()});
+        ask(FMasterFacadeService::outGroup, HotelIds(),
+            *ask(FMasterFacadeService::findByMasterId, HotelIds(), guests[1]));
+        ask(FMasterFacadeService::inGroup, HotelIds(), group,
+            *ask(FMasterFacadeService::findByMasterId, HotelIds(), guests[3]));
+        QCOMPARE(settledWith(group), (QList{group, guests[2], guests[3]}));
+        for (int i = 0; i < 4; ++i)
+            post(guests[i], "2020", 1 << i);
+        QCOMPARE(FolioSummary::of(ask(AccountFacadeService::findPreAccountInfoLink, group)).balance, Money(13));
+        Money charged;
+        for (const auto &room : ask(AccountFacadeService::listResrvAllAccount, group, true))
+            charged = charged + Money(value(room, "charge").toDouble());
+        QCOMPARE(charged, Money(13));
     }
 };
 

@@ -36,7 +36,7 @@ struct Wanted
                           : list == "arCheckoutBill" ? "receivable_bill"
                                                      : "account";
         // Without a condition it is the folio, with those of a group's rooms.
-        const auto own = QStringLiteral("a.accnt in (select id from master_base where %1 in (id, rsv_id, grp_accnt))");
+        const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked)");
         const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
         return call.store.openRows(
             QStringLiteral("select a.rmno, a.gen_date, a.ta_descript, a.ta_descript_en, a.charge, a.pay from %1 a "

@@ -104,9 +104,9 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
     auto rooms = call.store.objects("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
                                     "count(iif(a.arrange_code < '9', 1, null)) "
                                     "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
-                                    "from master_base m left join account "
+                                    "from party p join master_base m using (id) left join account "
                                     "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-                                    "where m.rsv_id = ?1 group by m.rmno",
+                                    "where p.accnt = ?1 group by m.rmno",
                                     {reservation, openLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
@@ -119,10 +119,10 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
 QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool openLines)
 {
     QVariantList lines;
-    for (const auto &line : call.store.find<Account>(
-             "accnt in (select id from master_base where rsv_id = ?1 and rmno = ?2) and (not ?3 or "
-             "coalesce(close_flag, '') = '') order by gen_date, id",
-             {reservation, rmno, openLines}))
+    for (const auto &line : call.store.find<Account>("accnt in (select id from party join master_base using (id) where "
+                                                     "accnt = ?1 and rmno = ?2) and (not ?3 or "
+                                                     "coalesce(close_flag, '') = '') order by gen_date, id",
+                                                     {reservation, rmno, openLines}))
         lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
     return lines;
 }
@@ -178,9 +178,7 @@ Methods folioMethods()
 {
     return {
         {"fAccountFacade.findPreAccountInfo", summary("select ?1")},
-        {"fAccountFacade.findPreAccountInfoLink",
-         summary("select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 and l.link_id = "
-                 "m.link_id) where m.id = ?1")},
+        {"fAccountFacade.findPreAccountInfoLink", summary("select id from party where accnt = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
@@ -199,9 +197,8 @@ Methods folioMethods()
         {"fAccountFacade.listResrvRmnoAccount", listResrvRmnoAccount},
         {"fAccountFacade.listResrvRmnoAccountHistory", listResrvRmnoAccount},
         // The accounts of the linked rooms, twice: to list, and to charge.
-        {"fAccountFacade.listGroupAccnts", cell("select group_concat(l.id) || '|' || group_concat(l.id) from "
-                                                "master_base m join master_base l on l.id = m.id or "
-                                                "(l.link_id > 0 and l.link_id = m.link_id) where m.id = ?1")},
+        {"fAccountFacade.listGroupAccnts", cell("select group_concat(id) || '|' || group_concat(id) from "
+                                                "party where accnt = ?1")},
         {"fAccountFacade.listFixedCharge", rows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
         {"fAccountFacade.listCodeTransactionAndArticle",
          rows("select code as tacode, descript, descript_en from code_transaction where arrange_code < '9' and is_halt "

@@ -37,10 +37,9 @@ void joinRooms(Call &call, const QVariant &, const QVariant &, double stay, doub
 
 void partRooms(Call &call, const QVariant &, const QVariant &, double, double other)
 {
+    const auto party = call.store.cell("select link_id from master_base where id = ?", {other});
     call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {other});
-    call.store.run(
-        "update master_base set link_id = 0 where link_id in (select link_id from master_base where link_id > "
-        "0 and master_id = id group by link_id having count(*) = 1)");
+    renameParty(call, "master_base", "master_id = id", party);
 }
 
 // By the hour from now on, or by nights again.
@@ -83,6 +82,15 @@ QVariantMap notesOf(Store &store, double stay)
             {stay})
         .value(0)
         .toMap();
+}
+
+void renameParty(Call &call, const QString &table, const QString &members, const QVariant &number)
+{
+    if (number.toDouble() > 0)
+        call.store.run(QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "
+                                      "as number from %1 where link_id = ?1 and %2) rest where link_id = ?1")
+                           .arg(table, members),
+                       {number});
 }
 
 void logChange(Call &call, const Logged &of, const char *chinese, const char *english, const QVariant &before,

@@ -8,9 +8,7 @@
 namespace {
 
 // Linked stays are counted together.
-const auto linked =
-    QStringLiteral("(select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 "
-                   "and l.link_id = m.link_id) where m.id = ?1)");
+const auto linked = QStringLiteral("(select id from party where accnt = ?1)");
 
 // What was charged and not taken back can be invoiced.
 double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)

@@ -59,7 +59,7 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
     }
     if (links && stay.isReservation())
-        others("rsv_id = ?1 and id <> ?1 and master_id = id", stay.masterLinkList);
+        others("?1 in (rsv_id, grp_accnt) and id <> ?1 and master_id = id", stay.masterLinkList);
     else if (links)
         others("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
     return stay;
@@ -72,13 +72,17 @@ double keep(Call &call, FMasterDto stay, Num main)
     const auto known = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = known ? known->charge : 0;
     base.pay = known ? known->pay : 0;
+    if (!main.isSet() && base.masterId > 0)
+        main = base.masterId;
+    // Whoever shares a room is in its party.
+    base.linkId = call.store.cell("select link_id from master_base where id = ?", {main.orZero()}).toDouble();
     call.store.save(base);
     const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
     call.store.save(stay.masterGuest);
     call.store.save(stay.masterStalog);
     call.store.save(stay.masterSub);
     if (!main.isSet())
-        main = base.masterId > 0 ? base.masterId : id;
+        main = id;
     call.store.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
     markHandled(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)

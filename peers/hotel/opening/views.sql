@@ -25,6 +25,13 @@ from master_base m left join master_guest g on g.id = m.id
     on r.accnt = m.id and m.rsv_id = m.id
 where m.rsv_id <> m.id or m.sta <> 'R' or r.id > 0 or m.rsv_class = 'G';
 
+-- Whose folios stand beside that of an account: the rooms of a reservation, for a group those that are in it now, and those that
+-- are linked with a stay.
+drop view if exists party;
+create view party as
+select m.id as accnt, l.id, m.rsv_id <> m.id and l.id <> m.id as is_linked from master_base m join master_base l on l.id = m.id or
+    iif(m.rsv_id = m.id, l.grp_accnt = m.id or (l.rsv_id = m.id and m.rsv_class <> 'G'), l.link_id > 0 and l.link_id = m.link_id);
+
 -- Each room with its state, who is in it, and its place among the five states of the charts: out of order, occupied dirty,
 -- occupied clean, vacant dirty, vacant clean.
 drop view if exists room_now;

@@ -70,8 +70,13 @@ QList<Num> FolioView::sharedBy(const QList<Num> &rooms) const
 QList<FolioView::Room> FolioView::rooms(bool linked) const
 {
     QList<Room> rooms{room(stay)};
+    const auto &base = stay.masterBase;
+    // A group lists who has left it, too.
+    const auto isWithUs = [&](const FMasterDto &other) {
+        return !stay.isReservation() || base.rsvClass != StayClass::GROUP || other.masterBase.grpAccnt == base.id;
+    };
     for (const auto &other : stay.masterLinkList)
-        if (linked && isHere(other))
+        if (linked && isHere(other) && isWithUs(other))
             rooms.append(room(other));
     return rooms;
 }

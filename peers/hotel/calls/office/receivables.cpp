@@ -254,12 +254,17 @@ Methods receivableMethods()
          change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
         {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
         {"arAccountFacadeService.findAraccountSubByAccntId", rows("select * from ar_account_sub where accnt = ?1")},
-        // Whoever isn't linked yet joins the others.
+        // Both accounts, and those that were linked with either.
         {"arAccountFacadeService.addParty",
-         change(
-             "update ar_master set link_id = coalesce((select link_id from ar_master where id in (?1, ?2) and link_id "
-             "+ 0 > 0 order by id = ?1 desc), ?1) where id in (?1, ?2)")},
-        {"arAccountFacadeService.removeParty", change("update ar_master set link_id = 0 where id = ?1")},
+         change("with known as (select link_id from ar_master where id in (?1, ?2) and link_id + 0 > 0 order by id = "
+                "?1 desc) update ar_master set link_id = coalesce((select link_id from known), ?1) where id in (select "
+                "id from ar_master where id in (?1, ?2) or link_id in known)")},
+        {"arAccountFacadeService.removeParty",
+         [](Call &call, const QString &account) {
+             const auto party = call.store.cell("select link_id from ar_master where id = ?", {account});
+             call.store.run("update ar_master set link_id = 0 where id = ?", {account});
+             renameParty(call, "ar_master", "true", party);
+         }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
          [](Call &call, const QString &account) {
