@@ -2,20 +2,22 @@
 
 #include "ui/panels/the_alert.h"
 
-const Draft *Draft::in(const QWidget *part)
+const Draft *Draft::in(const QWidget *part, Way way)
 {
     const auto drafts = part->findChildren<const Draft *>();
-    const auto typed =
-        std::find_if(drafts.begin(), drafts.end(), [](const auto *draft) { return draft->table.isTyped(); });
-    return typed == drafts.end() ? nullptr : *typed;
+    const auto held = std::ranges::find_if(drafts, [way](const Draft *draft) {
+        const auto &table = draft->table;
+        return table.isTyped() || (way == Save && table.isReady && table.isReady());
+    });
+    return held == drafts.end() ? nullptr : *held;
 }
 
-void Draft::leave(const QWidget *part, const Reply<> &go)
+void Draft::leave(const QWidget *part, const Reply<> &go, Way way)
 {
-    const auto *draft = in(part);
+    const auto *draft = in(part, way);
     if (!draft)
         return go();
-    const auto goOn = [part, go] { leave(part, go); };
+    const auto goOn = [part, go, way] { leave(part, go, way); };
     const auto answer = [draft, goOn, part](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             draft->table.save({part, goOn});
@@ -27,7 +29,7 @@ void Draft::leave(const QWidget *part, const Reply<> &go)
                 other->table.giveUp();
         goOn();
     };
-    TheAlert::show(Language::text("typed_not_saved"), Language::infoAlert(),
+    TheAlert::show(Language::text(way == Save ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
                    (draft->table.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) |
                        TheAlert::CANCEL,
                    nullptr, {draft, answer},

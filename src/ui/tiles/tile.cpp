@@ -2,6 +2,8 @@
 
 #include "base/reply.h"
 #include "base/text/language.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -152,11 +154,32 @@ void Tile::openApp()
     Q_EMIT tileOpened();
 }
 
+void Tile::keep(const FieldTable *fields, const std::function<bool()> &isHeld, const std::function<bool()> &isReady)
+{
+    const auto counts = [this, isHeld] { return isOpen && (!isHeld || isHeld()); };
+    new Draft(this, {.isTyped = [=] { return counts() && fields->isTyped(); },
+                     .giveUp = [this] { closeApp(); },
+                     .save =
+                         [this](const Reply<> &saved) {
+                             whenStored = saved;
+                             doOk();
+                         },
+                     .isReady = [=] { return counts() && isReady && isReady(); }});
+}
+
+void Tile::stored(const std::function<void()> &end)
+{
+    const auto goOn = std::exchange(whenStored, {});
+    end ? end() : closeApp();
+    goOn();
+}
+
 void Tile::closeApp()
 {
     if (!isOpen)
         return;
     isOpen = false;
+    whenStored = {};
     const bool hadFocus = form->isAncestorOf(window()->focusWidget());
     face->show();
     setFocusProxy(face);

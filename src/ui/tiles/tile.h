@@ -1,9 +1,11 @@
 #pragma once
 
+#include "base/reply.h"
 #include "ui/panels/opened.h"
 
 #include <QLayout>
 
+class FieldTable;
 class QLabel;
 class QPushButton;
 class QToolButton;
@@ -49,6 +51,11 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
+    // What stands in the form is asked about before the screen is left or saved. `isHeld` says whether it counts.
+    void keep(const FieldTable *fields, const std::function<bool()> &isHeld = {}, const std::function<bool()> &isReady = {});
+    // To be called once the form is stored: closes it, or does what it does then, and goes on with a save of the screen.
+    void stored(const std::function<void()> &end = {});
+
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }
     // What a press does after faceClick.
@@ -64,6 +71,7 @@ private:
     QWidget *body, *bar;
     QLabel *title; // over the form, where the face can't be seen
     QPushButton *standard = nullptr;
+    Reply<> whenStored; // of the screen, which is saved after it
 };
 
 // Tiles in rows, square where there is room. An open one covers the others.

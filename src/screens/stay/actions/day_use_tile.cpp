@@ -20,6 +20,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     fields = new FieldTable(this, QList<FormField>{until} + prices.fields());
     setLook(what, "title");
     Column{what, fields->form(), stretch}.attachTo(content());
+    keep(fields);
 
     const auto follow = [this] { prices.follow(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
@@ -63,8 +64,10 @@ void DayUseToNormalTile::send()
                                                     }});
                               }};
     const auto done = [this](const QVariant &) {
-        stay.reload();
-        closeApp();
+        stored([this] {
+            stay.reload();
+            closeApp();
+        });
     };
     typedOver(*changed, changed.loaded(),
               {this,

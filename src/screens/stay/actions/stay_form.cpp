@@ -2,7 +2,6 @@
 
 #include "hotel/stay/stay_desk.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/draft.h"
 #include "ui/forms/stored.h"
 
 StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save)
@@ -12,8 +11,7 @@ StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh,
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
-    new Draft(this,
-              {.isTyped = [this] { return appOpened() && this->fields->isTyped(); }, .giveUp = [this] { closeApp(); }});
+    keep(this->fields);
 }
 
 void StayForm::opened()
@@ -28,7 +26,7 @@ void StayForm::doOk()
         return closeApp();
     FieldTable::submit({fields}, {this, [this](const Typed &typed) {
                                       const Done done(
-                                          this, [this] { closeApp(); },
+                                          this, [this] { Tile::stored(); },
                                           [this](const Fault &fault) {
                                               tellFault(fault, {&stay, [this] { stay.reload(); }});
                                           });

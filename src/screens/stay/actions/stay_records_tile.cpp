@@ -1,6 +1,5 @@
 #include "screens/stay/actions/stay_records_tile.h"
 
-#include "ui/forms/draft.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -20,8 +19,9 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
     if (list.other)
         setText(otherBtn, list.other);
     connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::offerOther);
-    new Draft(this, {.isTyped = [this] { return appOpened() && !isSaved && fields->isTyped(); },
-                     .giveUp = [this] { closeApp(); }});
+    // A wake-up call for the next morning waits for nothing but OK.
+    keep(
+        fields, [this] { return !isSaved; }, [this] { return hasNew && fields->isRight(); });
 }
 
 void StayRecordsTile::opened()
@@ -82,17 +82,21 @@ void StayRecordsTile::reset()
         fields->show(list.fresh(*stay));
 }
 
-Done StayRecordsTile::changed()
+Done StayRecordsTile::changed(const char *told)
 {
+    const auto follow = [this] {
+        if (list.isInRecord)
+            return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
+        refresh();
+        if (list.changed)
+            list.changed();
+        stay.askNotes();
+    };
     return {this,
-            [this] {
+            [=, this] {
                 isSaved = true;
-                if (list.isInRecord)
-                    return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
-                refresh();
-                if (list.changed)
-                    list.changed();
-                stay.askNotes();
+                Q_EMIT stay.told(told ? Language::text(told) : QString());
+                stored(follow);
             },
             // What may have been done stands in the list, beside what is typed.
             [this](const Fault &fault) {
@@ -109,7 +113,7 @@ void StayRecordsTile::doOk()
 {
     if (isSaved) // a second Enter means the same
         return refresh();
-    const auto done = changed();
+    const auto done = changed("comm_save_success");
     const OnBehalf sent(done.failed());
     list.stored.save({fields}, done);
 }

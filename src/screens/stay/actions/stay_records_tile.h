@@ -51,7 +51,7 @@ protected:
 private:
     void load(bool isTyping);
     void offerOther();
-    Done changed();
+    Done changed(const char *told = nullptr);
     void act(const StayRecords::Change &call);
 
     ShownStay &stay;

@@ -48,7 +48,7 @@ Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.seri
 
 StayScreen::StayScreen(const Kind &kind)
     : steps(new StepContainer(this))
-    , saveBtn(pushButton("save", this, [this] { save(); }))
+    , saveBtn(pushButton("save", this, [this] { saveAll(); }))
     , closeBtn(pushButton("close_label", this, [this] { close(); }))
     , kind(kind)
     , title(new QLabel)
@@ -142,6 +142,18 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
 }
 
 void StayScreen::tell(const QString &text) { notice->setText(text); }
+
+void StayScreen::saveAll()
+{
+    const bool hasForm = Draft::in(this, Draft::Save);
+    const auto go = [this, hasForm] {
+        if (hasForm)
+            getStepValues();
+        if (!hasForm || stay.isChanged()) // else the form was all
+            save();
+    };
+    Draft::leave(this, {whileOpen(), go}, Draft::Save);
+}
 
 void StayScreen::lookAgain(const Fault &fault)
 {

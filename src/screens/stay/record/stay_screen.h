@@ -87,6 +87,8 @@ protected:
 
 private:
     void showTitle();
+    // With the form that is open on a step, once the user has said so.
+    void saveAll();
     // On a new stay through the steps that come first, up to one that lacks something.
     void goTo(const QString &step);
     void close();
