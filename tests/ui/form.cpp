@@ -11,6 +11,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/stored.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -578,6 +579,40 @@ private Q_SLOTS:
             QTRY_VERIFY(!Service::isAwaited());
             QCOMPARE(saved["sex"], QByteArrayView(typed) == "1985" ? QVariant("F") : QVariant());
             saved.clear();
+        }
+    }
+
+    // The same click leaves the field, and its former value stands there by then.
+    void whatTheClickOnSaveRefusesIsntSaved()
+    {
+        TypedAhead::start();
+        QWidget window;
+        auto *seller = new SuggestDataInput(SuggestCodeDescript, [] {
+            return SuggestDatas(QVariantList{QVariantMap{{"code", "LI"}}});
+        });
+        auto *day = new DateField;
+        auto *rooms = new CusNumericStepper(2, 9);
+        FieldTable fields(&window, {{"seller", "sales_man", seller}, {"day", "date", day}, {"rooms", "count", rooms}});
+        int saved = 0;
+        auto *save = pushButton("save", &window, [&] { saved += isSubmitted(fields); });
+        Column{fields.form(), save}.attachTo(&window);
+        window.resize(600, 500);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        fields.show(QVariantMap{{"seller", "LI"}, {"rooms", 3}});
+        const auto press = [&] {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, save->geometry().center());
+        };
+        const std::pair<QWidget *, const char *> typed[] = {{seller, "zz"}, {day, "2026"}, {rooms, "1"}};
+        for (const auto &[field, text] : typed) {
+            saved = 0;
+            Occasion::begin();
+            field->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), text);
+            press();
+            QVERIFY2(saved == 0 && field->hasFocus() && field->property("error").toBool(), text);
+            press();
+            QCOMPARE(saved, 1);
         }
     }
 

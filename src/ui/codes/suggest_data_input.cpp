@@ -144,12 +144,9 @@ void SuggestDataInput::endAsking()
 
 void SuggestDataInput::refuse(const QString &typed)
 {
-    TypedAhead::forget();
-    if (auto *form = StepContainer::of(this); form && !isVisible()) {
+    if (auto *form = StepContainer::of(this); form && !isVisible())
         form->showStepOf(this);
-        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
-    }
-    setFocus(Qt::OtherFocusReason);
+    refuseField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), typed));
 }
 
 void SuggestDataInput::report()
@@ -424,7 +421,7 @@ bool SuggestDataInput::settle()
     const bool isRefused = !invalid.isEmpty() && !(list.translate && mayBeCode);
     if (isRefused) {
         endSettling(false);
-        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
+        refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
         TypedAhead::forget();
         Q_EMIT refused(invalid.first());
     }

@@ -64,7 +64,7 @@ bool MaskedField::settle(bool leaving)
         return refuseField(this, "Invalid_date_validate");
     take(date);
     if (!readable)
-        remark(this, Language::text("Invalid_date_validate"));
+        refuseLeft(this, Language::text("Invalid_date_validate"));
     return readable;
 }
 

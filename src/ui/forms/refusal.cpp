@@ -1,5 +1,6 @@
 #include "ui/forms/refusal.h"
 
+#include "base/occasion.h"
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
@@ -160,6 +161,12 @@ void acceptField(QWidget *field)
 
 static QPointer<QLabel> lastRemark;
 static QPointer<QWidget> remarkedField;
+static struct
+{
+    QPointer<QWidget> field;
+    QString reason;
+    Occasion by;
+} lastLeft;
 
 bool refuseField(QWidget *field, const QString &reason)
 {
@@ -183,13 +190,35 @@ void remark(QWidget *field, const QString &text)
     if (text.isEmpty() && remarkedField != field)
         return;
     delete lastRemark;
-    if (text.isEmpty() || !field->isVisible() || field->property("error").toBool()) // whose refusal says why already
+    if (text.isEmpty() || !field->isVisible())
         return;
+    if (field->property("error").toBool()) { // whose refusal says why already, unless the hotel knows better
+        if (lastLeft.field == field && field->hasFocus())
+            refuseField(field, text);
+        return;
+    }
     remarkedField = field;
     lastRemark = makeTip(field, text);
     showTip(lastRemark, field);
     new Remark(field, lastRemark);
     QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
+}
+
+void refuseLeft(QWidget *field, const QString &reason)
+{
+    remark(field, reason);
+    lastLeft = {field, reason, Occasion::now()};
+}
+
+bool returnToLeft(const QWidget *part)
+{
+    auto *field = lastLeft.field.data();
+    if (!field || !lastLeft.by.isAfter({}) || Occasion::now().isAfter(lastLeft.by) ||
+        !(part == field || part->isAncestorOf(field)) || !field->isVisible())
+        return false;
+    lastLeft.by = {};
+    refuseField(field, remarkedField == field && lastRemark ? lastRemark->text() : lastLeft.reason);
+    return true;
 }
 
 bool checkFields(const QList<FieldCheck> &fields)

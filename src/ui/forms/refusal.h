@@ -12,6 +12,12 @@ void acceptField(QWidget *field);
 // it back.
 void remark(QWidget *field, const QString &text);
 
+// The same where the value was refused as its field was left, and another one stands there since. Whoever saves by the
+// click that left it is back in the field instead.
+void refuseLeft(QWidget *field, const QString &reason);
+// Goes there if the key or click that is at work has left such a field in this part of a screen.
+bool returnToLeft(const QWidget *part);
+
 struct FieldCheck
 {
     QWidget *field;

@@ -134,6 +134,9 @@ private:
         if (hasEnded)
             return;
         for (const auto &part : std::as_const(parts))
+            if (part && returnToLeft(part))
+                return end();
+        for (const auto &part : std::as_const(parts))
             if (auto *code = part ? settlingIn(part) : nullptr)
                 return await(code);
         for (const auto &part : std::as_const(parts))
