@@ -52,6 +52,7 @@ private Q_SLOTS:
             search.append({name, fields.emplaceBack(new QLineEdit), name});
         search[0].rules.check = required("name_not_null");
         search[1].begin = [] { return "today"; };
+        search[6].rare = true;
         auto *state = new ChoiceBox({{"", "all"}, {"S", "open"}});
         search.append({.caption = "state", .field = state, .keeps = [](const QVariant &row, const QVariant &chosen) {
                            return chosen.toString().isEmpty() || value(row, "sta") == chosen;
@@ -78,6 +79,17 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 1);
         list.bar->reset();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
+        // What is folded away isn't searched for.
+        const auto buttons = list.bar->findChildren<QPushButton *>();
+        auto *more = *std::ranges::find_if(buttons, &QPushButton::isCheckable);
+        fields[0]->setText("Li");
+        more->click();
+        fields[6]->setText("Berg");
+        list.find();
+        QCOMPARE(asked.last().fields.value("f6"), "Berg");
+        more->click();
+        list.find();
+        QVERIFY(!asked.last().fields.contains("f6"));
     }
 
     // Kiosk requests are looked at all night.

@@ -14,7 +14,7 @@ public:
     {
         if (form->isEdited() && !form->fields->isTyped()) // left without a word
             form->read();
-        list->bar->fields->focusFirst();
+        (form->isEdited() ? form->fields : list->bar->fields)->focusFirst();
     }
 
 protected:
@@ -28,6 +28,8 @@ protected:
         foundBy = keys;
         RecordScreen<T>::begin(rows, table);
         form->actOn(list->grid, "detail");
+        // Nobody searches while a file is typed, and the list has their lines.
+        this->connect(form, &ActionList::refreshed, list->bar, [this] { list->bar->setHidden(form->isEdited()); });
         // Nobody knows whether there is a new one: the list tells, while it is still in the form.
         this->connect(form, &ActionList::doubted, this, [this] {
             if (!form->fields->isMaybeStored())
@@ -135,9 +137,10 @@ private:
 
     void seek(const QVariant &record)
     {
-        list->bar->reset();
+        list->bar->reset(); // the next search looks for somebody else
+        auto query = list->bar->query();
         for (const auto &[condition, field] : foundBy)
-            list->bar->fields->set(condition, value(record, field));
+            addCondition(query, condition, value(record, field));
         this->connect(
             list, &ListView::filled, this,
             [this, name = value(record, foundBy.first().second)] {
@@ -149,7 +152,7 @@ private:
                 list->grid->select(newest);
             },
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects its first row
-        list->search();
+        list->search(query);
     }
 
     QByteArray identity;

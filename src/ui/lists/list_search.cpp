@@ -80,7 +80,10 @@ ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
     if (!isForm) {
         Row{noMargin, line(button)}.attachTo(this);
     } else {
-        auto *resetBtn = pushButton("reset_label", this, [this] { reset(); });
+        auto *resetBtn = pushButton("reset_label", this, [this] {
+            reset();
+            fields->focusFirst(); // where the next search begins
+        });
         Row buttons{noMargin, resetBtn, button};
         if (more) {
             setText(more, "more");

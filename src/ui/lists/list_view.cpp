@@ -180,7 +180,7 @@ void ListView::opened()
 void ListView::find()
 {
     const auto ask = [this] {
-        if (table.searchedOnly && searchIn(table.search) == ListQuery())
+        if (table.searchedOnly && typed() == ListQuery())
             return remark(table.search.first().field, Language::text("list_nothing_typed"));
         byUser = true;
         search();
@@ -188,11 +188,13 @@ void ListView::find()
     bar ? FieldTable::submit({bar->fields}, {this, ask}) : ask();
 }
 
+ListQuery ListView::typed() const { return bar ? bar->query() : ListQuery(); }
+
 void ListView::search()
 {
-    const auto typed = searchIn(table.search);
-    if (!table.searchedOnly || !(typed == ListQuery()))
-        search(typed);
+    const auto wanted = typed();
+    if (!table.searchedOnly || !(wanted == ListQuery()))
+        search(wanted);
 }
 
 void ListView::search(const ListQuery &query)
@@ -272,7 +274,7 @@ void ListView::fill(const QVariantList &rows)
     if (isFirst)
         selectFirst();
     // Who searched goes on in the list, unless the next search is being typed already.
-    if (std::exchange(byUser, false) && searchIn(table.search) == asked) {
+    if (std::exchange(byUser, false) && typed() == asked) {
         if (grid->model()->rowCount() > 0)
             grid->setFocus(Qt::OtherFocusReason);
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))

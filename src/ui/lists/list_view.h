@@ -122,6 +122,8 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    // What stands in the search fields that can be seen.
+    ListQuery typed() const;
     void fill(const QVariantList &rows);
     void selectFirst();
     void exportFrom(const ListQuery &page, const QVariantList &before);
