@@ -118,6 +118,7 @@ private Q_SLOTS:
         rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
         rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
         rate("a beginning isn't taken by Tab", "AB", "ra>", "AB", "Rack rate", ".");
+        rate("a whole name is", "AB", "agent>", "RA2", "Agent", "!.");
         rate("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
         rate("refused by Enter, typed again", "AB", "zz\nra2>", "RA2", "Agent", "!.");
         rate("refused with the list closed", "AB", "zz!\nra2>", "RA2", "Agent", "!.");

@@ -43,7 +43,7 @@ QVariant Candidates::named(const QString &text) const
     const auto wanted = text.trimmed().toUpper();
     QVariant found;
     for (const auto &entry : entries)
-        if (list.hidesCode && !list.multiple && !wanted.isEmpty() &&
+        if (!list.multiple && !list.free && !wanted.isEmpty() &&
             std::find(entry.texts.begin() + 1, entry.texts.end(), wanted) != entry.texts.end()) {
             if (found.isValid())
                 return {};

@@ -84,7 +84,7 @@ public:
     QVariant find(const QString &code) const;
     // The records of one code, or of several where the list takes them; unknown ones are added to `invalid`.
     QVariantList find(const QString &codes, QStringList *invalid) const;
-    // The only record with exactly this description, where that stands for the code.
+    // The only record that has the whole text as its description.
     QVariant named(const QString &text) const;
     // The record that a typed text points at: the exact code first, then the first beginning of a code or description
     // among those that are shown.
