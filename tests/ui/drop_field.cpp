@@ -74,8 +74,14 @@ private Q_SLOTS:
         QTest::keyClicks(field.edit, "12");
         QTest::keyClick(field.edit, Qt::Key_Down);
         QVERIFY(field.isDropDownOpen());
+        // Before a short key of the screen, which would close all of it.
+        int left = 0;
+        auto *leave = new QShortcut(Qt::Key_Escape, &window, [&left] { ++left; });
         QTest::keyClick(field.edit, Qt::Key_Escape);
-        QVERIFY(!field.isDropDownOpen());
+        QVERIFY(!field.isDropDownOpen() && left == 0);
+        QTest::keyClick(field.edit, Qt::Key_Escape);
+        QCOMPARE(left, 1);
+        delete leave;
         QTest::keyClick(field.edit, Qt::Key_Down, Qt::ControlModifier);
         QVERIFY(field.isDropDownOpen());
         QTest::keyClick(field.edit, Qt::Key_Up, Qt::ControlModifier);

@@ -34,12 +34,18 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     // Its step went, with the focus or without.
     if (event->type() == QEvent::Hide && object == field)
         close();
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
-        close();
-        Q_EMIT givenUp();
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+    if (isKey && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         // Beside another field it was only to be looked at, and Esc is for the screen.
         const auto *typing = qobject_cast<QWidget *>(object);
-        return field->isAncestorOf(typing) || isAncestorOf(typing);
+        const bool isOwn = field->isAncestorOf(typing) || isAncestorOf(typing);
+        if (event->type() == QEvent::ShortcutOverride) {
+            event->setAccepted(isOwn); // before it is a short key of the screen
+            return isOwn;
+        }
+        close();
+        Q_EMIT givenUp();
+        return isOwn;
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
