@@ -9,7 +9,6 @@
 
 #include <QCheckBox>
 #include <QLabel>
-#include <QLineEdit>
 
 namespace {
 
@@ -52,8 +51,7 @@ void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &conce
     if (!concerning.accounts.isValid())
         guests->hide();
     auto *supervisor = new SuggestDataInput({}, serverList("list_user_f"));
-    auto *password = new QLineEdit;
-    password->setEchoMode(QLineEdit::Password);
+    auto *password = new PasswordInput;
     auto *isGive = new QCheckBox;
     setText(isGive, "supervisor_password");
     isGive->setChecked(true);

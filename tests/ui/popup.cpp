@@ -76,6 +76,19 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "2");
     }
 
+    // Whose card it is, is asked as its field is left: the nights are typed after that.
+    void aFieldOnTheWayToWhichAPanelOpensIsTypedAnew()
+    {
+        QLineEdit nights("1", window.get());
+        nights.show();
+        connect(field, &QLineEdit::editingFinished, this, [] { TheAlert::show("text"); });
+        nights.setFocus(Qt::TabFocusReason);
+        press(Qt::Key_Return);
+        QVERIFY(nights.hasFocus());
+        QTest::keyClicks(&nights, "2");
+        QCOMPARE(nights.text(), "2");
+    }
+
     // The field of its cell closes under the panel.
     void theFocusComesBackToTheTableThatWasTypedIn()
     {

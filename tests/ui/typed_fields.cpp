@@ -312,6 +312,16 @@ private Q_SLOTS:
         QTest::keyClick(text, Qt::Key_A, Qt::ControlModifier);
         press("20240509");
         QCOMPARE(field.text(), "2024-05-09");
+        // A press on its digits, too, when it brings the focus. The next one places the caret.
+        text->clearFocus();
+        const auto pressDigits = [text] {
+            QTest::mouseClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
+        };
+        pressDigits();
+        press("20240510");
+        QCOMPARE(field.text(), "2024-05-10");
+        pressDigits();
+        QVERIFY(text->cursorPosition() > 4);
     }
 
     void theHotelsDayGoesOn()

@@ -7,7 +7,6 @@
 #include "ui/theme/theme.h"
 
 #include <QLabel>
-#include <QLineEdit>
 
 namespace {
 
@@ -19,10 +18,8 @@ void ask(const char *title, const char *caption, const MemberWithCardDto &member
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
     const auto hasAmount = [money] { return money.isSet(); };
-    auto *secret = new QLineEdit;
+    auto *secret = new PasswordInput;
     secret->setMinimumWidth(Theme::size(180));
-    secret->setEchoMode(QLineEdit::Password);
-    secret->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
     auto *dialog = new FormDialog(title, QVariantMap(),
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
                                    {{}, "money_colon", new QLabel(money.toString()), {.shows = hasAmount}},

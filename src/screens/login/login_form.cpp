@@ -40,7 +40,7 @@ LoginForm::LoginForm()
     : hotelName(new QLabel)
     , message(new QLabel)
     , userCode(new RetypedInput)
-    , password(new QLineEdit)
+    , password(new PasswordInput)
     , cashier(new QComboBox)
     , loginButton(new QPushButton)
     , trainingButton(new QPushButton)
@@ -78,7 +78,6 @@ LoginForm::LoginForm()
     message->setWordWrap(true);
     message->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     message->setFixedHeight(Theme::size(36));
-    password->setEchoMode(QLineEdit::Password);
     setText(scanHint, "scan_by_mobile");
     scanHint->setAlignment(Qt::AlignCenter);
     userCode->setInputMethodHints(Qt::ImhLatinOnly);

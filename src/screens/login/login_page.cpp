@@ -40,7 +40,7 @@ QComboBox *languagePicker()
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
         // Whoever came by mouse types on in the form; by keyboard the next arrow chooses another one.
-        if (auto *field = picker->isClicked ? nextField(picker->parentWidget(), picker) : nullptr)
+        if (auto *field = picker->isClicked ? nextTyped(picker->parentWidget(), picker) : nullptr)
             field->setFocus();
     });
     return picker;

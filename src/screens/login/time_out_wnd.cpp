@@ -7,6 +7,7 @@
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "local/language_util.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -57,7 +58,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     : CalloutPanel("lock_screen_window", owner)
     , user(new QLabel)
     , message(new QLabel)
-    , password(new QLineEdit)
+    , password(new PasswordInput)
     , okButton(pushButton("okLabel", this, [this] { unlock(); }))
 {
     staysOnTop = true;
@@ -65,7 +66,6 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     setLook(user, "title");
     message->setWordWrap(true);
     message->setMinimumSize(Theme::size(320), Theme::size(36));
-    password->setEchoMode(QLineEdit::Password);
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
     // Whoever stays after all types the password, and its Enter shall not end the program.
@@ -124,7 +124,7 @@ void TimeOutWnd::keyPressEvent(QKeyEvent *event)
 {
     if (password->isHidden() || password->hasFocus() || event->text().isEmpty() || !event->text()[0].isPrint())
         return CalloutPanel::keyPressEvent(event);
-    password->setFocus();
+    password->setFocus(Qt::NoFocusReason); // after what is typed already
     QCoreApplication::sendEvent(password, event);
 }
 

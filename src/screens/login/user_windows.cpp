@@ -6,26 +6,15 @@
 #include "hotel/staff/user_service.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
-#include <QLineEdit>
-
-namespace {
-
-QLineEdit *secret()
-{
-    auto *field = new QLineEdit;
-    field->setEchoMode(QLineEdit::Password);
-    return field;
-}
-
-} // namespace
 
 void PwdUpdateView::open()
 {
-    auto *fresh = secret(), *again = secret();
+    auto *now = new PasswordInput, *fresh = new PasswordInput, *again = new PasswordInput;
     auto *login = UserManager::whileLoggedIn();
     const auto save = [=](const QVariantMap &typed, const Done &done) {
         if (typed["fresh"] != typed["again"]) {
@@ -34,7 +23,8 @@ void PwdUpdateView::open()
             return;
         }
         const auto chosen = typed["fresh"].toString();
-        const auto refuse = [](const QString &why) {
+        const auto refuse = [now](const QString &why) {
+            now->setFocus(Qt::OtherFocusReason); // mostly that is the wrong one
             TheAlert::show((Language::text("password_modify_fault") + u'\n' + why).trimmed());
         };
         const auto failed = [=](const Fault &fault) {
@@ -51,7 +41,7 @@ void PwdUpdateView::open()
                                                   done, {login, failed});
     };
     (new FormDialog("password_modify", QVariantMap(),
-                    {{"now", "now_password", secret(), {.check = required("now_password_not_null")}},
+                    {{"now", "now_password", now, {.check = required("now_password_not_null")}},
                      {"fresh", "new_password", fresh, {.check = required("new_password_not_null")}},
                      {"again", "confirm_password", again, {.check = required("confirm_password_not_null")}}},
                     save))
@@ -60,7 +50,7 @@ void PwdUpdateView::open()
 
 void PwdCheckView::open(const QString &titleKey, const Reply<> &goOn)
 {
-    auto *password = secret();
+    auto *password = new PasswordInput;
     const auto check = [password](const QVariantMap &typed, const Done &done) {
         AccountCashierLogFacadeService::checkUserPassword(
             {}, UserManager::getUserCode(), typed["password"].toString(), done,

@@ -21,6 +21,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
+#include <QApplication>
 #include <QPushButton>
 #include <QTimer>
 
@@ -124,11 +125,15 @@ void BlockFields::lock()
     leaveDate->tf->setEnabled(!locks.leaveTime);
 }
 
+bool BlockFields::isArrivalOpen() const { return !isLocked(arrDF); }
+
 bool BlockFields::setFocus()
 {
-    auto *first = !isLocked(arrDF) ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
-    if (first)
+    auto *first = isArrivalOpen() ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
+    if (first) {
         first->setFocus(Qt::TabFocusReason);
+        selectText(QApplication::focusWidget()); // who is there already types it anew, too
+    }
     return first;
 }
 

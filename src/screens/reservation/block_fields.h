@@ -27,6 +27,7 @@ public:
     void lock();
     // To the first field that can be changed; false when there is none.
     bool setFocus();
+    bool isArrivalOpen() const;
     // By its name in a BlockFault.
     QWidget *input(QByteArrayView fault) const;
 

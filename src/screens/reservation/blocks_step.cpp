@@ -92,6 +92,16 @@ void ResrvStep1::opened()
         btnbar->button(pricing.shownBlock())->setFocus(Qt::TabFocusReason);
 }
 
+// The day that is typed next makes no number of rooms, nor a time.
+bool ResrvStep1::focusStart()
+{
+    if (room->isArrivalOpen())
+        room->setFocus();
+    else
+        btnbar->button(pricing.shownBlock())->setFocus(Qt::TabFocusReason);
+    return true;
+}
+
 void ResrvStep1::lock()
 {
     const StayLocks locks(*stay);

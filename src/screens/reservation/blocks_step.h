@@ -21,6 +21,7 @@ public:
     void getPageValues() override;
     bool validate() override;
     bool waitsForAnswer() const override;
+    bool focusStart() override;
     // With all prices there, and allowed.
     void confirm(const Reply<> &allowed) override;
 

@@ -2,6 +2,7 @@
 
 #include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
+#include "ui/forms/layout.h"
 
 #include <QLineEdit>
 #include <QTimer>
@@ -26,6 +27,8 @@ void BookerNames::bookerLeft()
     if (resrvName->text().isEmpty() || (!guestName->text().isEmpty() && guestName->text() != u"NoName"))
         return;
     guestName->setText(resrvName->text());
+    if (guestName->hasFocus())
+        selectText(guestName); // who clicked there types another one
     splitName();
 }
 

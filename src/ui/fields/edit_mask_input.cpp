@@ -115,16 +115,19 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
 void EditMaskInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
+    comesByPress = event->reason() == Qt::MouseFocusReason;
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
         setCursorPosition(editManager.caretAt(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
+    const bool comes = std::exchange(comesByPress, false);
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    // Behind the last place nothing can be typed, and an empty text begins at its start.
+    // Who comes types it anew. Behind the last place nothing can be typed, and an empty text begins at its start.
     const int place = editManager.caretAt(cursorPositionAt(event->pos()));
-    const bool starts = !editManager.masks.isEmpty() && (place == text().size() || text() == editManager.masked({}));
+    const bool starts =
+        !editManager.masks.isEmpty() && (comes || place == text().size() || text() == editManager.masked({}));
     setCursorPosition(starts ? editManager.caretAt(0) : place);
 }

@@ -53,7 +53,7 @@ protected:
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
-    // A press places the caret.
+    // The press that brings the focus leaves the caret at the start, the next ones place it.
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *) override {}
     void mouseReleaseEvent(QMouseEvent *) override {}
@@ -61,4 +61,5 @@ protected:
 
 private:
     TextEditManager editManager;
+    bool comesByPress = false;
 };

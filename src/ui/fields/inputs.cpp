@@ -49,6 +49,13 @@ void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
         selectAll();
 }
 
+PasswordInput::PasswordInput(QWidget *parent)
+    : RetypedInput(parent)
+{
+    setEchoMode(Password);
+    setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
+}
+
 TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *parent)
     : QLineEdit(parent)
 {
@@ -139,7 +146,7 @@ QValidator::State CusNumericStepper::validate(QString &text, int &caret) const
 void CusNumericStepper::fixup(QString &text) const
 {
     QSpinBox::fixup(text);
-    remark(const_cast<CusNumericStepper *>(this),
+    refuseLeft(const_cast<CusNumericStepper *>(this),
            LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum()));
 }
 

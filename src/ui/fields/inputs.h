@@ -34,6 +34,15 @@ private:
     bool isClicked = false, keepsSelection = false;
 };
 
+// After a wrong one the right one takes its place.
+class PasswordInput : public RetypedInput
+{
+    Q_OBJECT
+
+public:
+    explicit PasswordInput(QWidget *parent = nullptr);
+};
+
 // A field with a button inside it, such as a search.
 class TextInputEx : public QLineEdit
 {

@@ -192,12 +192,27 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
     return nullptr;
 }
 
+QWidget *nextTyped(const QWidget *area, QWidget *from)
+{
+    auto *first = nextField(area, from), *field = first;
+    while (qobject_cast<QAbstractButton *>(field))
+        if ((field = nextField(area, field)) == first)
+            return nullptr;
+    return field;
+}
+
 void selectText(QWidget *field)
 {
-    if (auto *line = qobject_cast<QLineEdit *>(field))
-        line->selectAll();
-    else if (auto *number = qobject_cast<QAbstractSpinBox *>(field))
-        number->selectAll();
+    const auto select = [field] {
+        if (auto *line = qobject_cast<QLineEdit *>(field))
+            line->selectAll();
+        else if (auto *number = qobject_cast<QAbstractSpinBox *>(field))
+            number->selectAll();
+    };
+    select();
+    // The press that is leaving another field for this one still places the caret.
+    if (QApplication::mouseButtons() != Qt::NoButton)
+        QMetaObject::invokeMethod(field, select, Qt::QueuedConnection);
 }
 
 void goToNextField(QWidget *area, bool forward)

@@ -109,6 +109,8 @@ QScrollArea *fitting(QWidget *content, QWidget *parent = nullptr);
 void tabInLayoutOrder(QWidget *widget);
 // The field inside the area that Tab, or Shift+Tab, goes to next; after the last one the first. None without fields.
 QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
+// The next one in which something can be typed.
+QWidget *nextTyped(const QWidget *area, QWidget *from);
 // What is typed next takes the place of what stands in the field, as after Tab, also where it had the focus already.
 void selectText(QWidget *field);
 // Goes there, for a widget that keeps Tab inside. Qt by itself also stops at what only hands the focus on to a field,

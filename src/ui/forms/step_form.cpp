@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"
@@ -149,10 +150,7 @@ void StepContainer::goTo(const QString &stepName)
 {
     if (!reach(stepName) || current->focusStart())
         return;
-    auto *first = nextField(current, current), *field = first;
-    while (qobject_cast<QAbstractButton *>(field))
-        if ((field = nextField(current, field)) == first)
-            field = nullptr;
+    auto *field = nextTyped(current, current);
     if (!field)
         return focusStep(Qt::TabFocusReason);
     field->setFocus(Qt::TabFocusReason);
@@ -187,7 +185,9 @@ void StepContainer::focusStep(Qt::FocusReason reason)
 {
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
     (field ? field : this)->setFocus(reason);
-    if (reason == Qt::TabFocusReason)
+    // After a save a text is gone on with, and a number typed anew.
+    const bool isText = qobject_cast<QLineEdit *>(field) && !qobject_cast<RetypedInput *>(field);
+    if (field && (reason == Qt::TabFocusReason || !isText))
         selectText(field);
 }
 

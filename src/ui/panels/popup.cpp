@@ -102,6 +102,7 @@ public:
     }
 
     QHash<const Popup *, Selection> selections; // in the fields below
+    QPointer<QWidget> entered;                  // the last field that knows of its focus
 
 Q_SIGNALS:
     void changed();
@@ -142,6 +143,7 @@ private:
     PopupStack()
     {
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+            entered = now;
             if (auto *panel = now ? above(now) : nullptr) {
                 if (Occasion::now().isLast())
                     Popup::focusLater(now);
@@ -259,6 +261,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
 {
     if (shown)
         return;
+    auto &stack = PopupStack::get();
     auto *window = widget ? widget->window() : applicationWindow();
     if (window != parentWidget())
         setParent(window, window ? Qt::Widget : Qt::Dialog);
@@ -269,13 +272,15 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     // The field of a cell closes as soon as the focus leaves it; its table stays.
     if (auto *table = mode != KeepsFocusOutside ? Control::tableOf(focusBefore) : nullptr)
         focusBefore = table;
-    PopupStack::get().selections[this] = Selection::of(focusBefore);
+    // Where leaving the field before has opened the panel, the user is still on the way.
+    const bool isOnTheWay = focusBefore && focusBefore == QApplication::focusWidget() && focusBefore != stack.entered;
+    stack.selections[this] = isOnTheWay ? Selection::all(focusBefore) : Selection::of(focusBefore);
     shown = true;
     if (mode != KeepsFocusOutside && !Occasion::isAtHand())
         unread.start();
     else
         unread.invalidate();
-    const auto *top = PopupStack::get().add(this);
+    const auto *top = stack.add(this);
     if (mode == Modal && window) {
         shade = new Shade(window);
         shade->show();

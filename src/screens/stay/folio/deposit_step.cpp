@@ -88,11 +88,12 @@ void AdvanceReceipt::opened()
     const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
         setLocked(field, "closed", !open);
-    payment->focusAmount();
+    focusStart();
 }
 
 bool AdvanceReceipt::focusStart()
 {
+    endRest(); // who comes here means what they press
     payment->focusAmount();
     return true;
 }
@@ -124,8 +125,7 @@ void AdvanceReceipt::send()
                                         }}};
     if (!payment->take(*stay, answers))
         return;
-    if (takeBtn->hasFocus())
-        payment->focusAmount(); // another Enter doesn't take the next one
+    payment->focusRest(); // another Enter neither takes the next one nor goes on to where its amount isn't typed
     underWay = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),
                                         payment->taken().toString());
     Q_EMIT stay.told(Language::text("settle_taking")); // the hotel or a card terminal may need long
@@ -137,6 +137,8 @@ void AdvanceReceipt::taken(const QList<Num> &lines)
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clear();
+    if (openFlag() && Occasion::now().isLast())
+        payment->focusRest();
     Q_EMIT stay.told(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
                                               payment->taken().toString()));
     Q_EMIT stay.paid(payment->taken(), isHeld);
