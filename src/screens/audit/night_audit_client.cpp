@@ -111,7 +111,8 @@ void SubNightAuditStep::initialise(const Reply<> &next)
 void SubNightAuditStep::show(const AuditResultDto &now)
 {
     result = now;
-    const auto &text = now.message.isEmpty() ? close()->reason() : now.message;
+    // Once it has begun, the reason stands beside its processes.
+    const auto text = now.message.isEmpty() && !hasBegun() ? close()->reason() : now.message;
     note->setText(text);
     note->setHidden(text.isEmpty());
     const int selected = std::exchange(initSelectIndex, -1);
@@ -237,7 +238,9 @@ void NightAuditView::showProgress()
     bar->setValue(place);
     doing->setText(close->state() == DayClose::Resting   ? Language::text("night_audit_begun")
                    : close->state() == DayClose::Running ? filled("night_audit_doing", close->currentName())
-                                                         : close->reason());
+                   : close->state() == DayClose::Stopped
+                       ? close->reason() + u'\n' + filled("night_audit_again", Language::text("night_audit_go_on"))
+                       : close->reason());
     rightContainer->setCurrentWidget(progress);
 }
 

@@ -227,6 +227,7 @@ void PackagesBlendClient::check(const MealCheck &next)
     guest = next;
     guest->onlyShows = !packagesSearchMode->isChecked();
     name(next.rmno, next.accnt);
+    tabs->open(0); // what the sign says is of this room
     show(Quiet, next.rmno);
     askMeals({whileOpen(), ofGuest([this](const QList<PackageBfDetail> &meals) {
                   guest->meals = shown = meals;
@@ -353,8 +354,10 @@ void PackagesBlendClient::tellLate(const QString &text, bool isLatest)
 // What the sign said may be of the guest who can eat again.
 void PackagesBlendClient::takenBack()
 {
-    if (!guest)
+    if (!guest) {
         show(Quiet, Language::text("meal_welcome"));
+        room->setFocus(Qt::OtherFocusReason); // the next number takes the place of the last one
+    }
     readRoom();
     readDay();
 }

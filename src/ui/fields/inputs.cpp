@@ -147,7 +147,7 @@ void CusNumericStepper::fixup(QString &text) const
 {
     QSpinBox::fixup(text);
     refuseLeft(const_cast<CusNumericStepper *>(this),
-           LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum()));
+               LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum()));
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

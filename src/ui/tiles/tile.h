@@ -52,8 +52,10 @@ Q_SIGNALS:
 
 protected:
     // What stands in the form is asked about before the screen is left or saved. `isHeld` says whether it counts.
-    void keep(const FieldTable *fields, const std::function<bool()> &isHeld = {}, const std::function<bool()> &isReady = {});
-    // To be called once the form is stored: closes it, or does what it does then, and goes on with a save of the screen.
+    void keep(const FieldTable *fields, const std::function<bool()> &isHeld = {},
+              const std::function<bool()> &isReady = {});
+    // To be called once the form is stored: closes it, or does what it does then, and goes on with a save of the
+    // screen.
     void stored(const std::function<void()> &end = {});
 
     virtual void doOk() { closeApp(); }
