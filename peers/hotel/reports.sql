@@ -138,7 +138,8 @@ select column1, column2, column3 from (values ('期初余额  Brought forward', 
 REPORT(){
 column(房号 Room, 58); column(姓名 Name, 147); column(离店 Departure, 60); column(消费 Charges, 80, money);
 column(付款 Payments, 80, money); column(余额 Balance, 80, money);
-select rmno, name, strftime('%m-%d', dep), charge, pay, charge - pay from front_desk where sta in ('I', 'S') and rsv_class <> 'H'
+select rmno, name, strftime('%m-%d', dep), charge, pay, charge - pay from front_desk where (sta = 'I' or (sta <> 'R' and charge <> pay)) and
+rsv_class <> 'H'
 order by rmno, accnt
 }
 

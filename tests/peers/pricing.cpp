@@ -89,6 +89,32 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
     }
 
+    // A guest pays for the nights that are sold: from the arrival on, also where it is moved, and before the day is
+    // closed the one that is ending.
+    void theNightThatIsSold()
+    {
+        const auto today = DateUtils::bizDate.value();
+        int dear = 1;
+        while (price("RACK", "ST", today.addDays(dear)) <= price("RACK", "ST", today.addDays(dear - 1)))
+            ++dear;
+        base.id = 7;
+        base.sta = StaySta::RESERVED;
+        base.ratecode = "RACK";
+        base.realRate = base.negoRate = price("RACK", "ST", today);
+        pricing->load(stay);
+        const auto priceOf = [&](int arrival, int departure) {
+            base.arr = today.addDays(arrival).addSecs(3600);
+            base.dep = today.addDays(departure).addSecs(12 * 3600);
+            pricing->chosen();
+            return known() ? base.realRate : Money();
+        };
+        QCOMPARE(priceOf(dear, dear + 1), price("RACK", "ST", today.addDays(dear)));
+        DateUtils::bizDate = today.addDays(dear - 1);
+        QCOMPARE(priceOf(dear, dear), price("RACK", "ST", today.addDays(dear - 1)));
+        QCOMPARE(priceOf(dear, dear + 1), price("RACK", "ST", today.addDays(dear)));
+        DateUtils::bizDate = today;
+    }
+
     void aCategoryTakesWhatBelongedToTheOneBefore()
     {
         base.ratecodeCategory = "P";

@@ -170,11 +170,12 @@ private Q_SLOTS:
     {
         QCOMPARE(sell("SK", 3, 0, 2), "");
         const auto id = stay.masterBase.id;
-        const auto isListed = [&](int kind) {
-            for (const auto &row : ask(FMasterFacadeService::listReserve1, HotelIds(), std::optional<MasterQueryDto>(),
-                                       1, 0, kind, QString())
-                                       .results)
-                if (Num(value(row, "accnt").toDouble()) == id)
+        const auto isListed = [&](int kind, const QString &account = {}) {
+            MasterQueryDto query;
+            query.sta = kind == 9 ? "S" : "";
+            for (const auto &row :
+                 ask(FMasterFacadeService::listReserve1, HotelIds(), query, 1, 0, kind, QString()).results)
+                if (Num(value(row, "accnt").toDouble()) == (account.isEmpty() ? id : Num(account.toDouble())))
                     return true;
             return false;
         };
@@ -212,6 +213,11 @@ private Q_SLOTS:
         QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
                  "RNNI");
         QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
+        // What a guest who didn't come has paid stays in sight.
+        QVERIFY(!isListed(9, named));
+        hotel->store.run("update master_base set pay = 300 where id = ?", {named});
+        QVERIFY(isListed(9, named));
+        hotel->store.run("update master_base set pay = 0 where id = ?", {named});
         ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
         QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
                  "RRNI");

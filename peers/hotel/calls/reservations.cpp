@@ -273,6 +273,7 @@ Methods reservationMethods()
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
              for (const auto &row : call.store.rows("select id from master_base where id = ?1 or rsv_id = ?1", {id}))
                  recover(call, value(row, "id").toDouble());
+             countRooms(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {

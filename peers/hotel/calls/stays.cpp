@@ -184,24 +184,25 @@ void showPrices(Store &store)
 
 namespace {
 
-// The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen.
+// The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen. Whoever has left,
+// was cancelled or didn't come and has a balance isn't settled.
 constexpr const char *lists[] = {
     "",
-    "date(arr) in (date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
+    "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
     "date(arr) = date(day) and sta = 'I'",
     "date(dep) = date(day) and sta in ('O', 'S')",
-    "date(arr) in (date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
+    "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(arr) = date(day, '+1 day') and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
     "sta = 'I' and rsv_class <> 'H'",
-    "sta = 'S'",
+    "(sta in ('S', 'T') or (sta in ('O', 'X', 'N') and charge <> pay))",
     "rsv_id in (select id from master_base where rsv_class = 'G')",
     "sta = 'R'",
     "sta in ('I', 'O', 'S')",
     "sta in ('O', 'X', 'N')",
 };
-constexpr int groups = 10;
+constexpr int unsettled = 9, groups = 10;
 
 // What a query record asks for, as conditions with their values.
 constexpr std::pair<const char *, const char *> questions[] = {
@@ -233,7 +234,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     QVariantList values;
     for (const auto &[field, condition] : questions) {
         const auto asked = value(query, field);
-        if (asked.toString().isEmpty() || asked.toString() == "nan")
+        if (asked.toString().isEmpty() || asked.toString() == "nan" || (kind == unsettled && !qstrcmp(field, "sta")))
             continue;
         conditions << QString::fromLatin1(condition);
         values << asked;

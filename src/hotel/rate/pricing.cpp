@@ -67,6 +67,13 @@ void takeSale(MasterBase &base, const MasterBase &from)
         base.*company = from.*company;
 }
 
+// Who leaves on the day of arrival has come for the night that is ending.
+QDate firstNight(const StayTime &days)
+{
+    const auto day = DateUtils::bizDate.value();
+    return days.nights() > 0 || !day.isValid() ? days.arr.date() : day.date();
+}
+
 // As the buttons of a form call it.
 char classOf(const MasterBase &base)
 {
@@ -173,11 +180,11 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
     // Who goes on to another block or screen doesn't wait for the price.
     const bool isTold = prices.contains(std::pair(asked, now.negoRate));
-    const auto askedFor = [](const auto &sold, const QDateTime &arrival, bool byHour) {
-        return Question{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, arrival.date(), byHour};
+    const auto askedFor = [](const auto &sold, QDate night, bool byHour) {
+        return Question{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
-    const auto stored =
-        block < 0 ? askedFor(before, before.arr, received.isDayuse()) : askedFor(source, source.rsvArrDate, false);
+    const auto stored = block < 0 ? askedFor(before, firstNight({before.arr, before.dep}), received.isDayuse())
+                                  : askedFor(source, source.rsvArrDate.date(), false);
     const bool isLate = !isTold && (isNew() || isOtherPrice(stored, asked));
     isAgreed = isLate && !isNew() && isOnlyMoved(stored, asked);
     if (isLate || !now.realRate.isSet())
@@ -208,7 +215,7 @@ bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcL
 Pricing::Question Pricing::question() const
 {
     const auto now = part();
-    return {now.ratecode, now.paidRmtype(), now.arr.date(), isByHour()};
+    return {now.ratecode, now.paidRmtype(), block < 0 ? firstNight(now.days()) : now.arr.date(), isByHour()};
 }
 
 // What the booking centre has agreed stays on other days.
@@ -220,7 +227,7 @@ bool Pricing::isOtherPrice(const Question &before, const Question &now) const
 
 bool Pricing::isOnlyMoved(const Question &before, const Question &now) const
 {
-    const Question sameDay{before.ratecode, before.rmtype, now.arrival, before.byHour};
+    const Question sameDay{before.ratecode, before.rmtype, now.night, before.byHour};
     return sameDay == now && before != now && isOwnPrice();
 }
 

@@ -128,7 +128,7 @@ private:
     struct Question
     {
         QString ratecode, rmtype;
-        QDate arrival;
+        QDate night; // the first one
         bool byHour = false;
         bool operator==(const Question &) const = default;
     };

@@ -178,7 +178,8 @@ void Pricing::findOffer(const Question &wanted, const Reply<std::optional<Offer>
                  answer(rate ? std::optional(Offer{rate->baseRate, rate->baseHour.toDouble(), rate->openTime})
                              : std::nullopt);
              }});
-    const auto day = block < 0 ? DateUtils::serverTime() : part().arr;
+    // No night that is over is sold any more.
+    const QDateTime day(std::max(wanted.night, DateUtils::bizDate.value().date()), part().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype, {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
                                                       answer(rate ? std::optional(Offer{rate->rate1}) : std::nullopt);

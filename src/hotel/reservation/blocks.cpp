@@ -111,6 +111,20 @@ QDateTime firstArrival(const FMasterDto &reservation)
     return arr;
 }
 
+bool hasRooms(const FMasterDto &reservation)
+{
+    const auto &[blocks, lines] = std::tie(reservation.rsvSrcList, reservation.masterLinkList);
+    return std::ranges::any_of(blocks, [](const RsvSrc &block) { return block.rmnum > 0; }) ||
+           std::ranges::any_of(lines, [](const FMasterDto &line) { return takesRoom(line.masterBase.sta); });
+}
+
+void arriveAt(MasterBase &base, const QDateTime &arrival)
+{
+    if (base.cutoffDate.isValid() && base.cutoffDate.date() == base.arr.date())
+        base.cutoffDate.setDate(arrival.date());
+    base.arr = arrival;
+}
+
 void sumBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
@@ -123,11 +137,8 @@ void sumBlocks(FMasterDto &reservation)
         rooms += block.rmnum + arrangedRooms(reservation, block);
     }
     // The guest may come at another hour than the rooms are kept from.
-    if (arr.isValid() && arr.date() != base.arr.date()) {
-        if (base.cutoffDate.isValid() && base.cutoffDate.date() == base.arr.date())
-            base.cutoffDate.setDate(arr.date());
-        base.arr = QDateTime(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time());
-    }
+    if (arr.isValid() && arr.date() != base.arr.date())
+        arriveAt(base, QDateTime(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
         base.dep = dep;
     base.rmnum = rooms;

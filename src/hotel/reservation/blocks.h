@@ -21,8 +21,11 @@ void takePrices(FMasterDto &reservation, const FMasterDto &other);
 
 // Of the first guests of all.
 QDateTime firstArrival(const FMasterDto &reservation);
-// Arrival, departure and the number of rooms of the whole reservation, as its blocks have them. Rooms that are kept
-// until some hour of the arrival's day are kept on another day then.
+// Whether anybody came, or is still to come.
+bool hasRooms(const FMasterDto &reservation);
+// Rooms that are kept until some hour of the arrival's day are kept on another day then.
+void arriveAt(MasterBase &base, const QDateTime &arrival);
+// Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 
 // What an open block lacks before it can be saved: the name of the field, as the record has it, and a text or its key.

@@ -31,7 +31,10 @@ QVariantList rowsOf(List list, const QVariantList &rows, const Days &days, bool 
         const auto status = value(row, "sta").toString();
         switch (list) {
         case DueIn:
-            return arrival.isValid() && (arrival == days.today || (withLastDay && arrival == days.business)) &&
+            // Of days that are closed only who was taken back as a no-show is still due.
+            return arrival.isValid() &&
+                   (arrival == days.today || arrival < std::min(days.today, days.business) ||
+                    (withLastDay && arrival == days.business)) &&
                    rooms(row) > 0 && status != "X" && status != "N" && (isReservation(row) || status == "R");
         case DueOut:
             return departure.isValid() && departure <= days.today && rooms(row) > 0 && status == "I";

@@ -40,6 +40,18 @@ ActionText<Rows> question(const char *text, const char *field)
     return [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), namesOf(rows, field)); };
 }
 
+QString askNoShows(const Rows &rows)
+{
+    Money deposits(0);
+    for (const auto &row : rows)
+        deposits -= std::min(FrontDesk::balance(row), Money(0));
+    const auto asked = question("night_audit_no_show", "username")(rows);
+    return deposits == Money(0)
+               ? asked
+               : asked + u'\n' +
+                     LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
+}
+
 template <class Service>
 ListView::Table guests(const Service &find, const QList<GridColumn> &columns)
 {
@@ -100,7 +112,7 @@ QList<StepWindow> stepWindows()
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
            .works = any,
-           .question = question("night_audit_no_show", "username"),
+           .question = askNoShows,
            .call =
                [](const Rows &rows, const Done &done) {
                    QVariantList ids;

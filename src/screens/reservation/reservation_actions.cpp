@@ -39,8 +39,7 @@ void cancelReservation(const Rooms &chosen, const Done &done)
 // found nor taken back.
 void cancelRooms(const Rooms &chosen, const Done &done)
 {
-    const auto left = chosen.withoutUnnamed();
-    if (left && chosen.isAll)
+    if (chosen.isAll)
         return cancelReservation(chosen, done);
     const auto cancelNamed = [ids = idsOf(chosen.in(StaySta::RESERVED)), done] {
         if (ids.isEmpty())
@@ -52,7 +51,7 @@ void cancelRooms(const Rooms &chosen, const Done &done)
             },
             done);
     };
-    if (left)
+    if (const auto left = chosen.withoutUnnamed())
         StayDesk::save(*left, *chosen.reservation, Done(UserManager::whileLoggedIn(), cancelNamed), done);
     else
         cancelNamed();

@@ -191,7 +191,7 @@ ChosenRooms ResrvList::chosen() const
             if (blocks.contains(room.masterRsvSrcId))
                 chosen.rooms.append(room);
     }
-    chosen.isAll = chosen.in(StaySta::RESERVED).size() == rooms.size();
+    chosen.isAll = chosen.in(StaySta::RESERVED).size() == countRooms(rooms).all;
     for (const auto &room : freeRooms->selectedItems())
         chosen.numbers.append(value(room, "code").toString());
     return chosen;

@@ -323,6 +323,11 @@ private Q_SLOTS:
         QTRY_COMPARE(state(), "X1");
         QVERIFY(journey.click("Whole reservation") && journey.click(journey.text("resrv_recover")));
         QTRY_COMPARE(state(), "R1");
+        // Also when it has its number.
+        QVERIFY(journey.click("Detail") && journey.click(journey.text("resrv_arrange_all")));
+        QTRY_COMPARE(state(), "R0");
+        QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
+        QTRY_COMPARE(state(), "X0");
     }
 
     // A better room type is asked about once, and the save goes on with the answer. Who answers nothing changes

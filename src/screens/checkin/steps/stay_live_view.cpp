@@ -39,6 +39,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     : ResultPanel("stay_longer_title")
     , before(before)
     , now(now)
+    , from(std::max(before.masterBase.dep, now.masterBase.arr))
     , rate(new NumericTextinput({.isPrice = true}))
     , newDep(new CDateInput)
     , rule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
@@ -80,7 +81,7 @@ bool StayLiveView::byRatecode() const { return rule->selectedIndex() == 1 && !be
 
 QList<RsvRate> StayLiveView::nights() const
 {
-    return addedNights(before.masterBase.dep, newDep->selectedDate(), rate->value(),
+    return addedNights(from, newDep->selectedDate(), rate->value(),
                        byRatecode() ? prices.value_or(QList<CodeRatecodeDetail>()) : QList<CodeRatecodeDetail>());
 }
 
@@ -89,7 +90,7 @@ void StayLiveView::withPrices(const std::function<void()> &goOn, const Reply<Fau
     if (prices)
         return goOn();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
-        now.masterBase.ratecode, before.masterBase.dep.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
+        now.masterBase.ratecode, from.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
         pricedRmtype(now), {}, {this, latest([this, goOn](const QList<CodeRatecodeDetail> &found) {
                                     prices = found;
                                     goOn();
@@ -119,7 +120,7 @@ void StayLiveView::showNights()
     if (!newDep->selectedDate().isValid())
         return;
     withPrices([this] {
-        auto all = addedNights(before.masterBase.dep, newDep->selectedDate(), rate->value(), *prices);
+        auto all = addedNights(from, newDep->selectedDate(), rate->value(), *prices);
         for (auto &night : all)
             night.type = MarketActivityConstant::DIS_RMFEE;
         (new ResrvEditRsvRateCalloutPanel(before, prices->isEmpty() ? QList<RsvRate>() : all, false))
@@ -144,7 +145,7 @@ void StayLiveView::confirm()
         return withRate();
     // The rate that was typed is for the nights without a price.
     withPrices([this, day, done, withRate] {
-        for (auto night = before.masterBase.dep.date(); night < day; night = night.addDays(1))
+        for (auto night = from.date(); night < day; night = night.addDays(1))
             if (std::none_of(prices->begin(), prices->end(),
                              [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
                 return withRate();

@@ -42,6 +42,7 @@ private:
     void allow(const std::function<void()> &allowed);
 
     const FMasterDto before, now;
+    const QDateTime from; // the first added night: a reserved stay may only be on other days
     NumericTextinput *rate;
     CDateInput *newDep;
     ButtonBar *rule;

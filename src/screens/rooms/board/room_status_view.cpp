@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "app/rights.h"
 #include "app/window/module_area.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/room/room_service.h"
@@ -424,15 +425,22 @@ void RoomStatusView::openRoom(const QString &rmno)
                                                            })});
 }
 
+// Who is due there, or a walk-in.
 void RoomStatusView::checkIn(const QString &rmno)
 {
     const auto *room = chart->room(rmno);
     if (!room || !UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
-    auto stay = DataUtil::generateInitFMasterDto();
-    stay.masterBase.rmno = rmno;
-    stay.masterBase.rmtype = room->rmtype;
-    Views::openClient(Views::preferred(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
+    const auto open = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
+        for (const auto &stay : answer.lrif)
+            if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
+                return openStay(stay.accntId.toDouble());
+        auto stay = DataUtil::generateInitFMasterDto();
+        stay.masterBase.rmno = rmno;
+        stay.masterBase.rmtype = rmtype;
+        Views::openClient(Views::preferred(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
+    };
+    FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {whileOpen(), tips(open)});
 }
 
 void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)

@@ -7,6 +7,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/member_service.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -54,6 +55,7 @@ auto isGuest(const char *states)
 }
 
 bool isCredit(const Stay &at) { return MasterUtil::isTaoBaoFace(at.stay.masterSub); }
+bool isReserved(const Stay &at) { return at.stay.masterBase.rsvId.orZero() > 0; }
 bool isInGroup(const Stay &at) { return at.stay.masterBase.grpAccnt.orZero() > 0; }
 
 auto whenCredit(const char *refusal)
@@ -107,10 +109,29 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
     FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back});
 }
 
+// Without any room a reservation couldn't be found nor taken back, so it goes with the last one.
+Done withReservation(const Stay &at, const Done &done)
+{
+    if (!isReserved(at))
+        return done;
+    const auto reservation = at.stay.masterBase.rsvId;
+    const auto look = [=](const std::optional<FMasterDto> &now) {
+        if (!now || now->masterBase.sta != StaySta::RESERVED || hasRooms(*now))
+            return done();
+        FMasterFacadeService::cancelResrv({}, reservation, {}, {}, "F", done);
+    };
+    return {login(),
+            [=] {
+                StayDesk::load(reservation, false, {login(), look}, done);
+            },
+            [failed = done.failed()](const Fault &fault) { failed(fault); }};
+}
+
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 {
     return [&shown, backToReservation](const Stay &at, const Done &done) {
-        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation, follows(shown, done));
+        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation,
+                                            follows(shown, backToReservation ? done : withReservation(at, done)));
     };
 }
 
@@ -367,7 +388,8 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .question = "ok_cancel_master",
          .call =
              [&shown](const Stay &at, const Done &done) {
-                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {}, follows(shown, done));
+                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {},
+                                                               follows(shown, withReservation(at, done)));
              }},
         {.caption = "cancel_inlive",
          .icon = "undo",
@@ -375,11 +397,11 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .works = isSta("I"),
          .right = "recept!fit!ci!cxl",
          .refusal = whenCredit("credit_stay_not_cancelled_in"),
-         .question = "ok_cancel_inlive",
+         .question = [](const Stay &at) { return isReserved(at) ? "ok_cancel_inlive_reserved" : "ok_cancel_inlive"; },
          .call = cancelsCheckIn(shown, false)},
         {.caption = "renew_res",
          .icon = "reservation",
-         .shows = [](const Stay &at) { return at.isSta(u"I") && at.stay.masterBase.rsvId.orZero() > 0; },
+         .shows = [](const Stay &at) { return at.isSta(u"I") && isReserved(at); },
          .right = "resrv!fit!back",
          .question = "ok_renew_res",
          .call = cancelsCheckIn(shown, true)},

@@ -335,14 +335,20 @@ StayRecords linkedRooms()
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stateOfStay}}}};
     auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
+    const auto linked = std::make_shared<Num>();
+    const auto check = [room, linked](const QVariant &rmno) -> QString {
+        const bool isItself = value(room->selectedItem(), "accnt").toDouble() == *linked;
+        return rmno.toString().isEmpty() ? "house_no_not_null" : isItself ? "room_link_itself" : "";
+    };
     return {.columns = {{"masterBase.rmno", "room_no", 75},
                         {"masterGuest.name", "guest_name", 120},
                         {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { rows(asRows(stay.masterLinkList)); },
-            .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},
+            .fields = {{"rmno", "room_link_with", room, {.check = check}}},
             .fresh =
-                [](const FMasterDto &stay) {
+                [linked](const FMasterDto &stay) {
+                    *linked = stay.masterBase.masterId;
                     return QVariant(QVariantMap{{"rmno", ""}, {"with", stay.masterBase.id.toDouble()}});
                 },
             .stored = Stored<QVariantMap>{.add =

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_desk.h"
@@ -259,13 +260,14 @@ void RoomFields::getPageValues()
     if (stay->isNew())
         base.rsvClass = byHour() ? "D" : "F";
     // Minutes are shown, seconds stay as they were.
-    const auto keep = [](QDateTime &stored, const QDateTime &shown) {
-        if (stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60)
-            stored = shown;
+    const auto isOther = [](const QDateTime &stored, const QDateTime &shown) {
+        return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
     const auto days = time();
-    keep(base.arr, days.arr);
-    keep(base.dep, days.dep);
+    if (isOther(base.arr, days.arr))
+        arriveAt(base, days.arr);
+    if (isOther(base.dep, days.dep))
+        base.dep = days.dep;
     stay->liveDayNum = days.nights();
     if (byHour())
         stay->liveHour = dayuseHours->value();
