@@ -323,26 +323,42 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 3);
     }
 
-    void theNextRowFollowsOneThatIsGone()
+    void theRowThatSomebodyWorksOnStaysTheirs()
     {
         QVariantList rooms;
         for (const auto *number : {"703", "805", "901"})
             rooms << QVariantMap{{"id", number}};
         ListView list({.source = [&](const ListQuery &, const ListAnswer &show) { show(rooms); },
-                       .columns = {{"id", "room_no"}}});
+                       .columns = {{"id", "room_no"}},
+                      .names = "id"});
         bool isLost = false;
+        const auto add = [&](const QVariant &, const Done &done) {
+            rooms.prepend(QVariantMap{{"id", "999"}});
+            done();
+        };
         const auto remove = [&](const QVariant &room, const Done &done) {
             rooms.removeOne(room);
             Fault fault;
             fault.kind = Fault::TimedOut;
             isLost ? done.failed()(fault) : done();
         };
-        new ListActions(&list, {{.caption = "Remove", .works = &QVariant::isValid, .call = remove}}, "Remove");
+        auto *actions = new ListActions(
+            &list,
+            {{.caption = "Remove", .works = &QVariant::isValid, .call = remove},
+             {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const Done &) {}},
+             {.caption = "add_label", .call = add}},
+            "Remove");
         list.show();
         list.search();
         list.grid->selectRow(1);
         QTest::keyClick(list.grid, Qt::Key_Return);
         QCOMPARE(list.selected(), QVariantList{rooms[1]});
+        actions->run("add_label");
+        QCOMPARE(list.selected(), QVariantList{rooms[0]}); // and not what was there before
+        actions->run("Ask");
+        QVERIFY(alert(list));
+        QCOMPARE(alert(list)->accessibleDescription(), "Sure?\n999");
+        alert(list)->findChild<QPushButton *>()->click();
         isLost = true;
         QTest::keyClick(list.grid, Qt::Key_Return);
         QVERIFY2(list.selected().isEmpty(), "whoever presses again would remove another one");

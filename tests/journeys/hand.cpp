@@ -78,7 +78,9 @@ QWidget *find(const QString &text)
     QWidget *found = nullptr;
     std::tuple<int, int, int> best;
     for (auto *widget : visibleWidgets()) {
-        if (!textsOf(widget).contains(text))
+        // What a question is about stands below it.
+        if (std::ranges::none_of(textsOf(widget),
+                                 [&](const QString &one) { return one == text || one.startsWith(text + u'\n'); }))
             continue;
         const int rank = 4 * isInFront(widget) + 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
         const auto at = widget->mapToGlobal(QPoint());

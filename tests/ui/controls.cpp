@@ -173,6 +173,9 @@ private Q_SLOTS:
         QVERIFY(!tile.datagrid->isEnabled() && tile.name->hasFocus());
         tile.cancelBtn->click();
         QTRY_COMPARE(tile.name->text(), "Kim");
+        tile.addBtn->click();
+        tile.okBtn->click();
+        QCOMPARE(value(tile.datagrid->selectedItem(), "id"), 1); // what was just added
         tile.datagrid->clearSelection();
         tile.modifyBtn->click();
         QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));

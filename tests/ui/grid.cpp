@@ -113,6 +113,17 @@ private Q_SLOTS:
         grid.setRows(guests({"a", "b"}));
         QVERIFY(!grid.selectedItem().isValid());
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
+
+        // A reservation that got its room comes back as that.
+        grid.isMadeOf = [](const QVariant &row, const QVariant &before) {
+            return value(row, "name").toString() == value(before, "name").toString() + " 201";
+        };
+        grid.selectRow(0);
+        auto rows = guests({"x", "b", "c", "b 201"});
+        rows[3].id = 9;
+        grid.setRows(rows);
+        QCOMPARE(grid.selectedItems<Guest>().size(), 1);
+        QCOMPARE(grid.selectedItems<Guest>().value(0).name, "b 201");
     }
 
     // A wake-up call and a message may have one number; groups may have none.

@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/forms/typed_ahead.h"
+#include "ui/grids/grid.h"
 
 void ActionList::refresh()
 {
@@ -23,6 +24,16 @@ void ActionList::run(const QString &caption)
     for (int i = 0; i < allFaces.size(); ++i)
         if (allFaces[i].caption == caption)
             press(i);
+}
+
+void ActionList::askAbout(Grid *grid) { grids << grid; }
+
+QString ActionList::named(const QString &question, QStringList names) const
+{
+    for (const auto &grid : grids)
+        if (names.isEmpty() && grid && grid->isVisible())
+            names = grid->namesOf(grid->selectedItems());
+    return TheAlert::about(Language::text(question), names);
 }
 
 void ActionList::check(const Checks &checks, const std::function<void()> &passed)

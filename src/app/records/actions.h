@@ -16,13 +16,15 @@ class ActionText
 public:
     ActionText() {}
     ActionText(const char *key)
-        : make([key](const Context &) { return QString::fromLatin1(key); })
+        : isForAll(key && *key)
+        , make([key](const Context &) { return QString::fromLatin1(key); })
     {}
     template <class F>
     requires std::is_invocable_r_v<QString, F, const Context &> ActionText(F make)
         : make(std::move(make))
     {}
     QString operator()(const Context &context) const { return make ? make(context) : QString(); }
+    bool isForAll = false; // the same for each context
 
 private:
     std::function<QString(const Context &)> make;
@@ -64,7 +66,7 @@ struct Action
     std::function<CheckUserAuth::Concerning(const Context &)> concerning{}; // what is recorded with the grant
     Text refusal{};                                                         // why it can't be done, or nothing
     std::function<void(const Context &, const Done &goOn)> first{};         // what has to be settled before
-    Text question{};
+    Text question{}; // one for all has the context's names() below it, or those of the selected rows
     std::function<void(const Context &, const Done &done)> call{};
     const char *success = nullptr;  // is told after the call
     std::function<Tile *()> form{}; // on a board, a tile that opens in place of the call
@@ -120,6 +122,8 @@ public:
     // They act on what is selected there; Enter and a double click run the named one. A list is loaded again after what
     // succeeded (app/records/list_actions.h).
     void actOn(Grid *grid, const char *picked = nullptr);
+    // Its selected rows are named below what is asked.
+    void askAbout(Grid *grid);
     void actOn(ListView *list, const char *picked = nullptr);
     void press(int action);
     void run(const QString &caption);
@@ -150,7 +154,9 @@ protected:
     void finished(int action, const char *success);
     void failed(int action, const Fault &fault);
     void doubt(int action);
+    QString named(const QString &question, QStringList names) const;
 
+    QList<QPointer<Grid>> grids;
     QList<Face> allFaces;
     QList<ActionState> states;
     bool isInDoubt = false; // while done() tells of what may not have succeeded
@@ -188,9 +194,16 @@ protected:
         std::function<void(const Done &)> first;
         if (action.first)
             first = [&action, now](const Done &goOn) { action.first(now, goOn); };
+        auto question = action.question(now);
+        if (action.question.isForAll) {
+            if constexpr (requires { now.names(); })
+                question = named(question, now.names());
+            else
+                question = named(question, {});
+        }
         check({action.right(now), action.grantable,
                action.concerning ? action.concerning(now) : CheckUserAuth::Concerning(), action.refusal(now),
-               std::move(first), action.question(now)},
+               std::move(first), question},
               [this, &action, now, number] {
                   if (action.form)
                       Q_EMIT formAsked(number);

@@ -1,7 +1,11 @@
 #include "app/records/list_actions.h"
 
+// What is done by these adds a row, which somebody goes on with.
+static const QSet<QString> adds{"add_label", "invoice_new"};
+
 void ActionList::actOn(Grid *grid, const char *picked)
 {
+    askAbout(grid);
     connect(grid, &Grid::rowsSelected, this, &ActionList::refresh);
     if (picked)
         connect(grid, &Grid::picked, this, [this, picked] { run(picked); });
@@ -14,7 +18,9 @@ void ActionList::actOn(Grid *grid, const char *picked)
 void ActionList::actOn(ListView *list, const char *picked)
 {
     actOn(list->grid, picked);
-    connect(this, &ActionList::done, list, [this, list] { list->followChange(!isInDoubt); });
+    connect(this, &ActionList::done, list, [this, list](const QString &caption) {
+        list->followChange(!isInDoubt, adds.contains(caption));
+    });
 }
 
 // GCC 12 calls it where rows of actions leave a rule out, and forgets to make it.

@@ -84,6 +84,7 @@ public:
         this->list = list;
         auto *grid = list->grid;
         rest = grid;
+        this->askAbout(grid);
         table.read = [this, grid] {
             const auto row = grid->selectedItem();
             show(row.isValid() ? record : T());
@@ -105,9 +106,7 @@ public:
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
                 grid->selectKey(key);
             if (const auto before = std::exchange(rowsBefore, std::nullopt))
-                for (const auto &row : grid->rows())
-                    if (!before->contains(grid->model()->keyOf(row)))
-                        return grid->select(row);
+                return grid->selectAdded(*before);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
@@ -206,11 +205,8 @@ private:
         table.stored.save({fields}, {this, [this, done, then](const T &saved) {
                                          show(saved);
                                          savedKey = plainText(value(QVariant::fromValue(saved), table.stored.key));
-                                         if (savedKey.isEmpty() && list) {
-                                             rowsBefore.emplace();
-                                             for (const auto &row : list->grid->rows())
-                                                 rowsBefore->insert(list->grid->model()->keyOf(row));
-                                         }
+                                         if (savedKey.isEmpty() && list)
+                                             rowsBefore = list->grid->keys();
                                          done();
                                          then();
                                      }});

@@ -16,6 +16,7 @@ struct FolioView
     bool isNews = false;            // the chosen lines were just posted, nobody picked them
     bool isEmpty = false;           // no lines stand there
 
+    QStringList names() const { return {stay.called()}; }
     // Somebody can still post here.
     bool isOpen() const;
     // Neither a marketplace nor a booking channel settles it.

@@ -16,6 +16,7 @@ struct ChosenRooms
     bool history = false;
     bool isAll = false; // the reservation has no others, and all of these are still to come
 
+    QStringList names() const { return {reservation->called()}; }
     QList<ResrvListDto> in(QLatin1String sta) const;
     bool hasUnarranged() const;
     // With the chosen numbers, in their order; one alone may get another number. They aren't for rooms of another type

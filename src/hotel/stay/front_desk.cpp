@@ -90,6 +90,12 @@ QString askEarly(const QDate &arrival, const Days &days)
                : QString();
 }
 
+QString notExpected(const QString &who, const QString &sta)
+{
+    return LanguageUtil::getMessage(Language::text("stay_not_expected"), who,
+                                    stateOfStay(QVariantMap{{"sta", sta}}).toString());
+}
+
 QString askNextDay(const MasterBase &quoted, const MasterBase &now)
 {
     const bool isSame = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate;

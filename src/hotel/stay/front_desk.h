@@ -36,6 +36,8 @@ QVariantList withoutLastDay(QVariantList arrivals, const Days &days);
 QDateTime arrivalOf(const QVariantList &rows);
 // The question before guests come in who are due on a later day; nothing when they aren't.
 QString askEarly(const QDate &arrival, const Days &days);
+// What is told of somebody whom a colleague has checked in or cancelled since the list was read.
+QString notExpected(const QString &who, const QString &sta);
 // The question before a guest comes in who has been told yesterday's departure and price, as the form was begun before
 // the new day; nothing when they are the same.
 QString askNextDay(const MasterBase &quoted, const MasterBase &now);

@@ -206,6 +206,7 @@ struct ListBursarItemWnd : AbstractWnd
         auto *list = new ListView(
             {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findItems(answer); },
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
+             .names = "code descript|descriptEn",
              .opensLoaded = true});
         const auto fields = [] {
             return named() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} + inOrder();
@@ -232,6 +233,7 @@ struct EditBurSarDefine : HistroyClient
         : codes(new ListView(
               {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findCodes(false, answer); },
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::Tick}},
+               .names = "code descript|descriptEn",
                .opensLoaded = true}))
         , lines(new ListView(
               {.source = [](const ListQuery &query,
@@ -241,7 +243,8 @@ struct EditBurSarDefine : HistroyClient
                            {.field = "dc", .title = "bursar_side", .width = 52, .text = sideOf},
                            {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = sourceOf},
                            {"dataClesses", "bursar_classes", 88},
-                           {"isHalt", "cm_halt_label", 72, GridColumn::Tick}}}))
+                           {"isHalt", "cm_halt_label", 72, GridColumn::Tick}},
+               .names = "bsItem remark"}))
     {
         setRefreshEnable(true);
         lines->showDetailsOf(codes, "code", "code");

@@ -53,7 +53,8 @@ ListView::Table eatenToday(bool isTakenBack)
                         {"descript", "descript", 150},
                         {"quantity", "vuz_hasbeen_used", 70},
                         {"createUser", "create_user", 90},
-                        {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}}};
+                        {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
+            .names = "rmno descript"};
 }
 
 QWidget *allMealsPage()

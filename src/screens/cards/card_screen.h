@@ -19,6 +19,7 @@ struct CardView
     bool isLoaded() const { return card.isWhole(); }
     // For a form that books on it.
     QString name() const;
+    QStringList names() const { return {name()}; }
     // Its first line.
     FormField field() const;
     // What the form sends; the text says so of the amount and the card.

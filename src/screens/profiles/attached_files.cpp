@@ -71,7 +71,8 @@ void open(const QString &kind, Num id, const Reply<int> &counted)
         {.source = [=](const ListQuery &, const ListAnswer &answer) { list(kind, id, answer); },
          .columns = {{"realName", "file_name", 260},
                      {"createUser", "user", 80},
-                     {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}}});
+                     {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
+         .names = "realName"});
     auto *actions = new ListActions(
         files,
         {{.caption = "add_label",

@@ -235,6 +235,7 @@ ListView::Table CompanyClient::rows()
                         {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
                         {"manual_no", "manual_no", 80},
                         chosenColumn("sta", "status", 65, companyStates)},
+            .names = "name",
             .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
                        {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
                         "a.sys_cat = ?"},

@@ -64,6 +64,7 @@ struct OtherPhones : ListScreen<>
                                   {"code", "code", 100},
                                   {"descript", "descript", 240},
                                   {"content", "content_gridColumn", 240}},
+                      .names = "descript content",
                       .search = {{"phone_what_or_number", new QLineEdit,
                                   "a.code = ? or a.descript like %?% or a.content like %?%"}}},
                      {{.caption = "add_label",

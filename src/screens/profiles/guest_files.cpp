@@ -210,6 +210,7 @@ ListView::Table GuestClient::rows()
                     {"times_in", "check_in_times", 55},
                     {"manual_no", "manual_no", 80},
                     chosenColumn("sta", "status", 65, states)},
+        .names = "name mobile",
         .search = {{"name_colon", new QLineEdit, "b.name like ?%"},
                    {"cellphone_colon", new QLineEdit, "c.mobile = ?"},
                    {"id_card_no", new QLineEdit, "b.id_no = ?"},

@@ -127,6 +127,7 @@ ReportClient::ReportClient()
                                        return {};
                                    }}},
                       .identity = [](const QVariant &row) { return listOf(row) + plainText(value(row, "id")); },
+                      .names = "descript|descript_en",
                       .show = [this](const QVariantList &rows) { return shown(rows); }});
     actions = new ListActions<>(
         list,

@@ -30,6 +30,14 @@ QStringList idsOf(const QList<ResrvListDto> &rooms)
     return ids;
 }
 
+QStringList namesOf(const QList<ResrvListDto> &rooms)
+{
+    QStringList names;
+    for (const auto &room : rooms)
+        names << QStringList{room.rmtype, room.rmno, room.name}.join(u' ').simplified();
+    return names;
+}
+
 void cancelReservation(const Rooms &chosen, const Done &done)
 {
     FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
@@ -47,7 +55,14 @@ void cancelRooms(const Rooms &chosen, const Done &done)
         forEachStay(
             ids,
             [](Num id, const Done &one, const Reply<Fault> &failed) {
-                FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, one, failed);
+                const auto look = [=](const FMasterDto &now) {
+                    const auto &sta = now.masterBase.sta;
+                    sta.isEmpty() || sta == StaySta::CANCELLED
+                        ? one()
+                        : failed(Fault::business(FrontDesk::notExpected(now.called(), sta)));
+                };
+                FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {UserManager::whileLoggedIn(), look},
+                                                              failed);
             },
             done);
     };
@@ -134,7 +149,11 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },
          .right = "resrv!fit!edit",
          .refusal = unsaved,
-         .question = "resrv_cancel_rooms_ask",
+         .question =
+             [](const Rooms &chosen) {
+                 return TheAlert::about(Language::text("resrv_cancel_rooms_ask"),
+                                        namesOf(chosen.in(StaySta::RESERVED)));
+             },
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
          .works = [](const Rooms &chosen) { return !gone(chosen).isEmpty() && !isGone(chosen); },

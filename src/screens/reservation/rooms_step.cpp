@@ -65,6 +65,11 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
+    // Those that were only a count have an id as soon as they have a number.
+    dgDetail->isMadeOf = [](const QVariant &room, const QVariant &before) {
+        return value(before, "id").toDouble() <= 0 && value(room, "id").toDouble() > 0 &&
+               value(room, "masterRsvSrcId") == value(before, "masterRsvSrcId");
+    };
     freeRooms->setFixedWidth(Theme::size(142));
     setLook(count, "muted");
     auto *caption = new QLabel;
@@ -87,7 +92,10 @@ ResrvList::ResrvList(ShownStay &stay)
             openStay(id, this->stay->isHistory() ? OpenStay::History : OpenStay::Any);
     });
     for (auto *list : {actions, wholeActions})
-        connect(list, &ActionList::done, this, [this] {
+        connect(list, &ActionList::done, this, [this](const QString &caption) {
+            if (caption == u"resrv_arrange_all")
+                wanted = {int(chosen().in(StaySta::RESERVED).size() - chosen().arranged().size()),
+                          countRooms(rooms).arranged};
             // A button that is switched off hands the focus on, out of this step.
             focusView();
             Q_EMIT arranged();
@@ -157,6 +165,9 @@ void ResrvList::load()
                        numberRows(rooms);
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);
+                       if (const auto [most, before] = std::exchange(wanted, {}); arranged - before < most)
+                           TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
+                                                                   std::max(0, arranged - before)));
                        count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
                        if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty())
                            dgDetail->selectRow(qMax(0, dgDetail->currentIndex().row()));

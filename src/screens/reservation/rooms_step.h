@@ -47,6 +47,7 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
+    RoomCount wanted; // by those that were to get their numbers, and by all before
     Num shownFor;    // the reservation
     QString freeFor; // type and days
     Latest latest, latestBlocks, latestFree;

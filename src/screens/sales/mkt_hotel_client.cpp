@@ -103,6 +103,7 @@ MktHotelClient::MktHotelClient()
                [](const QVariant &row) {
                    return value(row, isActivity(row) ? "code" : "codeGroup").toString() + (isActivity(row) ? "" : "*");
                },
+           .names = "descript|descriptEn",
            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
                       {.caption = "online_category",
                        .field = new ChoiceBox({{"", "all"}, {"1", "online"}, {"0", "offline"}}),

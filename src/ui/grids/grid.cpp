@@ -87,13 +87,15 @@ void Grid::setRows(const QVariantList &rows)
         return;
     }
     QSet<QString> selected, open;
-    for (const auto &item : selectedItems())
+    const auto marked = selectedItems();
+    const auto before = isMadeOf && !marked.isEmpty() ? keys() : QSet<QString>();
+    for (const auto &item : marked)
         selected.insert(records->keyOf(item));
     for (int row = 0; records->tree && row < records->rowCount(); ++row)
         if (records->isOpen(row))
             open.insert(records->key(row));
     const auto current = currentIndex();
-    const auto currentKey = current.isValid() ? records->key(current.row()) : QString();
+    auto currentKey = current.isValid() ? records->key(current.row()) : QString();
     for (auto *keys : {&selected, &open})
         keys->remove({}); // rows without an identity aren't the same one
     const int top = verticalScrollBar()->value();
@@ -105,6 +107,16 @@ void Grid::setRows(const QVariantList &rows)
     for (int row = 0; !open.isEmpty() && row < records->rowCount(); ++row)
         if (open.contains(records->key(row)) && (!mayOpen || mayOpen(records->row(row), true)))
             records->setOpen(row, true);
+    QSet<QString> made, replaced;
+    for (int row = 0; !before.isEmpty() && row < records->rowCount(); ++row)
+        for (const auto &item : before.contains(records->key(row)) ? QVariantList() : marked)
+            if (isMadeOf(records->row(row), item)) {
+                made.insert(records->key(row));
+                replaced.insert(records->keyOf(item));
+            }
+    selected.subtract(replaced).unite(made);
+    if (replaced.contains(currentKey))
+        currentKey.clear();
     QItemSelection found;
     for (int row = 0; !selected.isEmpty() && row < records->rowCount(); ++row)
         if (selected.contains(records->key(row))) {
@@ -165,6 +177,34 @@ void Grid::selectThose(const std::function<bool(const QVariant &)> &isMeant)
     if (!meant.isEmpty())
         selectionModel()->setCurrentIndex(records->index(meant.first().top(), 0), QItemSelectionModel::NoUpdate);
     selectionModel()->select(meant, QItemSelectionModel::ClearAndSelect);
+}
+
+QStringList Grid::namesOf(const QVariantList &rows) const
+{
+    QStringList names;
+    for (const auto &row : rows)
+        names << records->nameOf(row);
+    names.removeAll({});
+    return names;
+}
+
+QSet<QString> Grid::keys() const
+{
+    QSet<QString> all;
+    for (int row = 0; row < records->rowCount(); ++row)
+        all.insert(records->key(row));
+    return all;
+}
+
+// A colleague may have added one, too: ours was stored last.
+void Grid::selectAdded(const QSet<QString> &before)
+{
+    int added = -1;
+    for (int row = 0; row < records->rowCount(); ++row)
+        if (!before.contains(records->key(row)) &&
+            (added < 0 || records->key(row).toDouble() > records->key(added).toDouble()))
+            added = row;
+    added < 0 ? clearSelection() : selectRow(added);
 }
 
 void Grid::expandItem(int row, bool open)

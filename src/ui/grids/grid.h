@@ -26,6 +26,11 @@ public:
     // Rows with a list "children" open and close.
     void setTree(bool tree) { records->tree = tree; }
     void setIdentity(const RowIdentity &identity) { records->identity = identity; }
+    // The fields that name a row where somebody is asked about it: "rmno username"
+    void setNames(const QByteArray &fields) { records->names = fields.isEmpty() ? QByteArrayList() : fields.split(' '); }
+    QStringList namesOf(const QVariantList &rows) const;
+    // Whether a new row was made of one that was selected, which is then the selected one in its place.
+    std::function<bool(const QVariant &row, const QVariant &before)> isMadeOf;
     void setRowColour(RowColour function);
     // The picture before the first column of a tree.
     void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
@@ -60,6 +65,9 @@ public:
     void selectKey(const QString &key);
     // Several, of which the first is where the arrow keys go on.
     void selectThose(const std::function<bool(const QVariant &row)> &isMeant);
+    // What tells its rows apart, and the one that came since then; none is selected where that isn't in the list.
+    QSet<QString> keys() const;
+    void selectAdded(const QSet<QString> &before);
 
     // Opens or closes a branch, unless mayOpen refuses.
     void expandItem(int row, bool open = true);

@@ -282,6 +282,18 @@ QString RecordModel::text(const QVariant &row, int column) const
     return plainText(shown);
 }
 
+// As the columns show them.
+QString RecordModel::nameOf(const QVariant &row) const
+{
+    QStringList parts;
+    for (const auto &name : names) {
+        const auto column = std::ranges::find(columns, name, &GridColumn::field);
+        parts << (column == columns.end() ? plainText(localValue(row, name)) : text(row, int(column - columns.begin())));
+    }
+    parts.removeAll({});
+    return parts.join(u' ');
+}
+
 // A column of numbers stands right, its caption too; the first rows tell.
 bool RecordModel::isNumberColumn(int column) const
 {

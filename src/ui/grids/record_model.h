@@ -70,6 +70,7 @@ public:
     QList<GridColumn> columns;
     bool tree = false;
     RowIdentity identity;
+    QByteArrayList names; // the fields that tell a person which row is meant
     RowColour rowColour;
     std::function<QIcon(const QVariant &row, bool open)> treeIcon;
 
@@ -99,6 +100,7 @@ public:
 
     QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
+    QString nameOf(const QVariant &row) const;
     // Its texts stand at the right.
     bool isNumberColumn(int column) const;
 

@@ -76,6 +76,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setColumns(table.columns);
     grid->setIdentity(table.identity);
+    grid->setNames(table.names);
     grid->installEventFilter(this);
     if (table.severalSelected)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -167,8 +168,10 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
 
 void ListView::opened()
 {
-    if (std::exchange(isStale, false) || table.opensLoaded)
+    if (std::exchange(isStale, false) || table.opensLoaded) {
+        isChanged = grid->selectedItem().isValid(); // on the way, perhaps
         reload();
+    }
     // An empty list would say that there is nothing. Some screens search by themselves.
     const auto say = [this] {
         if (bar && bar->asks && !isFollower && !hasRows && !isNew)
@@ -215,10 +218,11 @@ void ListView::reload()
         search();
 }
 
-void ListView::followChange(bool isKnown)
+void ListView::followChange(bool isKnown, bool isAdded)
 {
     isStale = !openFlag();
     isChanged = openFlag() && isKnown;
+    this->isAdded = openFlag() && isAdded && !table.opensUnselected;
     if (openFlag())
         reload();
 }
@@ -270,8 +274,12 @@ void ListView::fill(const QVariantList &rows)
     const bool isFirst = std::exchange(isNew, false) || grid->model()->rowCount() == 0;
     if (isFirst && table.opensUnselected)
         grid->clearSelection();
+    const auto before = grid->keys();
     refill();
-    if (isFirst)
+    // What comes from one page to the next wasn't added.
+    if (std::exchange(isAdded, false) && !isFirst)
+        pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAdded(before);
+    else if (isFirst)
         selectFirst();
     // Who searched goes on in the list, unless the next search is being typed already.
     if (std::exchange(byUser, false) && typed() == asked) {

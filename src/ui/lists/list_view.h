@@ -59,6 +59,7 @@ public:
         ListSource source;
         QList<GridColumn> columns;
         RowIdentity identity{};
+        QByteArray names{}; // the fields by which a question names the selected rows: "rmno username"
         QList<SearchField> search{};
         bool searchedOnly = false; // nothing typed finds nothing, where all rows are too many
         bool opensLoaded = false;  // is read by itself whenever it comes in front of the user
@@ -89,8 +90,8 @@ public:
     // The same rows again, as they are now; those of the search fields, while there are none.
     void reload();
     // The same after something was done with them: the row after one that is gone is selected, unless nobody knows that
-    // it was done, and might do it once more. A hidden list is read when it is shown again.
-    void followChange(bool isKnown = true);
+    // it was done, and might do it once more; or the one that was added. A hidden list is read when it is shown again.
+    void followChange(bool isKnown = true, bool isAdded = false);
     // Shows them anew, after a change of what `show` depends on.
     void refill();
     // Empties it; what is still under way is dropped.
@@ -140,6 +141,7 @@ private:
     bool hasRows = false;
     bool isStale = false;    // since it was hidden
     bool isChanged = false;  // by what was done with its rows
+    bool isAdded = false;    // one of them
     bool isNew = false;      // the rows of a search or of another page, not of a refresh
     bool byUser = false;     // who goes on in the list
     bool isFollower = false; // of another list, which says what is asked for

@@ -87,7 +87,10 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
 
 void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
+    const auto before = datagrid->keys();
     datagrid->setRows(rows);
+    if (mode == ADD_MODE)
+        datagrid->selectAdded(before);
     showList(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
 }
@@ -113,7 +116,8 @@ void TileWithList::setMode(int newMode)
     if (mode == ADD_MODE) {
         datagrid->clearSelection();
     } else if (list) {
-        datagrid->selectRow(0);
+        if (!datagrid->selectedItem().isValid())
+            datagrid->selectRow(std::max(0, datagrid->currentIndex().row()));
         if (appOpened())
             datagrid->setFocus();
     }

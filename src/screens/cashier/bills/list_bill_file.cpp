@@ -72,7 +72,8 @@ ListBillFile::ListBillFile()
                                      {"createUser", "create_user", 100},
                                      {"createDatetime", "file_created", 150, GridColumn::Text, time},
                                      {"modifyDatetime", "file_modified", 150, GridColumn::Text, time}},
-                         .identity = "fileId"});
+                         .identity = "fileId",
+                         .names = "guestName createDatetime"});
     progress->hide();
 
     auto *actions = new ListActions(

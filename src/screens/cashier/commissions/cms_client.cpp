@@ -140,6 +140,7 @@ struct Records : ListScreen<QVariantList>
                                           0, all, answer);
                           },
                       .columns = columnsOf(sta),
+                      .names = "rmno name amount",
                       .search = sta == New ? searchOfNew() : QList<SearchField>(),
                       .severalSelected = true,
                       .figures = {sumOf("cms_real_sum_charge_label",

@@ -92,6 +92,7 @@ CmsCodeCient::CmsCodeCient()
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::Tick},
                        {"isNego", "commission_negotiated", 90, GridColumn::Tick},
                        {"isHalt", "cms_halt_label", 80, GridColumn::Tick}},
+           .names = "code descript|descriptEn",
            .opensLoaded = true}))
     , rules(new ListView({.source =
                               [](const ListQuery &query, const ListAnswer &answer) {
@@ -105,7 +106,8 @@ CmsCodeCient::CmsCodeCient()
                                       chosenColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
                                       {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::Tick},
                                       {"isIncPkg", "cms_mult_pack", 100, GridColumn::Tick}},
-                          .identity = "rmtype"}))
+                          .identity = "rmtype",
+                          .names = "rmtype inhseMode rate"}))
 {
     setRefreshEnable(true);
     const auto isCode = [](const QVariant &row) { return row.isValid(); };

@@ -43,6 +43,14 @@ const Stored<CodeRatecode> ratecodes{
 
 } // namespace
 
+static ActionText<CodeRatecode> asking(const char *question)
+{
+    return [question](const CodeRatecode &rate) {
+        return TheAlert::about(Language::text(question),
+                               {rate.code + u' ' + LanguageUtil::localName(rate.descript, rate.descriptEn)});
+    };
+}
+
 RatecodeForm::RatecodeForm(ChosenRate &chosen)
     : chosen(chosen)
     , rateCodeMaxDay(maxDays())
@@ -92,7 +100,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                   .works = [](const CodeRatecode &now) { return !now.isNew(); },
                   .right = "ratecode!delete",
                   .refusal = [](const CodeRatecode &now) { return now.isGroup == u'F' ? "" : "rates_group_owns"; },
-                  .question = "yes_delete_this_house_price_code",
+                  .question = asking("yes_delete_this_house_price_code"),
                   .call =
                       [](const CodeRatecode &now, const Done &done) {
                           RatecodeFacadeService::deleteCodeRatecode(now, done.after([now] {
@@ -105,7 +113,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                   .icon = "building",
                   .shows = [this](const CodeRatecode &now) { return isGroups && now.isGroup != u'T'; },
                   .right = "ratecode!controller!apply",
-                  .question = "rates_apply_question",
+                  .question = asking("rates_apply_question"),
                   .call = [](const CodeRatecode &now,
                              const Done &done) { RatecodeFacadeService::updateControllerCodeRateCode(now, 1, done); }},
              },

@@ -84,6 +84,7 @@ struct Rented : ListScreen<>
                               return plainText(value(row, "accnt")) + value(row, "descript").toString() +
                                      DateUtils::format(value(row, "begin_datetime"));
                           },
+                      .names = "guest_rmno guest_name",
                       .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
                                  {"guest_name", new QLineEdit, "c.name LIKE %?%"},
                                  {"room_no", new QLineEdit, "d.rmno LIKE %?%"},

@@ -146,6 +146,7 @@ SelfClient::SelfClient()
                               amountColumn("realRate", "real_price", 80),
                               {"modifyUser", "self_by", 80},
                               {"modifyDatetime", "datetime", 100, GridColumn::Text, moment}},
+                  .names = "rmno name",
                   .search = searchFields(),
                   .pageSize = 200},
                  selfServiceActions(), "self_reservation")

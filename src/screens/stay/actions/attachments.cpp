@@ -36,6 +36,7 @@ StayRecords attachments()
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},
                         {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+            .names = "realName",
             .load = [](const FMasterDto &stay,
                        const ListAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
             .fields = {AttachedFiles::path()},

@@ -10,6 +10,7 @@ struct StayAtHand
     bool history = false;
 
     static StayAtHand of(const FMasterDto &stay);
+    QStringList names() const { return {stay.called()}; }
     bool isSta(QStringView states) const
     {
         return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty();

@@ -135,6 +135,7 @@ StayRecords guestMessages()
     return {.columns = {{"content", "content_gridColumn", 150},
                         {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"createUser", "user", 60}},
+            .names = "content",
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { listMessages(stay.masterBase.id, rows); },
             .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
             .fresh =
@@ -171,6 +172,7 @@ StayRecords wakeUpCalls()
                              return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
                                                                                 : QString();
                          }}},
+            .names = "times body",
             .load =
                 [time](const FMasterDto &stay, const ListAnswer &rows) {
                     // 0630 typed for the day is next June, when nobody sleeps there any more.
@@ -268,6 +270,7 @@ StayRecords fixedCharges()
                     {"quantity", "count", 50},
                     {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
                     {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
+        .names = "taCode amount",
         .load =
             [](const FMasterDto &stay, const ListAnswer &rows) {
                 AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
@@ -344,6 +347,8 @@ StayRecords linkedRooms()
                         {"masterGuest.name", "guest_name", 120},
                         {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
+            .names = "masterBase.rmno masterGuest.name",
+            .identity = "masterBase.id",
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { rows(asRows(stay.masterLinkList)); },
             .fields = {{"rmno", "room_link_with", room, {.check = check}}},
             .fresh =

@@ -12,6 +12,8 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
     , fields(new FieldTable(this, list.fields))
 {
     datagrid->setColumns(list.columns);
+    datagrid->setNames(list.names);
+    datagrid->setIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
     // A list to be read alone has the whole tile.
     if (list.fields.isEmpty())
@@ -128,8 +130,9 @@ void StayRecordsTile::act(const StayRecords::Change &call)
 
 void StayRecordsTile::delButton_clickHandler()
 {
-    if (datagrid->selectedItem().isValid())
-        TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { act(list.remove); }});
+    if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
+        TheAlert::ask(TheAlert::about(Language::text("yes_want_delete"), datagrid->namesOf(rows)),
+                      {this, [this] { act(list.remove); }});
 }
 
 void StayRecordsTile::otherButton_clickHandler() { act(list.otherCall); }

@@ -13,6 +13,8 @@ struct StayRecords
     using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const Done &done)>;
 
     QList<GridColumn> columns;
+    QByteArray names{}; // the fields by which a question names a row
+    RowIdentity identity{};
     std::function<void(const FMasterDto &stay, const ListAnswer &rows)> load;
     QList<FormField> fields{};
     // A row to be filled in. Without it nothing is added.

@@ -41,6 +41,14 @@ struct Chosen
 
 QString id(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
 
+QStringList namesOf(const QVariantList &rows)
+{
+    QStringList names;
+    for (const auto &row : rows)
+        names << (value(row, "rmno").toString() + u' ' + value(row, "username").toString()).trimmed();
+    return names;
+}
+
 QString sex(const QVariant &row)
 {
     const auto code = value(row, "sex").toString();
@@ -248,11 +256,13 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
                                                                           : "choised_data_no_rouhouse_need_inlive_note";
          },
          .question = [](const Chosen &c) -> QString {
-             auto coming = c.rows;
-             coming.removeIf([](const QVariant &row) { return !canCheckIn(row); });
+             const auto coming = rowsWith(c.rows, canCheckIn), others = rowsWith(c.rows, std::not_fn(canCheckIn));
              // Who is due later only is asked about by the check-in itself.
              const auto early = FrontDesk::askEarly(FrontDesk::arrivalOf(coming).date(), FrontDesk::Days::now());
-             return early.isEmpty() ? "yes_need_choise_note_inlive" : "";
+             const auto asked = TheAlert::about(Language::text("yes_need_choise_note_inlive"), namesOf(coming));
+             return !others.isEmpty() ? asked + QStringLiteral("\n\n") + TheAlert::about(Language::text("check_in_not_ready"), namesOf(others))
+                    : early.isEmpty() ? asked
+                                      : QString();
          },
          .call =
              [](const Chosen &c, const Done &done) {
@@ -386,6 +396,10 @@ ListView *DetailDataGridClient::makeList(List list)
         .figures = figuresOf(list),
     });
     view->grid->setTree(list == Groups);
+    // A reservation's room is a record of its own as soon as it has its number.
+    view->grid->isMadeOf = [](const QVariant &row, const QVariant &before) {
+        return value(row, "rsvId").toDouble() == value(before, "accnt").toDouble();
+    };
     if (list == ArrivesToday || list == Reservations)
         view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
             return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;

@@ -5,12 +5,14 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "local/store/kept.h"
 #include "remote/background.h"
 #include "screens/stay/record/check_in_questions.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 
 #include <QTimer>
 
@@ -131,11 +133,44 @@ void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
                                         }});
 }
 
+// A colleague may have been quicker since a list was read. Who came in by them was reported to the police, too.
+static void findExpected(const QStringList &stays, const Reply<QStringList> &found)
+{
+    struct Looked
+    {
+        qsizetype open;
+        QStringList expected, others;
+    };
+    const auto looked = std::make_shared<Looked>(Looked{stays.size(), stays, {}});
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &id : stays)
+        MasterFacadeService::findMasterBaseByMasterBaseId(
+            id,
+            {login,
+             [=](const std::optional<MasterBase> &now) {
+                 if (!now || now->sta != StaySta::RESERVED) {
+                     looked->expected.removeOne(id);
+                     looked->others << (now ? FrontDesk::notExpected(now->rmno, now->sta) : Language::text("record_gone"));
+                 }
+                 if (--looked->open > 0)
+                     return;
+                 if (!looked->others.isEmpty())
+                     TheAlert::show(looked->others.join(u'\n'));
+                 found(looked->expected);
+             }},
+            tellFault(login));
+}
+
 void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
                        const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto send = [=] { checkIn(reservation, stays, done, failed); };
+    const auto send = [=] {
+        findExpected(stays, {login, [=](const QStringList &expected) {
+                                 expected.isEmpty() ? done(std::nullopt)
+                                                    : checkIn(reservation, expected, done, failed);
+                             }});
+    };
     confirmEarly(due, {login, [=] { askDirtyRooms(rooms, {login, send}, {}, tellFault(login)); }});
 }
 
