@@ -330,7 +330,7 @@ private Q_SLOTS:
             rooms << QVariantMap{{"id", number}};
         ListView list({.source = [&](const ListQuery &, const ListAnswer &show) { show(rooms); },
                        .columns = {{"id", "room_no"}},
-                      .names = "id"});
+                       .names = "id"});
         bool isLost = false;
         const auto add = [&](const QVariant &, const Done &done) {
             rooms.prepend(QVariantMap{{"id", "999"}});
@@ -342,12 +342,12 @@ private Q_SLOTS:
             fault.kind = Fault::TimedOut;
             isLost ? done.failed()(fault) : done();
         };
-        auto *actions = new ListActions(
-            &list,
-            {{.caption = "Remove", .works = &QVariant::isValid, .call = remove},
-             {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const Done &) {}},
-             {.caption = "add_label", .call = add}},
-            "Remove");
+        auto *actions =
+            new ListActions(&list,
+                            {{.caption = "Remove", .works = &QVariant::isValid, .call = remove},
+                             {.caption = "Ask", .question = "Sure?", .call = [](const QVariant &, const Done &) {}},
+                             {.caption = "add_label", .call = add}},
+                            "Remove");
         list.show();
         list.search();
         list.grid->selectRow(1);

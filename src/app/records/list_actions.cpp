@@ -18,9 +18,8 @@ void ActionList::actOn(Grid *grid, const char *picked)
 void ActionList::actOn(ListView *list, const char *picked)
 {
     actOn(list->grid, picked);
-    connect(this, &ActionList::done, list, [this, list](const QString &caption) {
-        list->followChange(!isInDoubt, adds.contains(caption));
-    });
+    connect(this, &ActionList::done, list,
+            [this, list](const QString &caption) { list->followChange(!isInDoubt, adds.contains(caption)); });
 }
 
 // GCC 12 calls it where rows of actions leave a rule out, and forgets to make it.

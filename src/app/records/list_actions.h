@@ -6,7 +6,8 @@
 #include "ui/lists/list_view.h"
 
 // What can be done with the selected row of a list, or without one. What succeeded loads the list again, and the row
-// after one that is gone is selected, or what "add_label" added. Enter and a double click run the action that is named after the table:
+// after one that is gone is selected, or what "add_label" added. Enter and a double click run the action that is named
+// after the table:
 //
 //     list = new ListView({...});
 //     auto *actions = new ListActions(list,

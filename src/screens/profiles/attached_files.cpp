@@ -67,12 +67,12 @@ void download(const QVariant &file)
 void open(const QString &kind, Num id, const Reply<int> &counted)
 {
     auto *window = new AbstractWnd("attachment");
-    auto *files = new ListView(
-        {.source = [=](const ListQuery &, const ListAnswer &answer) { list(kind, id, answer); },
-         .columns = {{"realName", "file_name", 260},
-                     {"createUser", "user", 80},
-                     {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
-         .names = "realName"});
+    auto *files =
+        new ListView({.source = [=](const ListQuery &, const ListAnswer &answer) { list(kind, id, answer); },
+                      .columns = {{"realName", "file_name", 260},
+                                  {"createUser", "user", 80},
+                                  {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
+                      .names = "realName"});
     auto *actions = new ListActions(
         files,
         {{.caption = "add_label",

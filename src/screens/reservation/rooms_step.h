@@ -48,7 +48,7 @@ private:
     QWidget *lists;
     QList<ResrvListDto> rooms;
     RoomCount wanted; // by those that were to get their numbers, and by all before
-    Num shownFor;    // the reservation
-    QString freeFor; // type and days
+    Num shownFor;     // the reservation
+    QString freeFor;  // type and days
     Latest latest, latestBlocks, latestFree;
 };

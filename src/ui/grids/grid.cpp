@@ -135,7 +135,7 @@ void Grid::setRows(const QVariantList &rows)
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
-    if (!isFitted || cutsNumbers()) // else they stay where they are from page to page
+    if (!isFitted || cutsTexts()) // else they stay where they are from page to page
         fitColumns();
     quiet = false;
     if (hadSelection)
@@ -396,12 +396,29 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
         Q_EMIT rowsSelected();
 }
 
-bool Grid::cutsNumbers() const
+// What stands in it, and its caption.
+int Grid::needOf(int column) const
 {
-    for (int i = 0; i < records->columnCount(); ++i)
-        if (!isColumnHidden(i) && records->isNumberColumn(i) && sizeHintForColumn(i) > columnWidth(i))
+    const auto *head = static_cast<const GridHead *>(horizontalHeader());
+    return records->columns[column].kind == GridColumn::Text
+               ? std::max(head->captionWidth(column), sizeHintForColumn(column))
+               : Theme::size(records->columns[column].width);
+}
+
+// A number in any case, others beside a column that has room.
+bool Grid::cutsTexts() const
+{
+    bool cuts = false, hasRoom = false;
+    for (int i = 0; i < records->columnCount(); ++i) {
+        if (isColumnHidden(i) || records->columns[i].width <= 0)
+            continue;
+        const int lack = needOf(i) - columnWidth(i);
+        if (lack > 0 && records->isNumberColumn(i))
             return true;
-    return false;
+        cuts |= lack > 0;
+        hasRoom |= lack < 0;
+    }
+    return cuts && hasRoom;
 }
 
 // What stands in the columns comes first, short texts before long ones; then the arrows of columns that may be sorted
@@ -423,10 +440,7 @@ void Grid::fitColumns()
             continue;
         const int made = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
-        const auto *head = static_cast<GridHead *>(horizontalHeader());
-        const int cells = isText ? sizeHintForColumn(i) : made;
-        const int sortable = isText ? std::max(head->sectionSizeHint(i), cells) : made;
-        const int need = isText ? std::max(head->captionWidth(i), cells) : made;
+        const int need = needOf(i), sortable = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : made;
         if (isText ? !records->isNumberColumn(i) : column.kind == GridColumn::Wrapped)
             remark = int(columns.size());
         columns.append({i, std::min(made, need), need, sortable, made});

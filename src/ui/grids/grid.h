@@ -27,7 +27,10 @@ public:
     void setTree(bool tree) { records->tree = tree; }
     void setIdentity(const RowIdentity &identity) { records->identity = identity; }
     // The fields that name a row where somebody is asked about it: "rmno username"
-    void setNames(const QByteArray &fields) { records->names = fields.isEmpty() ? QByteArrayList() : fields.split(' '); }
+    void setNames(const QByteArray &fields)
+    {
+        records->names = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
+    }
     QStringList namesOf(const QVariantList &rows) const;
     // Whether a new row was made of one that was selected, which is then the selected one in its place.
     std::function<bool(const QVariant &row, const QVariant &before)> isMadeOf;
@@ -108,7 +111,8 @@ private:
     bool press(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
     void fitColumns();
-    bool cutsNumbers() const;
+    int needOf(int column) const;
+    bool cutsTexts() const;
     void fitRows();
 
     RecordModel *records;

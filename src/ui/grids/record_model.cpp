@@ -288,7 +288,8 @@ QString RecordModel::nameOf(const QVariant &row) const
     QStringList parts;
     for (const auto &name : names) {
         const auto column = std::ranges::find(columns, name, &GridColumn::field);
-        parts << (column == columns.end() ? plainText(localValue(row, name)) : text(row, int(column - columns.begin())));
+        parts << (column == columns.end() ? plainText(localValue(row, name))
+                                          : text(row, int(column - columns.begin())));
     }
     parts.removeAll({});
     return parts.join(u' ');

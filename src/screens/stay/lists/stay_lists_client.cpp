@@ -260,7 +260,8 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
              // Who is due later only is asked about by the check-in itself.
              const auto early = FrontDesk::askEarly(FrontDesk::arrivalOf(coming).date(), FrontDesk::Days::now());
              const auto asked = TheAlert::about(Language::text("yes_need_choise_note_inlive"), namesOf(coming));
-             return !others.isEmpty() ? asked + QStringLiteral("\n\n") + TheAlert::about(Language::text("check_in_not_ready"), namesOf(others))
+             return !others.isEmpty() ? asked + QStringLiteral("\n\n") +
+                                            TheAlert::about(Language::text("check_in_not_ready"), namesOf(others))
                     : early.isEmpty() ? asked
                                       : QString();
          },

@@ -150,7 +150,8 @@ static void findExpected(const QStringList &stays, const Reply<QStringList> &fou
              [=](const std::optional<MasterBase> &now) {
                  if (!now || now->sta != StaySta::RESERVED) {
                      looked->expected.removeOne(id);
-                     looked->others << (now ? FrontDesk::notExpected(now->rmno, now->sta) : Language::text("record_gone"));
+                     looked->others << (now ? FrontDesk::notExpected(now->rmno, now->sta)
+                                            : Language::text("record_gone"));
                  }
                  if (--looked->open > 0)
                      return;
@@ -167,8 +168,7 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringL
     auto *login = UserManager::whileLoggedIn();
     const auto send = [=] {
         findExpected(stays, {login, [=](const QStringList &expected) {
-                                 expected.isEmpty() ? done(std::nullopt)
-                                                    : checkIn(reservation, expected, done, failed);
+                                 expected.isEmpty() ? done(std::nullopt) : checkIn(reservation, expected, done, failed);
                              }});
     };
     confirmEarly(due, {login, [=] { askDirtyRooms(rooms, {login, send}, {}, tellFault(login)); }});
