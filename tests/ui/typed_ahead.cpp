@@ -102,6 +102,7 @@ private Q_SLOTS:
         QTest::addRow("beside the field for codes") << true << false << code << "200.00";
         QTest::addRow("before it is there") << true << true << code << "200.00";
         QTest::addRow("without such a field") << false << false << code << "200.00";
+        QTest::addRow("twice") << true << true << code + '\n' + code << "200.00";
         QTest::addRow("an amount") << true << false << "123456.78"
                                    << "123456.78";
     }
@@ -124,14 +125,14 @@ private Q_SLOTS:
         connect(&amount, &QLineEdit::returnPressed, &window, [&] { entered += 10; });
         auto underWay = waits ? TypedAhead::pause() : nullptr;
         for (const auto key : typed)
-            QTest::keyClick(window.windowHandle(), key.toLatin1());
+            QTest::keyClick(window.windowHandle(), key == '\n' ? Qt::Key_Return : Qt::Key(key.unicode()));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         code.setVisible(hasCode);
         underWay.reset();
         const bool isCode = typed.size() > 10;
-        QTRY_COMPARE(entered, !isCode ? 10 : hasCode ? 1 : 0);
+        QTRY_COMPARE(entered, !isCode ? 10 : hasCode ? 1 + int(typed.count('\n')) : 0);
         QTEST(amount.text(), "amount");
-        QCOMPARE(code.text(), isCode && hasCode ? typed : QString());
+        QCOMPARE(code.text(), isCode && hasCode ? typed.section('\n', 0, 0) : QString());
         rest();
     }
 

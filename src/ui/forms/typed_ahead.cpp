@@ -506,8 +506,11 @@ private:
 
     bool takeBack()
     {
-        const auto ofScan = [this](const Key &key) { return key.at >= scan.since; };
-        const auto first = std::find_if(waiting.begin(), waiting.end(), ofScan);
+        // What the scanner typed just before them, such as the Enter of another code, stays.
+        auto first = waiting.end();
+        for (auto digit = scan.digits.size() - 1; digit > 0 && first != waiting.begin(); --digit, --first)
+            if (std::prev(first)->text != scan.digits[digit - 1] || std::prev(first)->at < scan.since)
+                break;
         const bool allWait = waiting.end() - first == leastScanned - 1;
         if (!allWait && !takesNoCode(QApplication::focusWidget()))
             return false;

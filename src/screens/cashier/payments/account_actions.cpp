@@ -78,25 +78,19 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
         anyway);
 }
 
-// What should be asked at the desk before somebody leaves.
 void askBefore(const QList<View::Room> &rooms, const Done &goOn)
 {
-    FolioRequest request;
+    QList<Num> accounts;
     for (const auto &room : rooms)
-        request.accounts.append(room.accnt);
-    AccountSubFacadeService::getCheckOutPromp(request.dto(), {login(), [goOn](const QStringList &questions) {
-                                                                  if (questions.isEmpty())
-                                                                      return goOn();
-                                                                  TheAlert::ask(questions.join(u'\n') + u'\n' +
-                                                                                    Language::text("settle_anyway"),
-                                                                                {login(), [goOn] { goOn(); }});
-                                                              }});
+        accounts.append(room.accnt);
+    SettlementPanel::askBefore(accounts, goOn);
 }
 
 // The remark of the stay is shown to who settles it, where the hotel wants it.
 void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLeave = true)
 {
-    const Done returned(login(), [=] { askBefore(view.rooms(linked), goOn); });
+    // Where rooms are chosen, it is asked for those that are.
+    const Done returned(login(), [=] { allLeave ? askBefore(view.rooms(linked), goOn) : goOn(); });
     const Done remarked(login(), [=] { askForRentals(view, linked && allLeave, returned); });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOn("account", "isShowRemark") || remark.isEmpty())

@@ -14,6 +14,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -51,6 +52,12 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
         connect(box, &QCheckBox::toggled, this, [this] { ask(); });
         column->addWidget(box);
         boxes.append(box);
+    }
+    // The next box that is pressed stands where it stood.
+    if (bill.choosesRooms) {
+        auto place = payment->sizePolicy();
+        place.setRetainSizeWhenHidden(true);
+        payment->setSizePolicy(place);
     }
     setLook(owed->value, "title");
     setLook(note, "muted");
@@ -172,10 +179,26 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
+void SettlementPanel::askBefore(const QList<Num> &accounts, const Done &goOn)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto ask = [=](const QStringList &questions) {
+        if (questions.isEmpty())
+            return goOn();
+        TheAlert::ask(questions.join(u'\n') + u'\n' + Language::text("settle_anyway"), {login, [goOn] { goOn(); }});
+    };
+    AccountSubFacadeService::getCheckOutPromp(FolioRequest{accounts}.dto(), {login, ask});
+}
+
 void SettlementPanel::press()
 {
     if (!balance)
         return ask();
+    if (const auto chosen = request().accounts; bill.choosesRooms && confirmed != chosen)
+        return askBefore(chosen, {this, [=, this] {
+                                      confirmed = chosen;
+                                      press();
+                                  }});
     if (balance == Money(0))
         return settle();
     const PaymentForm::Answers answers{{this,

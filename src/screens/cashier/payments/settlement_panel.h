@@ -3,6 +3,7 @@
 #include "hotel/cashier/folio_request.h"
 #include "hotel/stay/stay.h"
 #include "ui/panels/dialog.h"
+#include "ui/panels/done.h"
 
 struct CardPayment;
 class PaymentForm;
@@ -34,6 +35,9 @@ public:
     // Hears once that it is settled, or may be, with the accounts of who leaves, and once more of each payment before.
     SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid);
 
+    // What should be asked at the desk before these rooms leave.
+    static void askBefore(const QList<Num> &accounts, const Done &goOn);
+
 private:
     void closeRequested() override;
     FolioRequest request() const;
@@ -52,6 +56,7 @@ private:
     const Reply<QList<Num>> settled;
     const Reply<QList<Num>> paid;
     QList<Num> lines;
+    QList<Num> confirmed; // the accounts that may leave, where rooms are chosen
     QWidget *rooms;
     QList<QCheckBox *> boxes;
     TextLabel *charge, *pay, *owed;
