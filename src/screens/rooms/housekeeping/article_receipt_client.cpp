@@ -107,7 +107,7 @@ private:
              {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
              {"descriptEn", "descript_en", new QLineEdit},
              {"price", "price", new AmountLimit},
-             {"taCode", "article_fee_code", new SuggestDataInput(SuggestCodeDescript, LocalDBUtil::getCodeTransaction),
+             {"taCode", "article_fee_code", new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); }),
               FieldRules{.check = required("fixed_charge_code_missing"), .unknown = "catalogue_not_valid"}},
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},

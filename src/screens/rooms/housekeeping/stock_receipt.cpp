@@ -80,12 +80,12 @@ public:
     QString takeTyped() { return article->text().isEmpty() ? QString() : addLine(); }
 
 private:
-    // The same article again takes the place of its line.
+    // The same article again is added to its line.
     QString addLine()
     {
-        const auto refuse = [](QWidget *field, const char *text) {
+        const auto refuse = [](QWidget *field, const QString &text) {
             refuseField(field, text);
-            return QString(text);
+            return text;
         };
         const auto chosen = article->selectedItem<CodeArticle>();
         if (chosen.code.isEmpty())
@@ -100,10 +100,15 @@ private:
         line.taCode = chosen.taCode;
         line.num = num->value();
         line.price = price->value();
-        const auto row = QVariant::fromValue(line);
-        if (const int known = grid->model()->find(row); known >= 0)
+        if (const int known = grid->model()->find(QVariant::fromValue(line)); known >= 0) {
+            const auto there = toRecord<ArticleReceiptDetail>(grid->model()->row(known));
+            if (Money(there.price.orZero()) != Money(line.price.orZero()))
+                return refuse(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
+                                                              Money(there.price.orZero()).toString()));
+            line.num = num->value() + there.num.orZero();
             grid->model()->removeRow(known);
-        grid->model()->addRow(row);
+        }
+        grid->model()->addRow(QVariant::fromValue(line));
         isTyped = true;
         article->setText({});
         num->setText({});
