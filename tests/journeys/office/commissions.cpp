@@ -47,7 +47,8 @@ private Q_SLOTS:
         journey.type("\tC20\t");
         QVERIFY(journey.shows("3 × 51.00 = 153.00"));
         journey.picture("stay");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.click(journey.text("yesLabel"))); // beside the other
+        QVERIFY(journey.hides(journey.text("okLabel")));
         QVERIFY(journey.shows("153.00"));
 
         // Who entered it doesn't audit it.

@@ -222,13 +222,32 @@ private:
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        saveCommission(now, before, begun, done, done);
+        const auto save = [=, this] {
+            askedFor = now.accnt; // what is known from then on may be this one
+            saveCommission(now, before, begun, done, done);
+        };
+        if (!now.isNew() || askedFor == now.accnt)
+            return save();
+        CmsList ofStay;
+        ofStay.accnt = now.accnt;
+        const auto ask = [=, this](const Container &page) {
+            const auto known = asRecords<CmsList>(page.results);
+            const auto other = std::ranges::find_if(
+                known, [](const CmsList &one) { return one.sta != CommissionSta::Cancelled; });
+            if (other == known.end())
+                return save();
+            TheAlert::ask(LanguageUtil::getMessage(Language::text("commission_twice"), other->belongName,
+                                                   other->amount.toString()),
+                          {this, save});
+        };
+        CmsCoodeFacadeService::readCmsList(ofStay, {}, {}, 0, 100, {this, ask}, done);
     }
 
     const CmsList before;
     CmsList record;
     std::pair<QString, Num> ofStay; // the code and the payee that it has brought
     const QDateTime begun = newMoment();
+    Num askedFor; // the stay whose other commissions were asked about
     std::optional<CodeCmsDetail> rule;
     QList<CmsList> earlier;         // of the payee, where the rule's levels count them
     bool isTyped = false, isByHand; // the amount that is paid
