@@ -130,6 +130,8 @@ PayWay entry(const CodeTransaction &code, const PaymentFilter &filter)
 
 } // namespace
 
+bool isPaidNow(const CodeTransaction &code) { return !isPreAuth(code) && digit(code, cash.position) != cash.out; }
+
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;

@@ -20,6 +20,8 @@ struct PaymentFilter
     bool scanPay = true;
 };
 
+// Neither a pre-authorisation nor cash as it goes back at check-out.
+bool isPaidNow(const CodeTransaction &code);
 // One entry for each way to pay.
 QList<PayWay> getPayWay(const PaymentFilter &filter = {});
 // The payment categories with their codes; cash, cheque and receivable are an entry by themselves.

@@ -7,6 +7,7 @@
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
 #include "local/codes/pay_kind.h"
+#include "local/codes/pay_ways.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_windows.h"
@@ -344,7 +345,7 @@ Action<CardView> printAction(const CardPaper &paper)
 
 SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestCodeDescript, cardPayments); }
 
-// Neither from another card nor to an account that pays later.
+// Neither from another card nor to an account that pays later, nor what is only held or given back.
 FieldRules cardPaymentRules()
 {
     const auto isMoney = [](const QVariant &typed) {
@@ -352,7 +353,8 @@ FieldRules cardPaymentRules()
             return QStringLiteral("mem_select_pay_ment");
         for (const auto &code : cardPayments())
             if (code.code == typed.toString())
-                return QList{PayKind::Points, PayKind::StoredValue, PayKind::Account}.contains(postedAs(code))
+                return QList{PayKind::Points, PayKind::StoredValue, PayKind::Account}.contains(postedAs(code)) ||
+                               !LocalDBUtil::isPaidNow(code)
                            ? QStringLiteral("mem_cant_allow_pay_ment")
                            : QString();
         return QStringLiteral("mem_pay_code_not_exist");
