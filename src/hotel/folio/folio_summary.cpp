@@ -188,9 +188,12 @@ QString LineRemark::whole() const
     return terminal + (terminal.startsWith(u'A') && !typed.isEmpty() ? ";" : "") + typed;
 }
 
-// Of what a terminal wrote, the card and its voucher: how long the card is good is nobody's business.
+// Why it was posted stands first. Of what a terminal wrote, the card and its voucher: how long the card is good is nobody's business.
 QString shownRemark(const QVariant &line)
 {
     static const QRegularExpression written(cardRemark + "[; ]?");
-    return maskedNumbers(value(line, "taRemark").toString().replace(written, QStringLiteral("\\1 \\2 ")).trimmed());
+    QStringList texts{value(line, "reason").toString(),
+                      value(line, "taRemark").toString().replace(written, QStringLiteral("\\1 \\2 ")).trimmed()};
+    texts.removeAll(QString());
+    return maskedNumbers(texts.join(QStringLiteral(" · ")));
 }

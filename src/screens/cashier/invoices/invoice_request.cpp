@@ -31,17 +31,19 @@ constexpr CodeList SuggestBills{.key = "menu_no",
                                 .multiple = true,
                                 .free = true};
 
-// What a company owes, until it has its invoice.
+// What a company was charged and what was taken off again, until it has its invoice.
 void listOwed(const QString &account, const SuggestAnswer &answer)
 {
     const auto offer = [answer](const QList<ArAccount> &entries) {
         QVariantList owed;
         for (const auto &entry : entries)
-            if (entry.charged() > Money(0) && entry.invoiceCode.isEmpty()) {
-                const auto what = entry.bizDate.toString("yyyy-MM-dd ") + entry.guestName;
+            if (entry.charged() != Money(0) && entry.invoiceCode.isEmpty()) {
+                const auto what = [&](const QString &item) {
+                    return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
+                };
                 owed << QVariantMap{{"code", entry.id.toString()},
-                                    {"descript", what},
-                                    {"descriptEn", what},
+                                    {"descript", what(entry.taDescript)},
+                                    {"descriptEn", what(entry.taDescriptEn)},
                                     {"charge", entry.charged().toDouble()}};
             }
         answer(owed);

@@ -10,11 +10,11 @@
 #include "ui/panels/done.h"
 #include "ui/panels/passing_note.h"
 
+using HeldCards::isOnPhone;
+
 namespace {
 
 QString noticeOf(Num accnt) { return "held " + accnt.toString(); }
-
-bool isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
 
 // As long as somebody's cards hold something.
 void say(const FolioView &view, Num accnt, const QList<Accredit> &held)
@@ -39,7 +39,7 @@ void releaseAll(const FolioView &view, QList<Accredit> held, const Reply<> &rele
 {
     if (held.isEmpty())
         return released();
-    auto hold = held.takeFirst();
+    const auto hold = held.takeFirst();
     const Done next(UserManager::whileLoggedIn(), [=] {
         auto others = held;
         others.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
@@ -47,21 +47,29 @@ void releaseAll(const FolioView &view, QList<Accredit> held, const Reply<> &rele
             say(view, hold.accnt, others);
         releaseAll(view, held, released);
     });
-    if (PosUtil::posCodeTransaction(hold.taCode)) {
-        auto payment = CardPayment::releasing(hold);
-        payment.room = view.nameOf(hold.accnt);
-        const auto chosen = [=](const CardEntered &entry) {
-            CardPayments::desk()->take(
-                payment, next,
-                {UserManager::whileLoggedIn(), [](const CardFault &fault) { TheAlert::show(fault.text); }}, entry);
-        };
-        return CardEntry::ask(payment, {UserManager::whileLoggedIn(), chosen}, {});
-    }
-    hold.tag = "X";
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
+    HeldCards::release(hold, view.nameOf(hold.accnt), next, next);
 }
 
 } // namespace
+
+bool HeldCards::isOnPhone(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
+
+void HeldCards::release(Accredit hold, const QString &payer, const Reply<> &released, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const bool isTyped = hold.accntType == u"A"; // no terminal knows what is held for receivable accounts
+    if (!isTyped && PosUtil::posCodeTransaction(hold.taCode)) {
+        auto payment = CardPayment::releasing(hold);
+        payment.room = payer;
+        const auto chosen = [=](const CardEntered &entry) {
+            CardPayments::desk()->take(payment, {login, [released](const CardPayment &) { released(); }},
+                                       {login, [](const CardFault &fault) { TheAlert::show(fault.text); }}, entry);
+        };
+        return CardEntry::ask(payment, {login, chosen}, {});
+    }
+    hold.tag = "X";
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, released, failed);
+}
 
 void HeldCards::release(const FolioView &view, const QList<Num> &accounts, const Reply<> &done)
 {

@@ -6,7 +6,11 @@
 // Amounts that the cards of guests hold. Who pays in another way gets them back.
 namespace HeldCards {
 
-// Asks first, and says when it is done.
+// What a phone holds is released there.
+bool isOnPhone(const Accredit &hold);
+// One amount; the notices name who has left it.
+void release(Accredit hold, const QString &payer, const Reply<> &released, const Reply<Fault> &failed);
+// All of them. Asks first, and says when it is done.
 void release(const FolioView &view, const QList<Num> &accounts, const Reply<> &done = {});
 // Who has left a moment ago is still at the desk.
 void tell(const FolioView &view, const QList<Num> &leaving);

@@ -1,5 +1,6 @@
 #include "screens/cashier/receivables/receivable_actions.h"
 
+#include "app/records/list_actions.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -17,6 +18,7 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/invoices/invoice_request.h"
 #include "screens/cashier/payments/card_entry.h"
+#include "screens/cashier/payments/held_cards.h"
 #include "screens/cashier/receivables/entry_wnd.h"
 #include "screens/cashier/receivables/receivable_field.h"
 #include "screens/cashier/receivables/receive_payment.h"
@@ -228,6 +230,39 @@ void printStatement(const View &view, const Done &)
                                         account.id, QVariant(numbers)})});
 }
 
+// What cards hold for the account now, each with its way back.
+QWidget *holdsOf(const ArAccountDto &account)
+{
+    const auto ask = [id = Num(account.id.toDouble())](const ListQuery &, const ListAnswer &show) {
+        Deposits::held({id}, show, {}, "A");
+    };
+    const auto release = [name = account.name](const QVariant &row, const Done &done) {
+        const auto released =
+            done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // it may owe less now
+        HeldCards::release(toRecord<Accredit>(row), name, released, released.failed());
+    };
+    auto *list = new ListView({.source = ask,
+                               .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
+                                           {"cardNo", "card_no", 150},
+                                           amountColumn("amount", "amount", 90),
+                                           {"remark", "remark", 110}},
+                               .opensLoaded = true,
+                               .nothingFound = "ar_hold_none"});
+    auto *actions = new ListActions(
+        list, {{.caption = "ar_release",
+                .icon = "undo",
+                .works = [](const QVariant &row) { return row.isValid() && !HeldCards::isOnPhone(toRecord<Accredit>(row)); },
+                .question =
+                    [](const QVariant &row) {
+                        return LanguageUtil::getMessage(Language::text("ar_release_sure"), toRecord<Accredit>(row).text());
+                    },
+                .call = release}});
+    list->setMinimumSize(Theme::size(480), Theme::size(130));
+    auto *both = new QWidget;
+    Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(both);
+    return both;
+}
+
 // A card holds an amount, and the account may owe as much more.
 void hold(const View &view, const Done &done)
 {
@@ -246,16 +281,19 @@ void hold(const View &view, const Done &done)
         sum.accntType = "A";
         Deposits::hold(sum, held, held);
     };
-    (new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
-                    {{"way", "payment_colon", way,
-                      FieldRules{.check = required("select_pay_type", [=] { return !code().code.isEmpty(); })}},
-                     {"amount", "money_colon", amount,
-                      FieldRules{.check = required("enter_amount", [=] { return amount->value() > 0; })}},
-                     {"cardNo", "card_no_colon", new QLineEdit},
-                     {"authNo", "simple_m_creditNo", new QLineEdit},
-                     {"remark", "remark", new QLineEdit}},
-                    send))
-        ->open(done);
+    auto *dialog =
+        new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
+                       {{"way", "payment_colon", way,
+                         FieldRules{.check = required("select_pay_type", [=] { return !code().code.isEmpty(); })}},
+                        {"amount", "money_colon", amount,
+                         FieldRules{.check = required("enter_amount", [=] { return amount->value() > 0; })}},
+                        {"cardNo", "card_no_colon", new QLineEdit},
+                        {"authNo", "simple_m_creditNo", new QLineEdit},
+                        {"remark", "remark", new QLineEdit}},
+                       send);
+    dialog->putAbove(holdsOf(view.account));
+    dialog->open(done);
+    dialog->fields->focusFirst();
 }
 
 void allowCharges(const View &view, const Done &done)
