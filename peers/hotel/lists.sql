@@ -331,7 +331,7 @@ select a.* from contact a where #CONDITION# order by a.list_order, a.code
 -- list_open_cashier_f
 select o.user_code userCode, o.cashier, u.name, u.name_en nameEn, total(iif(a.ta_code like '90%', a.pay, 0)) cash, total(iif(a.ta_code like '91%', a.pay, 0)) card,
 total(iif(a.ta_code > '92', a.pay, 0)) other from open_cashier o join user u on u.code = o.user_code
-left join (select account.* from account join business_day using (biz_date)) a on a.create_user = o.user_code where #CONDITION# group by o.user_code
+left join (select taken.* from taken join business_day using (biz_date)) a on a.create_user = o.user_code where #CONDITION# group by o.user_code
 
 -- list_card_accountMaster_f
 select id accnt, card_id, tag, name, remark, sta, pay, charge, credit, charge_limit, freeze, charge_pt, times_pay, times_charge

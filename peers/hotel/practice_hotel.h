@@ -106,6 +106,8 @@ void oweReceivable(Call &call, const QString &account, double line);
 int nextSettlement(Call &call);
 // A party has the id of one of its members as its number, also after that one has left. Nobody is left alone in one.
 void renameParty(Call &call, const QString &table, const QString &members, const QVariant &number);
+// The remark of an entry with what somebody adds to it.
+QString withRemark(const QString &known, const QString &remark);
 // Posts what the hotel charges by itself, as far as it isn't posted yet: all of it, or some lines of due_charge.
 void chargeDue(Call &call, const QString &charges = "1");
 // Refuses a stay for which no marketplace answers, or not any longer.

@@ -118,10 +118,10 @@ parameter(name=USER_CODE, class=java.lang.String, description=收银员 Cashier,
 parameter(name=CASHIER, class=java.lang.String, description=班次 Shift, isForPrompting=true);
 column(付款方式 Payment, 0, group); column(时间 Time, 65); column(房号 Room, 50); column(姓名 Name, 130); column(账号 Account, 60);
 column(收银员 Cashier, 60); column(班次 Shift, 50); column(金额 Amount, 90, money);
-select a.ta_code || ' ' || a.ta_descript || ' ' || a.ta_descript_en, strftime('%H:%M', a.gen_date), a.rmno, g.name, a.accnt,
-a.create_user, a.cashier, a.pay from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0
-and date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) and :CASHIER in ('', a.cashier || '')
-order by a.ta_code, a.gen_date, a.id
+select a.ta_code || ' ' || a.ta_descript || ' ' || a.ta_descript_en, strftime('%H:%M', a.gen_date), a.rmno, a.name, a.accnt,
+a.create_user, a.cashier, a.pay from taken a
+where date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) and :CASHIER in ('', a.cashier || '')
+order by a.ta_code, a.gen_date, a.accnt
 }
 
 -- LEDGER|MANAGER|住客账借贷平衡表|Debit and Credit of the Guest Ledger

@@ -53,6 +53,13 @@ private Q_SLOTS:
         payment.genDate = QDateTime::currentDateTime();
         const auto line = ask(AccountFacadeService::saveAccount, payment);
         QTEST(before - held(), "taken");
+        // The bill would stay paid.
+        const auto booked = hotel->store.rows("select id, accnt from card_account where charge = 30 and struck = 0");
+        for (const auto &entry : booked)
+            ask(CardFacadeService::strikeAccount, QString::number(onCard("id")), value(entry, "accnt").toString(), "",
+                value(entry, "id").toString(), "", "wrong");
+        QCOMPARE(refusal.isEmpty(), booked.isEmpty());
+        QTEST(before - held(), "taken");
 
         payment.pay = 5000;
         ask(AccountFacadeService::saveAccount, payment);
@@ -167,6 +174,14 @@ private Q_SLOTS:
         QVERIFY(!to(others[1]));
         QCOMPARE(hotel->store.cell("select group_concat(accnt) from card_account where pay = 5"),
                  value(others[0], "id").toString() + ',' + value(others[1], "id").toString());
+
+        // Both halves of one go back.
+        const auto entry = hotel->store.cell("select max(id) from card_account where charge = 5").toString();
+        ask(CardFacadeService::strikeAccount, from->cardId.toString(), from->id.toString(), "", entry, "", "");
+        QCOMPARE(refusal, QString());
+        QCOMPARE(hotel->store.cell("select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
+                                   "abs(charge) = 5"),
+                 "5.0 5.0");
     }
 
     // The hotel failed, and when it works again it has no payment: the guest may still have paid.

@@ -3,6 +3,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/invoice/invoice.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
@@ -104,6 +105,10 @@ private Q_SLOTS:
         QVERIFY(!sent(order)); // it was there
         QCOMPARE(open("803").size(), 41);
         QCOMPARE(rest(), Money(250));
+        const auto asked =
+            hotel->store.cell("select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
+        QCOMPARE(Money(asked.toDouble()),
+                 balance("803") + Money(12250)); // what is left of the payment covers nothing yet
         QVERIFY(!sent(order));
         QCOMPARE(rest(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
@@ -229,6 +234,38 @@ private Q_SLOTS:
         QCOMPARE(balance("801"), Money(3400));
         ask(ArFacadeService::updateClearAr, "805");
         QVERIFY(!refusal.isEmpty());
+    }
+
+    // One invoice, of what was charged less what was taken off again; the cash for it is in the shift.
+    void aCorrectionLowersTheInvoice()
+    {
+        ArAccount entry;
+        entry.accnt = "802";
+        entry.taCode = "1000";
+        entry.charge = "-300";
+        const auto post = [&] { return ask(addaccount, "802", "", "", entry).toString(); };
+        const auto correction = post();
+        entry.charge = "1000";
+        InvoceDto request;
+        request.accntType = "AR";
+        const auto issue = [&](const QVariantList &entries) {
+            request.closeIds = entries;
+            ask(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
+            return hotel->store.cell(
+                "select group_concat(distinct receipt_no) || ' ' || total(amount) from receipt_line");
+        };
+        issue({correction});
+        QVERIFY(!refusal.isEmpty());
+        const auto charge = post();
+        QVERIFY(issue({charge, correction}).toString().endsWith(charge + " 700.0"));
+
+        const auto cash = [] { return ask(AccountFacadeService::findCashInfo).section(u',', 1, 1).toDouble(); };
+        const auto before = cash();
+        entry.charge = "";
+        entry.pay = "700";
+        entry.taCode = "9000";
+        post();
+        QCOMPARE(cash(), before + 700);
     }
 
     void anAccountKeepsWhatItHasBecome()

@@ -253,7 +253,7 @@ Methods folioMethods()
          [](Call &call) {
              return call.store.cell("select printf('%.2f,%.2f,%.2f', total(iif(ta_code like '91%', pay, 0)), "
                                     "total(iif(ta_code like '90%', pay, 0)), total(iif(ta_code > '92', pay, 0))) "
-                                    "from account join business_day using (biz_date) where create_user = ?",
+                                    "from taken join business_day using (biz_date) where create_user = ?",
                                     {call.session->userCode});
          }},
         {"accountCashierLogFacadeService.findOpenCashierStatus",

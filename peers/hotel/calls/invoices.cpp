@@ -20,10 +20,14 @@ double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
         .toDouble();
 }
 
-void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
+void demandAmount(Call &call, Money amount, const QString &settlements)
 {
-    if (!(receipt.amount.toDouble() > 0))
-        throw Refusal{call.say("没有可开票的金额：", "There is nothing to invoice: ") + receipt.closeId};
+    if (!(amount > Money(0)))
+        throw Refusal{call.say("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
+}
+
+void store(Call &call, const Receipt &receipt, const QVariantList &lines)
+{
     const Money others =
         call.store
             .cell("select total(amount) from receipt where id <> ?2 and sta <> '3' and accnt in " + linked,
@@ -41,9 +45,17 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
                                         {"remark", value(line, "remark")}});
 }
 
-// By the tax office's interface, which gives the number.
+void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
+{
+    demandAmount(call, receipt.amount.toDouble(), receipt.closeId);
+    store(call, receipt, lines);
+}
+
+// By the tax office's interface, which gives one number to all of it. What was taken off again lowers its sum.
 void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &asked)
 {
+    Money sum = 0;
+    QList<Receipt> parts;
     for (const auto &settlement : asked.closeIds) {
         if (call.store
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
@@ -51,7 +63,7 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
                 .toBool())
             throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
                           settlement.toString()};
-        const auto sum = call.store.rows(
+        const auto billed = call.store.rows(
             asked.accntType == u"POS" ? "select 0 as accnt, fee as charge from pos_menu where menu_no = ?"
             : asked.accntType == "AR"
                 ? "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?"
@@ -60,18 +72,24 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
             {settlement});
         Receipt receipt;
         receipt.accntType = asked.accntType;
-        receipt.accnt = value(sum.value(0), "accnt").toString();
+        receipt.accnt = value(billed.value(0), "accnt").toString();
         receipt.sta = "1";
         receipt.companyName = asked.customerName;
         receipt.closeId = settlement.toString();
-        receipt.amount = receipt.orgAmount = value(sum.value(0), "charge").toString();
-        ReceiptDto line;
-        line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + settlement.toString().rightJustified(4, '0');
-        line.amount = receipt.amount;
-        saveReceipt(call, receipt, {QVariant::fromValue(line)});
+        receipt.amount = receipt.orgAmount = value(billed.value(0), "charge").toString();
+        demandAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
+        sum += receipt.amount.toDouble();
+        parts.append(receipt);
+    }
+    demandAmount(call, sum, asked.closeId);
+    ReceiptDto line;
+    line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + parts.first().closeId.rightJustified(4, '0');
+    for (const auto &part : parts) {
+        line.amount = part.amount;
+        store(call, part, {QVariant::fromValue(line)});
         if (asked.accntType == "AR")
             call.store.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
-                           {line.receiptNo, line.amount, settlement});
+                           {line.receiptNo, line.amount, part.closeId});
     }
 }
 

@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_summary.h"
 
 int nextSettlement(Call &call)
 {
@@ -8,6 +9,14 @@ int nextSettlement(Call &call)
         .cell("insert into settlement select coalesce(max(id), 0) + 1 from (select id from settlement union all select "
               "close_id from account union all select close_id from departure) returning id")
         .toInt();
+}
+
+// What a terminal wrote there finds the payment again.
+QString withRemark(const QString &known, const QString &remark)
+{
+    auto both = LineRemark::of(known);
+    both.typed = (both.typed + ' ' + remark).trimmed();
+    return both.whole();
 }
 
 namespace {
@@ -243,7 +252,7 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
         there.transFlag = "FM";
         there.transAccnt = line.accnt;
         there.reason = reason;
-        there.taRemark = remark.isEmpty() ? line.taRemark : remark;
+        there.taRemark = withRemark(line.taRemark, remark);
         add(call, there);
         auto back = opposite(line);
         back.actFlag = "LT";

@@ -261,11 +261,21 @@ from ar_master m join ar_master_guest g on g.id = m.id left join (select accnt, 
     total(pay) + total(pay0) as pay, total(open) as balance, min(iif(open > 0, biz_date, null)) as since,
     max(iif(charge > 0, gen_date, null)) as last_charge_datetime, max(iif(pay > 0, gen_date, null)) as last_pay_datetime
     from receivable_entry group by accnt) s on s.accnt = cast(m.id as text);
--- What a statement lists.
+-- What a statement lists: nobody is asked again for what a payment has covered.
 drop view if exists receivable_bill;
 create view receivable_bill as select accnt as ar_accnt, number + 0 as ar_inumber, hotel_id, hotel_group_id, id, rmno, gen_date,
-    ta_descript || ' ' || coalesce(guest_name, '') as ta_descript, ta_descript_en, total_charge as charge, total_pay as pay
-from (select *, coalesce(charge, 0) + coalesce(charge0, 0) as total_charge, coalesce(pay, 0) + coalesce(pay0, 0) as total_pay from ar_account);
+    ta_descript || ' ' || coalesce(guest_name, '') as ta_descript, ta_descript_en,
+    round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(charge9, 0), 2) as charge,
+    round(coalesce(pay, 0) + coalesce(pay0, 0) - coalesce(pay9, 0), 2) as pay
+from ar_account;
+-- What cashiers took: from guests, and from companies for their accounts.
+drop view if exists taken;
+create view taken as
+select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user, a.cashier, a.pay
+from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0 union all
+select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', g.name, a.accnt + 0, a.create_user, a.cashier,
+    coalesce(a.pay, 0) + coalesce(a.pay0, 0)
+from ar_account a left join ar_master_guest g on g.id = a.accnt + 0 where coalesce(a.pay, 0) + coalesce(a.pay0, 0) <> 0;
 -- An entry from a folio names the settlement of its line there.
 drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin

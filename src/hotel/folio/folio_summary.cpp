@@ -188,7 +188,8 @@ QString LineRemark::whole() const
     return terminal + (terminal.startsWith(u'A') && !typed.isEmpty() ? ";" : "") + typed;
 }
 
-// Why it was posted stands first. Of what a terminal wrote, the card and its voucher: how long the card is good is nobody's business.
+// Why it was posted stands first. Of what a terminal wrote, the card and its voucher: how long the card is good is
+// nobody's business.
 QString shownRemark(const QVariant &line)
 {
     static const QRegularExpression written(cardRemark + "[; ]?");

@@ -67,7 +67,7 @@ double book(Call &call, const Holding &account, QVariantMap entry)
 void strike(Call &call, const QString &card, const QString &accountId, const QVariant &, const QString &id,
             const QVariant &, const QString &reason)
 {
-    const auto account = demandAccount(call, accountId, card);
+    demandAccount(call, accountId, card);
     const auto rows =
         call.store.objects("select * from card_account where id = ? and accnt = ? and struck = 0", {id, accountId});
     if (rows.isEmpty())
@@ -75,11 +75,23 @@ void strike(Call &call, const QString &card, const QString &accountId, const QVa
     const auto entry = toMap(rows.first());
     if (entry["bizDate"].toDateTime().date() != call.hotel.businessDate().date())
         throw Refusal{call.say("只能冲销当天账目", "Only entries of this business date can be reversed")};
-    QVariantMap back{{"taCode", entry["taCode"]}, {"taRemark", reason}, {"struck", 1}, {"scanNo", entry["scanNo"]}};
-    for (const auto *field : {"pay", "charge", "timesPay", "timesCharge"})
-        back[field] = -entry[field].toDouble();
-    book(call, account, back);
-    call.store.run("update card_account set struck = 1 where id = ?", {id});
+    if (entry["forBill"].toBool())
+        throw Refusal{call.say("该账目用于结账，请在账单上冲销", "This has paid a bill. Reverse it at the bill")};
+    if (!entry["scanNo"].toString().isEmpty())
+        throw Refusal{call.say("该账目为手机支付，请使用“退款”", "A phone has paid this. Use \"Refund\"")};
+    // Both halves of a transfer go.
+    for (const auto &half : call.store.objects("select * from card_account where id = ?1 or twin = ?1", {id})) {
+        const auto booked = toMap(half);
+        QVariantMap back{{"taCode", booked["taCode"]},
+                         {"taDescript", booked["taDescript"]},
+                         {"taDescriptEn", booked["taDescriptEn"]},
+                         {"taRemark", reason},
+                         {"struck", 1}};
+        for (const auto *field : {"pay", "charge", "timesPay", "timesCharge"})
+            back[field] = -booked[field].toDouble();
+        book(call, demandAccount(call, booked["accnt"].toString()), back);
+        call.store.run("update card_account set struck = 1 where id = ?", {booked["id"]});
+    }
 }
 
 void moveMoney(Call &call, const QString &card, const QString &from, const QString &toCard, const QString &to,
@@ -89,9 +101,13 @@ void moveMoney(Call &call, const QString &card, const QString &from, const QStri
     const double amount = amountIn(call, text);
     if (from == to || !source.takesMoney() || !target.takesMoney())
         throw Refusal{call.say("不能转入该账户", "Nothing can be transferred there")};
-    book(call, source,
-         {{"charge", amount}, {"taDescript", "转出"}, {"taDescriptEn", "Transferred"}, {"taRemark", remark}});
-    book(call, target, {{"pay", amount}, {"taDescript", "转入"}, {"taDescriptEn", "Received"}, {"taRemark", remark}});
+    const double out =
+        book(call, source,
+             {{"charge", amount}, {"taDescript", "转出"}, {"taDescriptEn", "Transferred"}, {"taRemark", remark}});
+    const double in = book(
+        call, target,
+        {{"pay", amount}, {"taDescript", "转入"}, {"taDescriptEn", "Received"}, {"taRemark", remark}, {"twin", out}});
+    call.store.run("update card_account set twin = ? where id = ?", {in, out});
 }
 
 // The phone paid what stands in the log; it is booked once.
@@ -203,7 +219,8 @@ void payFromCard(Call &call, const QVariantMap &payment)
     const auto held = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
     const QVariantList here{id, payment["accnt"]};
     holding.freeze -= call.store.cell("select total(amount) " + held, here).toDouble();
-    book(call, holding, {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}});
+    book(call, holding,
+         {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
         call.store.run("update accredit set tag = 'O', amount_use = amount where id in (select id " + held + ')', here);
 }

@@ -103,13 +103,11 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
         if (entry.accnt == account)
             throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
         entry.transFlag = "FM";
-        entry.reason = entry.accnt;
         entry.accnt = account;
         entry.number =
             call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
                 .toString();
-        if (!remark.isEmpty())
-            entry.taRemark = remark;
+        entry.taRemark = withRemark(entry.taRemark, remark);
         call.store.save(entry);
     }
 }

@@ -232,8 +232,8 @@ private:
         ofStay.accnt = now.accnt;
         const auto ask = [=, this](const Container &page) {
             const auto known = asRecords<CmsList>(page.results);
-            const auto other = std::ranges::find_if(
-                known, [](const CmsList &one) { return one.sta != CommissionSta::Cancelled; });
+            const auto other =
+                std::ranges::find_if(known, [](const CmsList &one) { return one.sta != CommissionSta::Cancelled; });
             if (other == known.end())
                 return save();
             TheAlert::ask(LanguageUtil::getMessage(Language::text("commission_twice"), other->belongName,

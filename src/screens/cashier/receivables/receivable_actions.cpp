@@ -249,14 +249,15 @@ QWidget *holdsOf(const ArAccountDto &account)
                                .opensLoaded = true,
                                .nothingFound = "ar_hold_none"});
     auto *actions = new ListActions(
-        list, {{.caption = "ar_release",
-                .icon = "undo",
-                .works = [](const QVariant &row) { return row.isValid() && !HeldCards::isOnPhone(toRecord<Accredit>(row)); },
-                .question =
-                    [](const QVariant &row) {
-                        return LanguageUtil::getMessage(Language::text("ar_release_sure"), toRecord<Accredit>(row).text());
-                    },
-                .call = release}});
+        list,
+        {{.caption = "ar_release",
+          .icon = "undo",
+          .works = [](const QVariant &row) { return row.isValid() && !HeldCards::isOnPhone(toRecord<Accredit>(row)); },
+          .question =
+              [](const QVariant &row) {
+                  return LanguageUtil::getMessage(Language::text("ar_release_sure"), toRecord<Accredit>(row).text());
+              },
+          .call = release}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
     auto *both = new QWidget;
     Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(both);
