@@ -161,12 +161,6 @@ void MainDataGrid::opened()
     reload.start();
     allLists->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
     showList(currentList);
-    const auto showCounts = [this](const QVariantMap &counts) {
-        for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
-            if (!pages[i].list->isLoaded())
-                pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
-    };
-    FMasterFacadeService::statReserve1({}, {whileOpen(), showCounts});
 }
 
 void MainDataGrid::closed() { reload.stop(); }
@@ -184,7 +178,17 @@ void MainDataGrid::showList(int list)
     showLastDay();
 }
 
-void MainDataGrid::init() { pages[currentList].list->reload(); }
+void MainDataGrid::init()
+{
+    pages[currentList].list->reload();
+    // The list that is shown counts its own rows. Those of the others may be hours old.
+    const auto showCounts = [this](const QVariantMap &counts) {
+        for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
+            if (i != currentList || !pages[i].list->isLoaded())
+                pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
+    };
+    FMasterFacadeService::statReserve1({}, {this, latestCounts(showCounts)});
+}
 
 void MainDataGrid::showLastDay()
 {

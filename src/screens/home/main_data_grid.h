@@ -21,7 +21,7 @@ public:
 
     void opened() override;
     void closed() override;
-    // Loads the list that is shown.
+    // Loads the list that is shown, and how many are on the others.
     void init();
 
 private:
@@ -39,4 +39,5 @@ private:
     QPushButton *allLists;
     LastDayTips *lastDayTips;
     TickJob reload;
+    Latest latestCounts;
 };
