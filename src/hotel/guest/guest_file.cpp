@@ -1,6 +1,83 @@
 #include "hotel/guest/guest_file.h"
 
+#include "hotel/guest/known_guest.h"
+
 RECORDS(GuestFile)
+
+// Of all fields of the same name in two records. What is one thing in several fields is taken whole, or not at all.
+template <class T>
+static void fill(T &part, const T &other, std::initializer_list<QList<QByteArray>> things)
+{
+    for (const auto &fields : things) {
+        if (!value(part, fields.first()).toString().isEmpty())
+            continue;
+        for (const auto &name : fields) {
+            const auto *field = RecordType::of<T>().field(name);
+            field->setValue(&part, field->value(&other));
+        }
+    }
+}
+
+void GuestFile::takeIn(const GuestFile &other)
+{
+    fill(guestBase, other.guestBase,
+         {{"name2"},
+          {"idNo", "idCode", "idEnd"},
+          {"birth"},
+          {"race"},
+          {"language"},
+          {"title"},
+          {"salutation"},
+          {"religion"},
+          {"career"},
+          {"occupation"},
+          {"companyName", "companyId"},
+          {"plateNo"},
+          {"picPhoto"},
+          {"picSign"},
+          {"remark"}});
+    fill(guestLinkBase, other.guestLinkBase,
+         {{"mobile"},
+          {"phone"},
+          {"fax"},
+          {"email"},
+          {"website"},
+          {"msn"},
+          {"qq"},
+          {"sns"},
+          {"blog"},
+          {"linkman1"},
+          {"linkman2"}});
+    fill(guestPrefer, other.guestPrefer,
+         {{"specials"},
+          {"amenity"},
+          {"feature"},
+          {"roomPrefer"},
+          {"interest"},
+          {"preferFront"},
+          {"preferFb"},
+          {"preferOther"}});
+    fill(guestType, other.guestType,
+         {{"manualNo"},
+          {"market"},
+          {"src"},
+          {"saleman"},
+          {"code1"},
+          {"comments"},
+          {"membershipNo", "membershipType", "membershipLevel"}});
+    if (street.isEmpty())
+        street = other.street;
+    if (guestType.sysCat == other.guestType.sysCat)
+        fill(guestType, other.guestType, {{"vip"}, {"latency"}});
+    if (!MasterUtil::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
+        return;
+    guestType.sysCat = "B";
+    if (!other.guestBlack)
+        return;
+    if (!guestBlack)
+        guestBlack.emplace();
+    fill(*guestBlack, *other.guestBlack, {{"blackType", "isHalt"}, {"remark"}});
+}
 
 GuestInfoDto GuestFile::stored(const GuestFile &before) const
 {

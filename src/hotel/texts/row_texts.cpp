@@ -27,6 +27,13 @@ QString labelFunctionSex(const QVariant &sex)
     return code == u'1' ? Language::text("male") : code == u'2' ? Language::text("female") : QStringLiteral("");
 }
 
+QString guestKind(const QVariant &kind)
+{
+    return Language::text(kind == QVariant("B")   ? "guest_info1_black"
+                          : kind == QVariant("P") ? "guest_info1_latent"
+                                                  : "guest_info1_general");
+}
+
 QString NumberlabelToFix0(const QVariant &value) { return QString::number(qint64(Num(value.toDouble()).orZero())); }
 QString NumberlabelToFix2(const QVariant &value) { return Money(value.toDouble()).toString(); }
 

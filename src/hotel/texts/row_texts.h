@@ -9,6 +9,7 @@ namespace MivoUtil {
 QString balanceLableFunction(const QVariant &row); // charge less pay
 QString TorFLabelFunction(const QVariant &row);    // yes or no, by `isMember`
 QString labelFunctionSex(const QVariant &sex);     // of the code "1" or "2"
+QString guestKind(const QVariant &kind);           // usual, expected or not wanted: `sysCat`
 QString NumberlabelToFix0(const QVariant &value);
 QString NumberlabelToFix2(const QVariant &value);
 

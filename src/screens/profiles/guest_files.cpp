@@ -5,6 +5,7 @@
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
+#include "hotel/texts/row_texts.h"
 #include "local/codes/code_lists.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/merge_profiles.h"
@@ -45,13 +46,6 @@ FieldRule<bool> ofKind(const QString &kind)
     };
 }
 
-QString kindOf(const QVariant &kind)
-{
-    return Language::text(kind == QVariant("B")   ? "guest_info1_black"
-                          : kind == QVariant("P") ? "guest_info1_latent"
-                                                  : "guest_info1_general");
-}
-
 QWidget *sexes()
 {
     auto *bar = new SexButtonBar;
@@ -63,7 +57,7 @@ QWidget *sexes()
 const ProfileFields &guestFields()
 {
     static const QList<ProfileField> fields{
-        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(kinds); }, {}, kindOf},
+        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(kinds); }, {}, MivoUtil::guestKind},
         code("guestType.vip", "vip", "vip", {.shows = ofKind("N")}),
         code("guestType.latency", "potential_type", "latency", {.shows = ofKind("P")}),
         code("guestBlack.blackType", "guest_info1_children_type", "black_class", {.shows = ofKind("B")}),

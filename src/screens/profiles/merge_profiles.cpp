@@ -4,6 +4,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_file.h"
 #include "hotel/guest/guest_service.h"
+#include "hotel/texts/row_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
@@ -12,11 +13,14 @@
 namespace {
 
 constexpr auto shownAtOnce = "50";
+QVariant kind(const QVariant &row) { return MivoUtil::guestKind(value(row, "sys_cat")); }
+
 constexpr CodeList SuggestGuestFile{.key = "id",
                                     .descript = "name",
                                     .columns = {{{"name", "name", 130},
                                                  {"id_no", "id_no_gridColumn", 160},
                                                  {"mobile", "cellphone", 110},
+                                                 {"sys_cat", "guest_info1_type", 75, kind},
                                                  {"times_in", "check_in_times", 60}}},
                                     .found = true,
                                     .hidesCode = true};
@@ -27,6 +31,8 @@ QString described(const QVariant &row)
     for (const auto *field : {"name", "id_no", "mobile"})
         if (const auto text = value(row, field).toString(); !text.isEmpty())
             known << text;
+    if (value(row, "sys_cat") == "B")
+        known << MivoUtil::guestKind("B");
     return known.join(QStringLiteral(" · "));
 }
 
@@ -46,8 +52,10 @@ void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, cons
     const auto id = stays.guestBase.id;
     auto *other = new SuggestDataInput(
         SuggestGuestFile, [id](const QString &typed, const SuggestAnswer &answer) { findOthers(id, typed, answer); });
-    const QVariantMap kept{
-        {"name", stays.guestBase.name}, {"id_no", stays.guestBase.idNo}, {"mobile", stays.guestLinkBase.mobile}};
+    const QVariantMap kept{{"name", stays.guestBase.name},
+                           {"id_no", stays.guestBase.idNo},
+                           {"mobile", stays.guestLinkBase.mobile},
+                           {"sys_cat", stays.guestType.sysCat}};
     auto *dialog = new FormDialog(
         "merge_files", QVariantMap{{"kept", described(kept)}, {"other", QString()}},
         {{"other",
@@ -57,12 +65,17 @@ void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, cons
          {"kept", "profile_that_stays", new QLabel}}, // the list of the others opens above
         [=](const QVariantMap &, const Done &merged) {
             const auto goes = other->selectedItem();
-            const Num gone = value(goes, "id").toDouble();
+            GuestFile gone;
+            gone.guestBase.id = value(goes, "id").toDouble();
             TheAlert::ask(
                 LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)),
                 {other, carried([=] {
                      guests.with(stays, [=](const GuestFile &now) {
-                         GuestInfoFacadeService::updateMergedProfiles(now.stored(now), gone, merged);
+                         guests.with(gone, [=](const GuestFile &other) {
+                             auto both = now;
+                             both.takeIn(other);
+                             GuestInfoFacadeService::updateMergedProfiles(both.stored(now), other.guestBase.id, merged);
+                         });
                      });
                  })});
         });

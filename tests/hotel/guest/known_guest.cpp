@@ -236,6 +236,42 @@ private Q_SLOTS:
         QCOMPARE(again.stored(typed).guestBlack->blackType, "");
     }
 
+    void twoFilesOfAGuestBecomeOne()
+    {
+        GuestFile kept, other;
+        kept.guestBase.id = 7;
+        kept.guestBase.idCode = "01"; // without a number
+        kept.guestLinkBase.mobile = "13900001111";
+        kept.guestType.sysCat = "N";
+        kept.guestType.vip = "2";
+        other.guestBase.id = 8;
+        other.guestBase.idCode = "02";
+        other.guestBase.idNo = "P1";
+        other.guestLinkBase.mobile = "13900002222";
+        other.guestPrefer.preferFront = "No nuts";
+        other.guestType.comments = "Comes late";
+        other.street = "3 Lake Road";
+        const auto merged = [&] {
+            auto both = kept;
+            both.takeIn(other);
+            return both.stored(kept);
+        };
+        QCOMPARE(merged().guestBase.idCode + merged().guestBase.idNo, "02P1");
+        QCOMPARE(merged().guestLinkBase.mobile, "13900001111");
+        QCOMPARE(merged().guestPrefer.preferFront + merged().guestType.comments, "No nutsComes late");
+        QCOMPARE(merged().street(), "3 Lake Road");
+        QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(merged())));
+
+        other.guestType.sysCat = "B";
+        other.guestBlack.emplace().blackType = "1";
+        other.guestBlack->guestId = 8;
+        QCOMPARE(merged().guestType.sysCat + merged().guestType.vip, "B");
+        QCOMPARE(merged().guestBlack->blackType, "1");
+        QCOMPARE(merged().guestBlack->guestId, Num(7));
+        std::swap(kept, other); // who isn't wanted stays so
+        QCOMPARE(merged().guestType.sysCat + merged().guestBlack->blackType, "B1");
+    }
+
     void aCompanysTermsHoldForAYear()
     {
         Service::hotelIds = [] { return HotelIds(2, 9); };

@@ -131,10 +131,10 @@ void mergeGuests(Call &call, const GuestInfoDto &stays, Num goes)
 {
     if (goes.orZero() <= 0 || goes == stays.guestBase.id)
         throw Refusal{call.say("请选择两份不同的客史", "Choose two different profiles")};
+    remove<GuestType>(call, {"GuestInfo", goes.orZero()}, "guest_id = ?"); // whose document may be the other's now
     saveGuest(call, stays);
     call.store.run("update master_guest set profile_id = ? where profile_id = ?",
                    {stays.guestBase.id.orZero(), goes.orZero()});
-    remove<GuestType>(call, {"GuestInfo", goes.orZero()}, "guest_id = ?");
 }
 
 std::optional<CompanyProfileDto> company(Call &call, Num id)
@@ -241,7 +241,7 @@ Methods profileMethods()
         {"superCompanyProfileFacadeService.getRandomManualNo",
          cell("select 'C' || (1000 + max(id) + 1) from company_type")},
         {"superCompanyProfileFacadeService.updateExtraFlag",
-         change("update company_type set extra_flag = iif(?3 > 9, '*', ?3) || substr(extra_flag, 2) where id = ?1")},
+         change("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) where id = ?1")},
 
         {"commonFacadeService.loadData",
          [](Call &call, const Contact &like) { return call.store.first<Contact>("id = ?", {like.id.orZero()}); }},
