@@ -253,6 +253,14 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(read, card.rmno);
 
+        // The window that waited for it was closed.
+        told.clear();
+        auto window = std::make_unique<QObject>();
+        desk->read({window.get(), [&](const CardOwner &) { told << "read"; }});
+        window.reset();
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told, QStringList());
+
         // A card that opens a door isn't written over where the encoder can tell.
         told.clear();
         desk->make({guest(roomInHouse(1))}, {});

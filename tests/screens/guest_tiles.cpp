@@ -162,6 +162,23 @@ private Q_SLOTS:
         QCOMPARE(guest(0).name + guest(1).name + guest(2).name, "AnnCyBo");
     }
 
+    void aStrangersDocumentReplacesNobody()
+    {
+        auto *scanner = tiles->findChild<DocumentScanner *>();
+        const auto lay = [&](const char *name) {
+            ScannedGuest document;
+            document.name = name;
+            document.idNo = QString("P77%1").arg(name);
+            Q_EMIT scanner->scanned(document);
+        };
+        lay("Ann");
+        lay("Dee");
+        QCOMPARE(guest(0).name, "Ann");
+        scanner->click(); // somebody asks for it
+        lay("Dee");
+        QCOMPARE(guest(0).name, "Dee");
+    }
+
     // The hotel answers when the user is with the next guest already.
     void aNumberFindsTheMember()
     {

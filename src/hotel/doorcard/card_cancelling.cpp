@@ -130,6 +130,8 @@ void CardDesk::read(const Reply<CardOwner> &found)
     if (!now)
         return;
     encoder.send(command("20"), encoder.link(), [=, this](const CardReply &reply) {
+        if (!found) // nobody waits for it any more
+            return;
         if (!reply.isDone)
             return reply.reason.isEmpty() ? void() : tell(reply.reason, "read_doorcard_failed");
         findOwner(
@@ -138,8 +140,9 @@ void CardDesk::read(const Reply<CardOwner> &found)
                 Q_UNUSED(now)
                 found(owner);
             },
-            [now, isKnown = reply.lockNo.isEmpty() || reply.namesCard()] {
-                tell(isKnown ? "door_card_not_out" : "no_room_no", "read_doorcard_failed");
+            [now, found, isKnown = reply.lockNo.isEmpty() || reply.namesCard()] {
+                if (found)
+                    tell(isKnown ? "door_card_not_out" : "no_room_no", "read_doorcard_failed");
             });
     });
 }

@@ -7,7 +7,9 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/texts/row_texts.h"
 #include "remote/background.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/checkin/quick/quick_guest_step.h"
@@ -41,8 +43,7 @@ QList<SummaryLine> guestLines()
 {
     return {{"name_colon", [](const FMasterDto &stay) { return stay.masterGuest.name; }},
             {"id_card_no", [](const FMasterDto &stay) { return stay.masterGuest.idNo; }},
-            {"sex_colon",
-             [](const FMasterDto &stay) { return Language::text(stay.masterGuest.sex == u"1" ? "male" : "female"); }},
+            {"sex_colon", [](const FMasterDto &stay) { return MivoUtil::labelFunctionSex(stay.masterGuest.sex); }},
             {"cellphone_colon", [](const FMasterDto &stay) { return stay.masterGuest.mobile; }},
             {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
 }
@@ -400,6 +401,8 @@ void MasterQuickClient::save(const std::function<void()> &then)
 void MasterQuickClient::send(const std::function<void()> &then)
 {
     const auto &base = room.loaded().masterBase;
+    if (const auto why = earlyRefusal(room.loaded()); !why.isEmpty())
+        return void(TheAlert::show(Language::text(why)));
     confirmEarly(base.sta == StaySta::RESERVED ? base.arr : QDateTime(),
                  {whileOpen(), confirmed([this, then] { sendKnown(then); })});
 }
