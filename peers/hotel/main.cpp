@@ -48,7 +48,7 @@ int main(int count, char **arguments)
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
          {"language", "The language that Mivo starts in there, such as en_US.", "code"},
-         {"set", "Changes a setting of the hotel first, such as account/ta_no_mode=F.", "catalog/item=value"},
+         {"set", "Changes or adds a setting of the hotel first, such as account/ta_no_mode=F.", "catalog/item=value"},
          {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
          {"quiet", "Says nothing but the address."}});
     line.process(application);
@@ -57,9 +57,14 @@ int main(int count, char **arguments)
     weekend = line.value("weekend").toLatin1();
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
-        for (const auto &setting : line.values("set"))
-            hotel.store.run("update sys_option set set_value = ? where catalog || '/' || item = ?",
-                            {setting.section('=', 1), setting.section('=', 0, 0)});
+        for (const auto &setting : line.values("set")) {
+            const auto name = setting.section('=', 0, 0);
+            const QVariantList option{name.section('/', 0, 0), name.section('/', 1)};
+            hotel.store.run("delete from sys_option where catalog = ? and item = ?", option);
+            hotel.store.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, "
+                            "hotel_id) values (?, ?, ?, 'MIVO', 'F', ?, ?)",
+                            option + QVariantList{setting.section('=', 1), groupId, hotelId});
+        }
         hotel.folder = line.value("files");
         if (!hotel.listen(line.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());

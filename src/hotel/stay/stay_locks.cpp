@@ -1,5 +1,6 @@
 #include "hotel/stay/stay_locks.h"
 
+#include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "local/options.h"
 
@@ -17,4 +18,19 @@ StayLocks::StayLocks(const FMasterDto &stay)
     rate = all || byCentre;
     channel = rate || off("reserve", "channel_modify");
     card = !stay.isNew() && byCentre && !base.memberNo.isEmpty();
+}
+
+QString cancelRefusal(const FMasterDto &stay)
+{
+    if (MasterUtil::isTaoBaoFace(stay.masterSub))
+        return QStringLiteral("credit_stay_not_cancelled");
+    return MasterUtil::isCrsOrder(stay.masterBase) && option("reserve", "allow_cancel_delete") == u"F"
+               ? QStringLiteral("central_order_not_cancelled")
+               : QString();
+}
+
+QString earlyRefusal(const FMasterDto &stay)
+{
+    const bool isEarly = stay.masterBase.arr.date() > DateUtils::localTime().date();
+    return stay.isTaobaoface() && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
 }

@@ -15,3 +15,7 @@ struct StayLocks
     bool channel;
     bool card; // the booking centre's order carries a member card
 };
+
+// Why the desk can't do it with what others have sold, as the key of a text; empty where it can.
+QString cancelRefusal(const FMasterDto &stay);
+QString earlyRefusal(const FMasterDto &stay); // to check in before the day of arrival

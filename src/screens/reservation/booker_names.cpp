@@ -1,7 +1,10 @@
 #include "screens/reservation/booker_names.h"
 
+#include "base/text/string_utils.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
+#include "local/language_util.h"
+#include "local/options.h"
 #include "ui/forms/layout.h"
 
 #include <QLineEdit>
@@ -20,6 +23,14 @@ BookerNames::BookerNames(ShownStay &stay)
         waiting = {};
         known = *this->stay;
     });
+}
+
+QString BookerNames::mobileFault(const QVariant &number)
+{
+    const auto text = number.toString();
+    if (text.isEmpty())
+        return isOn("reserve", "mobile_mode_f") ? "cellphone_not_null" : "";
+    return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
 }
 
 void BookerNames::bookerLeft()

@@ -19,6 +19,9 @@ public:
     // For a save: goes on once the Latin form is there, or after some seconds.
     void whenSplit(const Reply<> &next);
 
+    // Why the guest's mobile number is refused.
+    static QString mobileFault(const QVariant &number);
+
     QLineEdit *const resrvName, *const guestName;
 
 private:

@@ -2,10 +2,8 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "base/text/string_utils.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
-#include "local/options.h"
 #include "screens/reservation/booker_names.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/field_table.h"
@@ -32,35 +30,30 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         return until.isValid() && ((arrival.isValid() ? arrival.time() : QTime(0, 0)) <= until.time() ||
                                    this->stay->masterBase.cutoffDate > this->stay->masterBase.arr);
     };
-    const auto checkMobile = [](const QVariant &number) -> QString {
-        const auto text = number.toString();
-        if (text.isEmpty())
-            return isOn("reserve", "mobile_mode_f") ? "cellphone_not_null" : "";
-        return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
-    };
     const FieldRules fixed{.locks = {"fixed"}};
     const FieldRules kept{.check = required("arrKeepError", isKept), .locks = {"fixed"}};
     const FieldRules ofGroup{.locks = {"fixed"},
                              .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
-        this, {{"masterBase.rsvMan",
-                "res_p_colon",
-                names->resrvName,
-                {.check = required("res_person_not_null", hasBooker),
-                 .locks = {"fixed"},
-                 .edited = [this] { names->bookerLeft(); }}},
-               {"masterGuest.name",
-                "name_colon",
-                names->guestName,
-                {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
-               {"masterGuest.mobile", "cellphone_colon", mobile, {.check = checkMobile, .locks = {"fixed"}}},
-               {"masterGuest.phone", "phone_colon", phone, fixed},
-               {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
-               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
-               {"", "", keepTimeDay, {.beside = true}},
-               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
-               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
-               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
+        this,
+        {{"masterBase.rsvMan",
+          "res_p_colon",
+          names->resrvName,
+          {.check = required("res_person_not_null", hasBooker),
+           .locks = {"fixed"},
+           .edited = [this] { names->bookerLeft(); }}},
+         {"masterGuest.name",
+          "name_colon",
+          names->guestName,
+          {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
+         {"masterGuest.mobile", "cellphone_colon", mobile, {.check = BookerNames::mobileFault, .locks = {"fixed"}}},
+         {"masterGuest.phone", "phone_colon", phone, fixed},
+         {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
+         {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
+         {"", "", keepTimeDay, {.beside = true}},
+         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
+         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
+         {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);

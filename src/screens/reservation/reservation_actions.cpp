@@ -7,6 +7,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/stay/actions/attachments.h"
@@ -83,6 +84,12 @@ QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCEL
 // Reading the reservation again would take away what was typed.
 QString unsaved(const Rooms &chosen) { return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString(); }
 
+QString notToCancel(const Rooms &chosen)
+{
+    const auto why = cancelRefusal(*chosen.reservation);
+    return why.isEmpty() ? unsaved(chosen) : why;
+}
+
 } // namespace
 
 const QList<Action<Rooms>> &roomActions()
@@ -148,7 +155,7 @@ const QList<Action<Rooms>> &roomActions()
         {.caption = "resrv_cancel_rooms",
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },
          .right = "resrv!fit!edit",
-         .refusal = unsaved,
+         .refusal = notToCancel,
          .question =
              [](const Rooms &chosen) {
                  return TheAlert::about(Language::text("resrv_cancel_rooms_ask"),
@@ -209,7 +216,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .icon = "close",
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
          .right = "resrv!fit!edit",
-         .refusal = unsaved,
+         .refusal = notToCancel,
          .question = "resrv_cancel_ask",
          .call = cancelReservation,
          .wide = true},

@@ -14,6 +14,7 @@
 #include "hotel/stay/linked_stays.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
 #include "local/store/storage.h"
@@ -392,6 +393,21 @@ private Q_SLOTS:
         chosen.rooms[1].sta = StaySta::CANCELLED;
         const auto count = countRooms(chosen.rooms);
         QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
+    }
+
+    void whatOthersHaveSoldIsTheirs()
+    {
+        FMasterDto stay;
+        stay.masterBase.arr = DateUtils::localTime().addDays(1);
+        const auto refused = [&] { return cancelRefusal(stay) + ' ' + earlyRefusal(stay); };
+        stay.masterBase.crsNo = "C1";
+        QCOMPARE(refused(), " ");
+        options("reserve/allow_cancel_delete=F");
+        QCOMPARE(refused(), "central_order_not_cancelled ");
+        stay.masterSub.webClass = "TAOBAO_FACE";
+        QCOMPARE(refused(), "credit_stay_not_cancelled credit_stay_not_early");
+        stay.masterBase.arr = DateUtils::localTime();
+        QCOMPARE(refused(), "credit_stay_not_cancelled ");
     }
 
     void everyLongStayIsLongEnough()

@@ -47,6 +47,11 @@ private Q_SLOTS:
         journey.key("Alt+Delete"); // the caller thinks better of it
         QVERIFY(journey.goTo(journey.text("remark")));
         journey.type("Quiet rooms\t\n");
+        // Nobody gives the rooms away before the guests were to come.
+        QVERIFY(journey.shows(journey.text("arrKeepError")));
+        journey.picture("held");
+        journey.type("23\t");
+        journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("resrv_arrange")));
         journey.picture("saved");
         QCOMPARE(hotel

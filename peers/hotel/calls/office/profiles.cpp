@@ -241,7 +241,8 @@ Methods profileMethods()
         {"superCompanyProfileFacadeService.getRandomManualNo",
          cell("select 'C' || (1000 + max(id) + 1) from company_type")},
         {"superCompanyProfileFacadeService.updateExtraFlag",
-         change("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) where id = ?1")},
+         change("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) "
+                "where id = ?1")},
 
         {"commonFacadeService.loadData",
          [](Call &call, const Contact &like) { return call.store.first<Contact>("id = ?", {like.id.orZero()}); }},

@@ -14,15 +14,15 @@ GuestTiles::GuestTiles(ShownStay &stay)
     , warnBtn(new DocumentScanner)
     , addPeople(new QPushButton(icon("add"), {}))
     , liveMasterG(new QVBoxLayout)
-    , guests(new RoomGuests(
-          this, stay, warnBtn,
-          {.take = [this] { getPageValues(); },
-           .shown = [this] { return selected; },
-           .mostSharers = 3, // as many as the page has room for
-           .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo | GuestNeed::Mobile,
-           .onlyNational = true,
-           .welcomesBack = true,
-           .inLines = true}))
+    , guests(new RoomGuests(this, stay, warnBtn,
+                            {.take = [this] { getPageValues(); },
+                             .shown = [this] { return selected; },
+                             .mostSharers = 3, // as many as the page has room for
+                             .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo |
+                                      GuestNeed::Mobile | GuestNeed::MemberNo,
+                             .onlyNational = true,
+                             .welcomesBack = true,
+                             .inLines = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");

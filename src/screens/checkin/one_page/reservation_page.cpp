@@ -54,7 +54,10 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
           "cms_guest_label",
           names->guestName,
           {.check = required("simple_r_guestNotNull"), .locks = fixed.locks, .edited = [this] { names->splitName(); }}},
-         {"masterGuest.mobile", "cellphone_colon", guestMobile, fixed}});
+         {"masterGuest.mobile",
+          "cellphone_colon",
+          guestMobile,
+          {.check = BookerNames::mobileFault, .locks = fixed.locks}}});
     auto payers = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
     payers.last().rules.wide = false; // the member's name beside the card
     payers.last().rules.beside = true;
@@ -258,7 +261,10 @@ void ReservationPage::getPageValues()
 
 bool ReservationPage::validate()
 {
+    const auto &base = stay->masterBase;
+    const bool isHeld = base.cutoffDate.isValid() && base.arr <= base.cutoffDate;
     return check({payer, who, rest}) &&
+           (stay->isTaobaoface() || checkFields({{rest->control("masterBase.cutoffDate"), isHeld, "arrKeepError"}})) &&
            std::ranges::all_of(blocks, [](RsvSrcItem *block) { return block->refuseFault() && check(block->forms()); });
 }
 

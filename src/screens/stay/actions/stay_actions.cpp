@@ -12,6 +12,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "screens/cards/card_holder_check.h"
@@ -235,11 +236,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .shows = isSta("R"),
          .works = isSta("R"),
          .right = "recept!fit!ci",
-         .refusal =
-             [](const Stay &at) {
-                 const bool isEarly = at.stay.masterBase.arr.date() > DateUtils::localTime().date();
-                 return at.stay.isTaobaoface() && isEarly ? "credit_stay_not_early" : "";
-             },
+         .refusal = [](const Stay &at) { return earlyRefusal(at.stay); },
          .first =
              [&shown](const Stay &, const Done &goOn) {
                  shown.whenSaved({&shown, [&shown, goOn] {
@@ -378,13 +375,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
         {.caption = "resrv_cancel",
          .icon = "close",
          .shows = [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
-         .refusal =
-             [](const Stay &at) {
-                 return isCredit(at) ? "credit_stay_not_cancelled"
-                        : option("reserve", "allow_cancel_delete") == u"F" && MasterUtil::isCrsOrder(at.stay.masterBase)
-                            ? "central_order_not_cancelled"
-                            : "";
-             },
+         .refusal = [](const Stay &at) { return cancelRefusal(at.stay); },
          .question = "ok_cancel_master",
          .call =
              [&shown](const Stay &at, const Done &done) {

@@ -1,11 +1,15 @@
 #include "screens/stay/record/stay_save.h"
 
 #include "app/window/tray.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
 #include "device/police_reports.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 #include "local/store/kept.h"
@@ -162,6 +166,21 @@ static void findExpected(const QStringList &stays, const Reply<QStringList> &fou
             tellFault(login));
 }
 
+// A list doesn't say who sold the stay.
+static void refuseTooEarly(QStringList stays, const QDateTime &due, const Reply<> &goOn)
+{
+    if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
+        return goOn();
+    const auto id = stays.takeFirst().toDouble();
+    const auto next = [=](const std::optional<FMasterDto> &stay) {
+        if (const auto why = stay ? earlyRefusal(*stay) : QString(); !why.isEmpty())
+            TheAlert::show(stay->called() + ": " + Language::text(why));
+        else
+            refuseTooEarly(stays, due, goOn);
+    };
+    StayDesk::load(id, false, {UserManager::whileLoggedIn(), next});
+}
+
 void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
                        const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed)
 {
@@ -171,7 +190,8 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringL
                                  expected.isEmpty() ? done(std::nullopt) : checkIn(reservation, expected, done, failed);
                              }});
     };
-    confirmEarly(due, {login, [=] { askDirtyRooms(rooms, {login, send}, {}, tellFault(login)); }});
+    const auto ask = [=] { askDirtyRooms(rooms, {login, send}, {}, tellFault(login)); };
+    refuseTooEarly(stays, due, {login, [=] { confirmEarly(due, {login, ask}); }});
 }
 
 void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
