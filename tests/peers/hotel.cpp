@@ -323,6 +323,12 @@ private Q_SLOTS:
         Http::get(QUrl(hotel->address() + "varomivo/filedownload?id=" + id),
                   {this, [&](const Http::Answer &answer) { again = answer.body; }});
         QTRY_COMPARE(again, picture);
+
+        // A company's mark counts its own, up to nine.
+        for (const auto &[files, mark] : {std::pair("1", "1"), {"9", "9"}, {"10", "*"}}) {
+            ask("superCompanyProfileFacadeService.updateExtraFlag", {"1", "1", files, 2, 9});
+            QCOMPARE(hotel->store.cell("select substr(extra_flag, 1, 1) from company_type where id = 1"), mark);
+        }
     }
 
     void losesASessionAndTakesItUpAgain()

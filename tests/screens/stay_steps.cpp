@@ -122,6 +122,10 @@ private Q_SLOTS:
         next.masterGuest.name = "Anna Lin";
         shared.replace(next);
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
+        // Or leaves the room while they are shown.
+        guests.addGuest();
+        shared.learn([](FMasterDto &stay) { stay.masterLiveList.clear(); });
+        QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
     }
 
     void aDepartureIsRefusedAtItsField_data()

@@ -44,7 +44,8 @@ protected:
     // After somebody came or went.
     void turnTo(int index);
 
-    FMasterDto &guest() { return guests->at(shown); }
+    // Who was shown may just have left the room.
+    FMasterDto &guest() { return guests->at(std::min(shown, guests->count() - 1)); }
 
     SuggestDataInput *nameinput;
     GuestForm *form;
