@@ -1,6 +1,7 @@
 #include "remote/http.h"
 #include "tiny_server.h"
 
+#include <QAbstractEventDispatcher>
 #include <QTest>
 
 using namespace std::chrono_literals;
@@ -85,6 +86,17 @@ private Q_SLOTS:
         Http::forgetCookies();
         ask();
         QVERIFY(!head.contains("JSESSIONID"));
+    }
+
+    // They would hold their memory until a time is up that nobody waits for.
+    void anAnswerLeavesNoTimerBehind()
+    {
+        server.answer = [](const QByteArray &, const QByteArray &) { return TinyServer::page(""); };
+        const auto *waits = QAbstractEventDispatcher::instance();
+        const auto before = waits->children().size();
+        for (int i = 0; i < 3; ++i)
+            answerTo([&](auto done) { Http::get(server.url(""), done, {.timeout = 1min}); });
+        QCOMPARE(waits->children().size(), before);
     }
 
     void endsWithoutAnswer()
