@@ -3,6 +3,7 @@
 #include "app/desk_devices.h"
 #include "app/faults.h"
 #include "app/logout.h"
+#include "app/lost_work.h"
 #include "app/police_desk.h"
 #include "app/window/busy_mask.h"
 #include "base/program/config.h"
@@ -60,6 +61,7 @@ QString ApplicationWindow::prepare()
     ExceptUtil::start();
     DeskDevices::start();
     PoliceDesk::start();
+    LostWork::start();
     LanguageUtil::initLocale();
     if (inMemory)
         wrong = (wrong + u'\n' + BasicLanguage::text("storage_in_memory")).trimmed();

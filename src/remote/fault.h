@@ -29,6 +29,8 @@ struct Fault
     bool isQuestion = false; // and nothing was changed
     // Looks for what was sent, and sends it once more where it can't arrive any longer.
     Reply<> again;
+    // Sends as it was kept what got lost earlier and stands in the way, and then does the same.
+    Reply<> earlierFirst;
     // The user knows of it, and what is shown is read again.
     bool isTold = false;
 

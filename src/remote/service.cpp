@@ -299,6 +299,14 @@ Service *Service::dispatcher()
     return &service;
 }
 
+static SentCalls *overhearing = nullptr;
+
+SentCalls::SentCalls()
+    : outer(std::exchange(overhearing, this))
+{}
+
+SentCalls::~SentCalls() { overhearing = outer; }
+
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
                    const QString &endpoint)
@@ -329,6 +337,9 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
 
 void Service::send(RemoteCall call)
 {
+    if (overhearing)
+        overhearing->calls << RemoteCall{
+            call.destination, call.operation, call.options, call.arguments, {}, {}, {}, call.endpoint};
     if (const auto *background = Background::current()) {
         call.options |= NoMask;
         if (!call.failure)

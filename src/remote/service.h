@@ -90,6 +90,19 @@ struct RemoteCall
     QString endpoint; // the current server line's when empty
 };
 
+// The calls that leave while it lives, for who may have to send them once more as they were.
+class SentCalls
+{
+public:
+    SentCalls();
+    ~SentCalls();
+    Q_DISABLE_COPY(SentCalls)
+    QList<RemoteCall> calls; // without their callbacks
+
+private:
+    SentCalls *const outer;
+};
+
 // Holds the input mask up while a copy of it lives.
 using Busy = std::shared_ptr<void>;
 

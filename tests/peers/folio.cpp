@@ -652,8 +652,8 @@ private Q_SLOTS:
         QCOMPARE(open(guests[0]).size(), 1);
     }
 
-    // Who sends a second payment behind one that never arrived reads which of the two would go out.
-    void whatGoesInItsPlaceIsNamed()
+    // Who takes another payment behind one that never arrived has both in the books, each once.
+    void whatGotLostGoesFirst()
     {
         const auto usual = std::exchange(Underway::longestWay, std::chrono::seconds(0));
         const auto mend = qScopeGuard([=] { Underway::longestWay = usual; });
@@ -661,19 +661,32 @@ private Q_SLOTS:
         line.accnt = guests[0];
         line.taCode = "9000";
         line.arrangeCode = "98";
+        std::optional<Fault> fault;
+        QList<double> paid;
+        const Reply<Fault> failed{this, [&](const Fault &why) { fault = why; }};
         const auto pay = [&](double amount) {
+            fault = {};
             line.pay = amount;
             line.genDate = newMoment();
-            QString told;
-            const Reply<Fault> failed{this, [&](const Fault &fault) { told = fault.faultString; }};
-            Deposits::post(line, {this, [&](Num) { told = "paid"; }}, failed);
-            return QTest::qWaitFor([&] { return !told.isEmpty(); }, 20000) ? told : "no answer";
+            Deposits::post(line, {this, [&, amount](Num) { paid << amount; }}, failed);
+        };
+        const auto booked = [&] {
+            return cell("select group_concat(cast(pay as integer)) from (select pay from account where accnt = ? and "
+                        "pay > 0 order by id)",
+                        guests[0]);
         };
         trouble(*hotel, "saveAccount", "lost");
-        QVERIFY(!pay(100).contains('\n'));
-        const auto told = pay(70).split('\n');
-        QVERIFY2(told.size() == 2 && told[0].contains("100.00") && told[1].contains("70.00"),
-                 qPrintable(told.join('|')));
+        pay(100);
+        QTRY_VERIFY(fault);
+        pay(70);
+        QTRY_VERIFY(fault);
+        QVERIFY(Underway::isEarlier(*fault) && Underway::mayResend(*fault) && fault->faultString.contains("100.00"));
+        QCOMPARE(booked(), "");
+        // Its answer gets lost once more, but it's there.
+        trouble(*hotel, "saveAccount", "cut");
+        fault->earlierFirst();
+        QTRY_COMPARE(paid, QList{70.});
+        QCOMPARE(booked(), "100,70");
     }
 
     void severalRoomsLeaveOnOneBill()

@@ -9,19 +9,37 @@ static void sendIt(SendOnce<bool> once, const SendChange &send, const Reply<> &d
     once({login, [done](bool) { done(); }}, failed);
 }
 
-void sendOnce(const Underway &request, const SendChange &send,
-              const std::function<void(const Underway &sent, Reply<bool> found, Reply<Fault> failed)> &find,
-              const Reply<> &done, const Reply<Fault> &failed)
+SendOnce<bool> foundBy(const FindChange &find)
 {
-    const auto findIt = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
+    return {.find = [=](const Underway &sent, const Reply<std::optional<bool>> &found, const Reply<Fault> &failed) {
         const auto tell = [found](bool isThere) { found(isThere ? std::optional(true) : std::nullopt); };
         find(sent, {UserManager::whileLoggedIn(), tell}, failed);
-    };
-    sendIt({.request = request, .find = findIt}, send, done, failed);
+    }};
+}
+
+void sendOnce(const Underway &request, const SendChange &send, const FindChange &find, const Reply<> &done,
+              const Reply<Fault> &failed)
+{
+    auto once = foundBy(find);
+    once.request = request;
+    sendIt(once, send, done, failed);
 }
 
 void sendNewOnce(const Underway &request, const SendChange &send, const Alike &alike, const Reply<> &done,
                  const Reply<Fault> &failed)
 {
     sendIt({.request = request, .alike = alike}, send, done, failed);
+}
+
+QList<const LostKind *> &LostKind::all()
+{
+    static QList<const LostKind *> kinds;
+    return kinds;
+}
+
+const LostKind *LostKind::of(const Underway &lost)
+{
+    const auto kind = std::ranges::find_if(
+        all(), [&](const LostKind *kind) { return lost.subject.startsWith(kind->subject); });
+    return kind == all().end() ? nullptr : *kind;
 }

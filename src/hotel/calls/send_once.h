@@ -6,6 +6,7 @@
 #include "hotel/staff/session.h"
 #include "remote/background.h"
 #include "remote/patience.h"
+#include "remote/service.h"
 
 #include <QTimer>
 
@@ -36,11 +37,12 @@ public:
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &told) const
     {
-        const auto failed = Underway::orAgain(told, [=, *this] {
+        const auto again = [=, *this] {
             // What the guest didn't pay on the phone needs the phone's next code.
             if (!request.onPhone || Underway::of(request.subject))
                 (*this)(done, told);
-        });
+        };
+        const auto failed = Underway::orAgain(told, again);
         const auto held = request.hold();
         const Reply<Answer> saved{owner(), [=, *this](const Answer &answer) {
                                       Q_UNUSED(held)
@@ -48,24 +50,65 @@ public:
                                       request.close();
                                   }};
         const auto earlier = Underway::of(request.subject);
-        if (!earlier || (earlier->isDone && earlier->key != request.key))
+        const bool isAnother = earlier && earlier->key != request.key;
+        if (!earlier || (earlier->isDone && isAnother))
             return sendNow(saved, failed);
-        const bool isAwaited = !held && !earlier->isDone && earlier->key != request.key; // whoever sent it hears of it
+        const bool isAwaited = !held && !earlier->isDone && isAnother; // whoever sent it hears of it
         if (isAwaited || (earlier->isDone && change))
             return failed(earlier->fault());
+        if (isAnother && !change)
+            return settle(*earlier, {owner(), carried(again)}, failed);
         look(*earlier,
-             {owner(),
-              [=, *this](const Answer &found) {
-                  if (change)
-                      return change(found, saved, failed);
-                  if (earlier->key != request.key) {
-                      earlier->forget(); // the user now knows of it
-                      return failed(earlier->arrived());
-                  }
-                  saved(found);
-              }},
+             {owner(), [=, *this](const Answer &found) { change ? change(found, saved, failed) : saved(found); }},
              earlier->faultBefore(request), failed,
              {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
+    }
+
+    // What else got lost for the subject is asked about by itself: whoever wants the next one says whether it goes
+    // first or was never to be.
+    void settle(const Underway &earlier, const Reply<> &next, const Reply<Fault> &failed) const
+    {
+        auto missing = earlier.faultFirst();
+        if (earlier.isWhole())
+            missing.earlierFirst = {owner(), [=, *this] { sendKept(earlier, next, failed); }};
+        look(earlier,
+             {owner(),
+              [=](const Answer &) {
+                  earlier.forget(); // the user now knows of it
+                  failed(earlier.arrived());
+              }},
+             missing, failed, {owner(), [=](const Fault &fault) { failed(earlier.unheard(fault)); }});
+    }
+
+    // What can't arrive any longer goes as it was kept. Its answer may be a refusal, so that it's looked for as well.
+    void sendKept(const Underway &lost, const Reply<> &done, const Reply<Fault> &failed) const
+    {
+        auto once = *this;
+        once.send = [=, *this](const Reply<Answer> &done, const Reply<Fault> &failed) {
+            const auto judge = [=](const std::optional<Answer> &found) {
+                found ? done(*found) : failed(Underway::missing(Fault::business(lost.fault().faultString)));
+            };
+            const auto look = [=, *this](const QVariant &) { ask(lost, {owner(), judge}, failed); };
+            const auto named = [=](Fault fault) {
+                fault.faultString.prepend(lost.text + ": ");
+                failed(fault);
+            };
+            lost.sendKept({owner(), look}, {owner(), named});
+        };
+        const auto held = lost.hold();
+        const auto close = [=](const Answer &) {
+            if (held)
+                held->release();
+            lost.close();
+            done();
+        };
+        once.leave(lost, {owner(), close}, failed);
+    }
+
+    // Whether the hotel has it by now.
+    void lookFor(const Underway &lost, const Reply<bool> &isThere, const Reply<Fault> &failed) const
+    {
+        ask(lost, {owner(), [isThere](const std::optional<Answer> &found) { isThere(found.has_value()); }}, failed);
     }
 
 private:
@@ -97,6 +140,7 @@ private:
             owner(), [waiting](const Answer &answer) { std::exchange(*waiting, Reply<Answer>())(answer); }};
         if (Background::current() && !sent.onPhone)
             lookMeanwhile(sent, waiting);
+        const SentCalls left;
         send(arrived, {owner(), [=, *this](const Fault &fault) {
                            const auto found = std::exchange(*waiting, Reply<Answer>());
                            if (!found)
@@ -113,6 +157,7 @@ private:
                            look(now, found, hasEnded ? Underway::missing(fault) : now.fault(), failed,
                                 {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});
                        }});
+        sent.keepCall(left.calls);
     }
 
     // In the background nobody can end the waiting for an answer that is lost.
@@ -170,9 +215,35 @@ private:
 
 // The same for what answers nothing; `find` says whether the hotel has it.
 using SendChange = std::function<void(Reply<> done, Reply<Fault> failed)>;
-void sendOnce(const Underway &request, const SendChange &send,
-              const std::function<void(const Underway &sent, Reply<bool> found, Reply<Fault> failed)> &find,
-              const Reply<> &done, const Reply<Fault> &failed);
+using FindChange = std::function<void(const Underway &sent, Reply<bool> found, Reply<Fault> failed)>;
+SendOnce<bool> foundBy(const FindChange &find);
+void sendOnce(const Underway &request, const SendChange &send, const FindChange &find, const Reply<> &done,
+              const Reply<Fault> &failed);
 // For what the hotel makes a new record of.
 void sendNewOnce(const Underway &request, const SendChange &send, const Alike &alike, const Reply<> &done,
                  const Reply<Fault> &failed);
+
+// What got lost is looked for after another start of the program, too, by what its subject begins with.
+struct LostKind
+{
+    enum Whose { Nobody, Guest, Receivable }; // whose number the subject ends with
+    template <class Answer>
+    LostKind(const char *subject, Whose whose, const SendOnce<Answer> &once)
+        : subject(QLatin1String(subject))
+        , whose(whose)
+        , lookFor([once](const auto &...how) { once.lookFor(how...); })
+        , sendKept([once](const auto &...how) { once.sendKept(how...); })
+    {
+        all() << this;
+    }
+    Q_DISABLE_COPY(LostKind)
+    static const LostKind *of(const Underway &lost);
+
+    const QLatin1String subject;
+    const Whose whose;
+    const std::function<void(const Underway &lost, const Reply<bool> &isThere, const Reply<Fault> &failed)> lookFor;
+    const std::function<void(const Underway &lost, const Reply<> &done, const Reply<Fault> &failed)> sendKept;
+
+private:
+    static QList<const LostKind *> &all();
+};

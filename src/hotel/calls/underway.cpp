@@ -66,14 +66,42 @@ void Underway::leave()
     keep();
 }
 
+// Where several leave, or one for several subjects, nobody can send just this.
+void Underway::keepCall(const QList<RemoteCall> &left)
+{
+    if (left.size() != 1 || onPhone)
+        return;
+    const auto &one = left.first();
+    call = QVariantMap{{"destination", one.destination},
+                       {"operation", one.operation},
+                       {"options", int(one.options)},
+                       {"arguments", one.arguments}};
+    keep();
+}
+
+void Underway::sendKept(const Reply<QVariant> &answered, const Reply<Fault> &failed) const
+{
+    const auto kept = toMap(call);
+    Service::send({kept["destination"].toString(),
+                   kept["operation"].toString(),
+                   CallOptions(kept["options"].toInt()),
+                   kept["arguments"].toList(),
+                   {},
+                   answered,
+                   failed,
+                   {}});
+}
+
 void Underway::unanswered(const Fault &fault) const
 {
-    Service::afterEnd(fault.messageId, {Service::dispatcher(), [sent = *this]() mutable {
-                                            const auto now = of(sent.subject);
+    if (lost)
+        lost(*this);
+    Service::afterEnd(fault.messageId, {Service::dispatcher(), [sent = *this] {
+                                            auto now = of(sent.subject);
                                             if (!now || now->isDone || now->sentAt != sent.sentAt)
                                                 return;
-                                            sent.until = QDateTime::currentDateTime().addSecs(longestWay.count());
-                                            sent.keep();
+                                            now->until = QDateTime::currentDateTime().addSecs(longestWay.count());
+                                            now->keep();
                                         }});
 }
 
@@ -158,7 +186,10 @@ bool Underway::mayArrive() const { return latestOf(*this) > QDateTime::currentDa
 
 Fault Underway::fault() const
 {
-    const auto time = [](const QDateTime &at) { return at.toString(QStringLiteral("HH:mm:ss")); };
+    const auto time = [](const QDateTime &at) {
+        return at.toString(at.date() == QDate::currentDate() ? QStringLiteral("HH:mm:ss")
+                                                             : QStringLiteral("yyyy-MM-dd HH:mm"));
+    };
     if (isDone)
         return Fault::business(LanguageUtil::getMessage(Language::text("underway_done"), text));
     Fault fault;
@@ -171,11 +202,18 @@ Fault Underway::fault() const
     return fault;
 }
 
-Fault Underway::faultBefore(const Underway &next) const
+Fault Underway::faultBefore(const Underway &newer) const
 {
     auto open = fault();
-    if (mayResend(open) && next.text != text)
-        open.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), next.text);
+    if (mayResend(open) && newer.text != text)
+        open.faultString += u'\n' + LanguageUtil::getMessage(Language::text("underway_instead"), newer.text);
+    return open;
+}
+
+Fault Underway::faultFirst() const
+{
+    auto open = fault();
+    open.extendedData["isEarlier"] = true;
     return open;
 }
 

@@ -6,6 +6,8 @@
 
 #include <chrono>
 
+struct RemoteCall;
+
 // What left for the hotel and isn't known to have arrived. It is written down before it leaves, so another start of the
 // program, and another program on the same workstation, know of it.
 struct Underway : Record
@@ -14,12 +16,15 @@ struct Underway : Record
     FIELD(QString, subject) // nothing else is sent for it meanwhile: a new stay, an account
     FIELD(QString, key)     // the same for the same thing
     FIELD(QString, text)    // what the user calls it
+    FIELD(QString, amount)  // of what is paid or charged
     FIELD(QVariant, what)
+    FIELD(QVariant, call)   // as it left
     FIELD(QDateTime, sentAt)
     FIELD(QDateTime, until) // it may arrive
     FIELD(qint64, program)  // that sent it
     FIELD(bool, onPhone)    // the guest may confirm it there until somebody has seen that nothing was paid
     FIELD(bool, isDone)     // is told to who comes with an old copy of it
+    FIELD(bool, hasArrived) // unheard, as the hotel said later: who wants the like of it next is told
     FIELD(Num, last)        // of the records that were there before it left
 
     static std::optional<Underway> of(const QString &subject);
@@ -27,8 +32,13 @@ struct Underway : Record
     static QList<Underway> all();
     void keep() const;
     void leave(); // is kept as sent now
+    // Once more as it was kept, where that is possible.
+    bool isWhole() const { return call.isValid() && !onPhone; }
+    void keepCall(const QList<RemoteCall> &left);
+    void sendKept(const Reply<QVariant> &answered, const Reply<Fault> &failed) const;
     // Nobody waits for the answer any longer, or it can't come.
     void unanswered(const Fault &fault) const;
+    static inline std::function<void(const Underway &sent)> lost; // told of each such
     void forget() const;
     // It arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
@@ -47,8 +57,11 @@ struct Underway : Record
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
     static bool isOpen(const Fault &fault) { return fault.extendedData.contains("underway"); }
-    // The same where another one waits for it: that one is what would be sent.
-    Fault faultBefore(const Underway &next) const;
+    // The same where another one waits for it: a newer copy of it, which would go in its place, or something else that
+    // goes after it.
+    Fault faultBefore(const Underway &newer) const;
+    Fault faultFirst() const;
+    static bool isEarlier(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     // It did arrive, when another one of its kind was to be sent.
     Fault arrived() const;
     // The hotel couldn't be asked whether it has it.

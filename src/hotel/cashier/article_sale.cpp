@@ -19,7 +19,22 @@ namespace {
 
 constexpr const char *desk = "06"; // where it was sold
 
-QString subject() { return "sale " + ArticleSale::businessAccount().toString(); }
+constexpr const char *subject = "sale ";
+
+void findSale(const Underway &sent, const Reply<std::optional<QString>> &found, const Reply<Fault> &failed)
+{
+    const auto sold = toRecord<Account>(sent.what);
+    const auto look = [sold, found](const QList<Account> &lines) {
+        for (const auto &line : lines)
+            if (line.taCode == sold.taCode && line.charge == sold.charge && line.closeId.orZero() > 0 &&
+                DateUtils::datetimeCompare(line.genDate, sold.genDate) == 0)
+                return found(line.closeId.toString());
+        found({});
+    };
+    AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::whileLoggedIn(), look}, failed);
+}
+
+const LostKind lostSales(subject, LostKind::Nobody, SendOnce<QString>{.find = findSale});
 
 } // namespace
 
@@ -37,8 +52,9 @@ bool ArticleSale::namesCard(const CodeTransaction &way)
 
 bool ArticleSale::isUnderway()
 {
-    const auto sent = Underway::of(subject());
-    return sent && !sent->isDone;
+    return std::ranges::any_of(Underway::all(), [](const Underway &sent) {
+        return !sent.isDone && !sent.hasArrived && sent.subject.startsWith(subject);
+    });
 }
 
 Quantity ArticleSale::quantity() const
@@ -165,25 +181,16 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
         paid.append(line);
     }
     Underway request;
-    request.subject = subject();
-    request.key = sold.charge.toString() + ' ' + QString::number(begun.toSecsSinceEpoch());
-    request.text = LanguageUtil::getMessage(Language::text("sale_of"), sold.charge.toString());
+    const auto amount = sold.charge.toString();
+    request.subject = subject + amount; // others are sold meanwhile
+    request.key = amount + ' ' + QString::number(begun.toSecsSinceEpoch());
+    request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
+    request.amount = amount;
     request.what = QVariant::fromValue(sold);
-    const auto find = [](const Underway &sent, const Reply<std::optional<QString>> &found, const Reply<Fault> &failed) {
-        const auto sold = toRecord<Account>(sent.what);
-        const auto look = [sold, found](const QList<Account> &lines) {
-            for (const auto &line : lines)
-                if (line.taCode == sold.taCode && line.charge == sold.charge && line.closeId.orZero() > 0 &&
-                    DateUtils::datetimeCompare(line.genDate, sold.genDate) == 0)
-                    return found(line.closeId.toString());
-            found({});
-        };
-        AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::whileLoggedIn(), look}, failed);
-    };
     const auto send = [sold, paid, articles = details()](const Reply<QString> &done, const Reply<Fault> &failed) {
         FAccountSubFacadeService::updateBusinessCheckOutMivo(sold, articles, paid, done, failed);
     };
-    SendOnce<QString>{.request = request, .send = send, .find = find}(posted, failed);
+    SendOnce<QString>{.request = request, .send = send, .find = findSale}(posted, failed);
 }
 
 ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &closeId)

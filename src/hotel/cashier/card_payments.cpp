@@ -4,6 +4,7 @@
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
+#include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/card_slips_service.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
@@ -123,7 +124,7 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
 void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed)
 {
     for (const auto &open : kept()) {
-        const bool isPosted = awaited.contains(open.st->creditNo) || (!terminal && open.isSale && isHeld(open));
+        const bool isPosted = awaited.contains(open.st->creditNo) || (!terminal && open.isSale && (isHeld(open) || ArticleSale::isUnderway()));
         if (!accounts.contains(open.accnt()) || isPosted) // with what is sold, or by another program
             continue;
         if (terminal)
@@ -179,6 +180,8 @@ void CardPayments::sell(const Reply<CardPayment> &late)
 
 void CardPayments::begin(CardPayment payment, const CardEntered &entry, Caller caller)
 {
+    if (terminal) // since the hotel was asked
+        return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
     trace = entry.way == CardEntered::AskAgain ? entry.st.creditNo
                                                : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
@@ -408,9 +411,12 @@ void CardPayments::goOn()
         return later.start(retryAfter);
     tellClosed();
     auto open = kept();
-    open.removeIf([this](const CardPayment &payment) { return awaited.contains(payment.st->creditNo); });
+    const bool isSelling = ArticleSale::isUnderway(); // the payment goes with its sale, or alone once that is given up
+    open.removeIf([&](const CardPayment &payment) {
+        return awaited.contains(payment.st->creditNo) || (payment.isSale && isSelling);
+    });
     if (open.isEmpty())
-        return;
+        return isSelling ? later.start(retryAfter) : void();
     const auto payment = open[turn++ % open.size()];
     const Caller nobody{{}, {}, hold(payment)};
     if (!nobody.held) // somebody is at it

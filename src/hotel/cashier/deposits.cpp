@@ -84,6 +84,9 @@ void findSent(const Underway &sent, const Found &found, const Reply<Fault> &fail
     AccountFacadeService::getLastScan({}, line.accnt, {login, [look](const QVariant &) { look(); }}, failed);
 }
 
+const SendOnce<Num> anyPayment{.find = findSent};
+const LostKind lostPayments("payment ", LostKind::Guest, anyPayment);
+
 // After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
 // kind, doesn't pay twice: both are payments of the account.
 template <IsRecord T>
@@ -96,6 +99,7 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
                               QString::number(begun.toSecsSinceEpoch())}
                       .join(u' ');
     request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
+    request.amount = amount.toString();
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
     request.onPhone = onPhone;
     return {.request = request,
@@ -217,15 +221,9 @@ void Deposits::afterEarlier(const QList<Num> &accounts, const Reply<> &free, con
 {
     if (accounts.isEmpty())
         return free();
-    const auto failed = Underway::orAgain(told, [=] { afterEarlier(accounts, free, told); });
+    const auto again = [=] { afterEarlier(accounts, free, told); };
     const auto sent = Underway::of(subjectOf(accounts.first()));
     if (!sent || sent->isDone)
         return afterEarlier(accounts.mid(1), free, told);
-    const auto judge = [=](const std::optional<Num> &line) {
-        if (!line && (sent->onPhone || sent->mayArrive()))
-            return failed(sent->fault());
-        sent->forget();
-        line ? failed(sent->arrived()) : afterEarlier(accounts.mid(1), free, told);
-    };
-    findSent(*sent, {UserManager::whileLoggedIn(), judge}, failed);
+    anyPayment.settle(*sent, {UserManager::whileLoggedIn(), again}, Underway::orAgain(told, again));
 }

@@ -38,6 +38,48 @@ bool isSameLine(const Account &line, const Account &other)
     return parts(line) == parts(other);
 }
 
+void findTakenBack(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
+{
+    const auto look = [=](const QVariantList &settlements) {
+        found(std::none_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
+            return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
+        }));
+    };
+    AccountFacadeService::listAccountClose(sent.subject.section(u' ', -1).toDouble(),
+                                           {UserManager::whileLoggedIn(), look}, failed);
+}
+
+void findChangedLines(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
+{
+    const auto wanted = asRecords<Account>(sent.what.toList());
+    const auto look = [=](const QList<Account> &now) {
+        found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
+            return std::ranges::any_of(now, [&](const Account &other) { return isSameLine(line, other); });
+        }));
+    };
+    AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false, {UserManager::whileLoggedIn(), look},
+                                             failed);
+}
+
+void listFixedCharges(const Underway &sent, const Reply<QVariantList> &rows, const Reply<Fault> &failed)
+{
+    const auto wanted = toRecord<FixedCharge>(sent.what);
+    const auto look = [=](const QList<FixedCharge> &charges) {
+        rows(rowsWith(charges, [&](const FixedCharge &other) {
+            return other.taCode == wanted.taCode && other.amount == wanted.amount;
+        }));
+    };
+    AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt, {UserManager::whileLoggedIn(), look},
+                                          failed);
+}
+
+const LostKind lostFolioChanges[]{
+    {"room charge ", LostKind::Guest, SendOnce<bool>{.alike = listRoomCharges}},
+    {"settlement ", LostKind::Guest, foundBy(findTakenBack)},
+    {"lines ", LostKind::Guest, foundBy(findChangedLines)},
+    {"fixed charge ", LostKind::Guest, SendOnce<bool>{.alike = listFixedCharges}},
+};
+
 } // namespace
 
 void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun,
@@ -68,19 +110,10 @@ void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun,
     order.key = QString::number(begun.toMSecsSinceEpoch());
     order.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
     order.what = settlement.toString();
-    auto *login = UserManager::whileLoggedIn();
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         AccountSubFacadeService::revocationCheckOut(FolioRequest{{account}, {}, settlement}.dto(), done, failed);
     };
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto look = [=](const QVariantList &settlements) {
-            found(std::none_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
-                return Num(value(row, "closeId").toDouble()).toString() == sent.what.toString();
-            }));
-        };
-        AccountFacadeService::listAccountClose(account, {login, look}, failed);
-    };
-    sendOnce(order, send, find, done, failed);
+    sendOnce(order, send, findTakenBack, done, failed);
 }
 
 void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QString &key, const Send &send,
@@ -92,17 +125,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     // Those of one account tell of all.
     order.what = rowsWith(changed, [&](const Account &line) { return line.accnt == changed.first().accnt; });
-    auto *login = UserManager::whileLoggedIn();
-    const auto find = [=](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto wanted = asRecords<Account>(sent.what.toList());
-        const auto look = [=](const QList<Account> &now) {
-            found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
-                return std::ranges::any_of(now, [&](const Account &other) { return isSameLine(line, other); });
-            }));
-        };
-        AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false, {login, look}, failed);
-    };
-    sendOnce(order, send, find, done, failed);
+    sendOnce(order, send, findChangedLines, done, failed);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed)
@@ -140,14 +163,5 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         AccountFacadeService::updateFixedCharge(charge, {login, [done](const QVariant &) { done(); }}, failed);
     };
-    const auto list = [=](const Underway &sent, const Reply<QVariantList> &rows, const Reply<Fault> &failed) {
-        const auto wanted = toRecord<FixedCharge>(sent.what);
-        const auto look = [=](const QList<FixedCharge> &charges) {
-            rows(rowsWith(charges, [&](const FixedCharge &other) {
-                return other.taCode == wanted.taCode && other.amount == wanted.amount;
-            }));
-        };
-        AccountFacadeService::listFixedCharge({}, wanted.accntType, wanted.accnt, {login, look}, failed);
-    };
-    sendNewOnce(order, send, list, done, failed);
+    sendNewOnce(order, send, listFixedCharges, done, failed);
 }

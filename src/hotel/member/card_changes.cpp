@@ -38,6 +38,8 @@ void listTraces(const Underway &sent, const Reply<QVariantList> &traces, const R
         list();
 }
 
+const LostKind lostCardChanges("card ", LostKind::Nobody, SendOnce<bool>{.alike = listTraces});
+
 void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
 {
     const auto look = [=, name = value(sent.what, "name").toString()](const QVariantList &rows) {
@@ -56,6 +58,9 @@ void load(const Underway &, const QVariant &account, const Reply<std::optional<C
 {
     CardFacadeService::findCardAccountMasterById(plainText(value(account, "id")), found, failed);
 }
+
+const LostKind lostCardAccounts("account on card ", LostKind::Nobody,
+                                SendOnce<CardAccountMaster>{.alike = listNamesakes, .take = load});
 
 } // namespace
 

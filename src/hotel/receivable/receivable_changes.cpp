@@ -64,6 +64,8 @@ void takeAccount(const Underway &sent, const QVariant &row, const Found &found, 
     ArAccountFacade::findArByArid(plainText(value(row, "id")), "0", {login(), look}, failed);
 }
 
+const LostKind lostEntries("receivable ", LostKind::Receivable, SendOnce<Num>{.find = findPayment});
+
 // The write-off that answers to the test.
 void findWriteOff(const QString &account, const std::function<bool(const QVariant &)> &test,
                   const Reply<std::optional<Num>> &found, const Reply<Fault> &failed)
@@ -144,8 +146,10 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                              const Reply<Fault> &failed)
 {
     const bool isPayment = entry.paid() != Money(0);
+    const auto amount = (entry.paid() + entry.charged()).toString();
     auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of",
-                         (entry.paid() + entry.charged()).toString(), entry.genDate, QVariant::fromValue(entry));
+                         amount, entry.genDate, QVariant::fromValue(entry));
+    order.amount = amount;
     order.onPhone = !phoneCode.isEmpty();
     order.key += u' ' + entry.taCode; // the same amount by another code is another entry
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {

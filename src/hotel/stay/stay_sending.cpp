@@ -270,6 +270,22 @@ std::optional<QList<RsvSrc>> arrivedBlocks(const FMasterDto &sent, const FMaster
     return arrived;
 }
 
+void findBlocks(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    const auto reservation = toRecord<FMasterDto>(sent.what);
+    const auto compare = [=](const std::optional<FMasterDto> &there) {
+        found(there && arrivedBlocks(reservation, *there) ? there : std::nullopt);
+    };
+    FMasterFacadeService::findByMasterId({}, reservation.masterBase.id, {UserManager::whileLoggedIn(), compare},
+                                         failed);
+}
+
+const LostKind lostReservations[]{
+    {"reservation ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listReservations, .take = loadReservation}},
+    {"blocks ", LostKind::Nobody, SendOnce<FMasterDto>{.find = findBlocks}},
+    {"house account ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listHouseAccounts, .take = loadStay}},
+};
+
 // What was typed since goes into the blocks that arrived.
 FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
 {
@@ -304,15 +320,7 @@ void updateReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, c
     SendOnce<FMasterDto>{
         .request = request,
         .send = send,
-        .find =
-            [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-                const auto reservation = toRecord<FMasterDto>(sent.what);
-                const auto compare = [=](const std::optional<FMasterDto> &there) {
-                    found(there && arrivedBlocks(reservation, *there) ? there : std::nullopt);
-                };
-                FMasterFacadeService::findByMasterId({}, reservation.masterBase.id,
-                                                     {UserManager::whileLoggedIn(), compare}, failed);
-            },
+        .find = findBlocks,
         .change =
             [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
                 auto next = stay;

@@ -4,20 +4,33 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 
-QList<std::pair<const char *, Reply<>>> MivoUtil::waysOut(const Fault &fault)
+QList<std::pair<QString, Reply<>>> MivoUtil::waysOut(const Fault &fault)
 {
     if (!fault.again)
         return {};
-    QList<std::pair<const char *, Reply<>>> ways{{"underway_look", fault.again}};
-    const auto resend = [again = fault.again, sent = Underway::of(fault)] {
+    const auto sent = Underway::of(fault);
+    const Reply<> withoutIt(UserManager::whileLoggedIn(), [again = fault.again, sent] {
         for (const auto &one : sent)
             one.forget();
         again();
-    };
-    if (Underway::mayResend(fault))
-        ways << std::pair(Underway::isOnPhone(fault) ? "underway_unpaid" : "underway_send",
-                          Reply<>(UserManager::whileLoggedIn(), resend));
-    return ways;
+    });
+    if (!Underway::mayResend(fault))
+        return {{"underway_look", fault.again}};
+    if (Underway::isOnPhone(fault))
+        return {{"underway_look", fault.again}, {"underway_unpaid", withoutIt}};
+    if (!Underway::isEarlier(fault))
+        return {{"underway_look", fault.again}, {"underway_send", withoutIt}};
+    if (!fault.earlierFirst)
+        return {{"underway_drop", withoutIt}};
+    return waysOf(sent.value(0), fault.earlierFirst, withoutIt);
+}
+
+QList<std::pair<QString, Reply<>>> MivoUtil::waysOf(const Underway &lost, const Reply<> &send, const Reply<> &drop)
+{
+    if (lost.amount.isEmpty())
+        return {{"underway_send_first", send}, {"underway_drop", drop}};
+    return {{LanguageUtil::getMessage(Language::text("underway_post"), lost.amount), send},
+            {"underway_not_paid", drop}};
 }
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)
@@ -43,7 +56,10 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
                           TheAlert::YES | TheAlert::CANCEL |
                               (ways.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
                           parent, {&anybody, answered},
-                          {.defaultButtonFlag = TheAlert::YES,
+                          // Neither way of what got lost earlier is harmless.
+                          {.defaultButtonFlag = Underway::isEarlier(fault) && Underway::mayResend(fault)
+                                                    ? TheAlert::CANCEL
+                                                    : TheAlert::YES,
                            .cancelLabel = Language::text("close_label"),
                            .yesLabel = Language::text(ways[0].first),
                            .noLabel = Language::text(ways.last().first)});

@@ -4,13 +4,17 @@
 #include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
+struct Underway;
+
 namespace MivoUtil {
 
 // Tells the user why a call failed, in the place of the central notice, with the ways out that the fault brings along.
 // Answers the message while it stands there.
 TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {});
-// Those ways, each under the key of its name: the first one does no harm.
-QList<std::pair<const char *, Reply<>>> waysOut(const Fault &fault);
+// Those ways, each under its name or the key of it.
+QList<std::pair<QString, Reply<>>> waysOut(const Fault &fault);
+// What can be done with something that got lost.
+QList<std::pair<QString, Reply<>>> waysOf(const Underway &lost, const Reply<> &send, const Reply<> &drop);
 
 } // namespace MivoUtil
 

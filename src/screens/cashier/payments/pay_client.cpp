@@ -574,10 +574,12 @@ void PayClient::post(bool isGivenUp)
                }},
               {this, [=, this](const Fault &fault) {
                    isPosting = false;
+                   // What never arrived is given up; an earlier one is another sale.
+                   const bool isGone = isGivenUp && Underway::mayResend(fault);
                    for (const auto &sent : Underway::of(fault))
-                       if (isGivenUp && Underway::mayResend(fault))
+                       if (isGone && !Underway::isEarlier(fault))
                            sent.forget();
-                   if (!ArticleSale::isUnderway()) {
+                   if (isGone || !Underway::isOpen(fault)) {
                        begun = {};
                        sale.reopen(fault);
                        showSale();

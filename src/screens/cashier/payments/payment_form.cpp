@@ -478,7 +478,7 @@ static void tellOpen(const Fault &fault, const QString &who)
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
-    NoticeBar::say("underway " + who, who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
+    NoticeBar::say("lost " + fault.extendedData["underway"].toString(), who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
                    NoticeBar::MoneyOrDay);
 }
 

@@ -1,5 +1,6 @@
 #include "screens/stay/record/stay_save.h"
 
+#include "app/lost_work.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -305,7 +306,7 @@ void StaySave::resume()
         // What this program has sent it looks after itself.
         if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             hearOf(sent);
-        else if (isOld(sent))
+        else if (isOld(sent) && (sent.isDone || sent.hasArrived))
             sent.forget();
     }
 }
@@ -365,7 +366,7 @@ void StaySave::hearOf(const Underway &sent)
         if (sent.isHeld()) // somebody sends it again just now
             return again();
         if (!isIn(there))
-            return sent.mayArrive() ? again() : isOld(sent) ? sent.forget() : void();
+            return sent.mayArrive() ? again() : LostWork::tell(sent);
         sent.close();
         const auto stay = toRecord<FMasterDto>(sent.what);
         auto before = stay;

@@ -1,0 +1,143 @@
+#include "app/lost_work.h"
+
+#include "app/window/notice_bar.h"
+#include "device/police_reports.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/cashier/card_payments.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
+#include "ui/panels/fault_message.h"
+
+#include <QTimer>
+
+namespace {
+
+bool isOpen(const Underway &lost)
+{
+    const auto now = Underway::of(lost.subject);
+    return now && !now->isDone && !now->hasArrived && now->sentAt == lost.sentAt;
+}
+
+// Their own screens look after these.
+bool isElsewhere(const Underway &lost)
+{
+    const char *const own[] = {"stay ", "sharers ", "night_audit ", "meal of "};
+    return std::ranges::any_of(own, [&](const char *subject) { return lost.subject.startsWith(subject); });
+}
+
+// What a card was charged is sent until the hotel has it.
+bool isByCard(const Underway &lost)
+{
+    const auto payment = value(lost.what, "payment");
+    return payment.isValid() &&
+           CardPayments::desk()->mayTake(value(payment, "accnt").toDouble(), lost.amount.toDouble());
+}
+
+void nameWhose(const Underway &lost, const Reply<QString> &named)
+{
+    const auto *kind = LostKind::of(lost);
+    const Num number = lost.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
+    const Reply<Fault> unknown{named, [named](const Fault &) { named({}); }};
+    const Unheard quiet;
+    if (kind && kind->whose == LostKind::Guest)
+        StayDesk::load(
+            number, false,
+            {named, [named](const std::optional<FMasterDto> &stay) { named(stay ? stay->called() : QString()); }},
+            unknown);
+    else if (kind && kind->whose == LostKind::Receivable)
+        ArAccountFacade::findArByArid(
+            number.toString(), "0",
+            {named, [named](const QList<ArAccountDto> &accounts) { named(accounts.value(0).name); }}, unknown);
+    else
+        named({});
+}
+
+void follow(const Underway &lost);
+
+void followLater(const Underway &lost)
+{
+    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [lost] { follow(lost); });
+}
+
+void follow(const Underway &lost)
+{
+    if (!isOpen(lost) || isElsewhere(lost))
+        return;
+    if (lost.isHeld() || isByCard(lost)) // somebody sends it just now
+        return followLater(lost);
+    auto *login = UserManager::whileLoggedIn();
+    const auto judge = [lost, login](bool isThere) {
+        auto now = Underway::of(lost.subject);
+        if (!isOpen(lost))
+            return;
+        if (isThere) {
+            now->hasArrived = true;
+            return now->keep();
+        }
+        if (now->mayArrive())
+            return followLater(lost);
+        nameWhose(*now, {login, [now](const QString &whose) { LostWork::tell(*now, whose); }});
+    };
+    const auto *kind = LostKind::of(lost);
+    if (!kind)
+        return judge(false);
+    const Unheard quiet;
+    kind->lookFor(lost, {login, judge}, {login, [lost](const Fault &) { followLater(lost); }});
+}
+
+} // namespace
+
+void LostWork::tell(const Underway &lost, const QString &whose)
+{
+    if (!isOpen(lost))
+        return;
+    const auto name = "lost " + lost.subject;
+    const auto before = whose.isEmpty() ? QString() : whose + ": ";
+    auto *login = UserManager::whileLoggedIn();
+    const auto *kind = LostKind::of(lost);
+    const Reply<> drop{login, [lost] {
+                           if (isOpen(lost))
+                               lost.forget();
+                       }};
+    const Reply<> send{login, [=] {
+                           const auto now = Underway::of(lost.subject);
+                           if (!isOpen(lost))
+                               return;
+                           const auto sent = [lost] {
+                               sayInPassing(LanguageUtil::getMessage(Language::text("underway_done"), lost.text));
+                           };
+                           kind->sendKept(*now, {login, sent}, tellFault(login));
+                       }};
+    QList<NoticeBar::Answer> answers;
+    if (kind && lost.isWhole())
+        for (const auto &[label, way] : MivoUtil::waysOf(lost, send, drop))
+            answers << NoticeBar::Answer{label, way};
+    else
+        answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", drop};
+    const bool isSought = kind || isElsewhere(lost);
+    NoticeBar::say(name,
+                   before + (isSought ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
+                   answers, NoticeBar::MoneyOrDay);
+    // Somebody else may send it, or have it in a form.
+    auto *watch = new QTimer(login);
+    QObject::connect(watch, &QTimer::timeout, watch, [=] {
+        if (isOpen(lost) && NoticeBar::says(name))
+            return;
+        if (!isOpen(lost))
+            NoticeBar::takeBack(name);
+        watch->deleteLater();
+    });
+    watch->start(PoliceReports::retryAfter);
+}
+
+void LostWork::start()
+{
+    Underway::lost = followLater;
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
+        for (const auto &sent : Underway::all())
+            if (sent.sentAt < UserManager::getLoginTimeClient())
+                follow(sent);
+    });
+}
