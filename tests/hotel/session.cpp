@@ -88,6 +88,10 @@ private Q_SLOTS:
         fault.faultCode = "1";
         fault.faultString = "The hotel is closed";
         QCOMPARE(LoginUtil::failureOf(fault).text, fault.faultString);
+        // Nothing was to be done.
+        fault.kind = Fault::TimedOut;
+        fault.faultCode = "Client.Error.RequestTimeout";
+        QCOMPARE(LoginUtil::failureOf(fault).text, standardText("Channel.Call.Failed"));
     }
 
     void checksRights_data()

@@ -26,7 +26,7 @@ inline constexpr Remote<ROResult(HotelIds, QString code, TextOrNull list, TextOr
 // "PDF", "EXCEL" or "WORD"
 inline constexpr Remote<ROResult(HotelIds, QString format, QString code, TextOrNull list, TextOrNull condition,
                                  QVariant parameters)>
-    exportToFileByHotelId{destination, "exportToFileByHotelId"};
+    exportToFileByHotelId{destination, "exportToFileByHotelId", Asks};
 } // namespace ReportFacadeService
 
 namespace FReportFacadeService {

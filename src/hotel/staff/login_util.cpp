@@ -46,7 +46,10 @@ LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
 {
     const bool refused = fault.kind == Fault::Business;
     const bool inDetail = refused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
-    const auto &text = inDetail ? fault.faultDetail : fault.faultString;
+    // Whoever isn't in simply logs in again.
+    const auto text = inDetail               ? fault.faultDetail
+                      : fault.isAnswerLost() ? standardText(u"Channel.Call.Failed"_qs)
+                                             : fault.faultString;
     return {!refused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
 }
 
