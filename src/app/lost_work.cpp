@@ -117,9 +117,9 @@ void LostWork::tell(const Underway &lost, const QString &whose)
     else
         answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", drop};
     const bool isSought = kind || isElsewhere(lost);
-    NoticeBar::say(name,
-                   before + (isSought ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
-                   answers, NoticeBar::MoneyOrDay);
+    NoticeBar::say(
+        name, before + (isSought ? lost.fault().faultString : lost.text + ": " + Language::text("action_in_doubt")),
+        answers, NoticeBar::MoneyOrDay);
     // Somebody else may send it, or have it in a form.
     auto *watch = new QTimer(login);
     QObject::connect(watch, &QTimer::timeout, watch, [=] {

@@ -338,8 +338,8 @@ void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, 
 void Service::send(RemoteCall call)
 {
     if (overhearing)
-        overhearing->calls << RemoteCall{
-            call.destination, call.operation, call.options, call.arguments, {}, {}, {}, call.endpoint};
+        overhearing->calls << RemoteCall{call.destination, call.operation, call.options, call.arguments, {}, {}, {},
+                                         call.endpoint};
     if (const auto *background = Background::current()) {
         call.options |= NoMask;
         if (!call.failure)

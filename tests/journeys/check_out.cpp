@@ -433,6 +433,23 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_back_now")));
     }
 
+    void whatAColleagueHasSettledIsntPaid()
+    {
+        Journey journey("settled-lines");
+        QVERIFY(journey.openFolio("201"));
+        QVERIFY(journey.click("This room") && journey.click("Detail") && journey.click("45.00"));
+        journey.key("Alt+K");
+        QVERIFY(journey.shows(journey.text("settle_take")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update account set close_flag = 'B', close_id = 77 where rmno = '201' and charge = 45");
+        const auto paid = hotel.cell("select total(pay) from account");
+        QTest::qWait(1100);
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("settle_lines_gone")));
+        QCOMPARE(hotel.cell("select total(pay) from account"), paid);
+        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("45.00"));
+    }
+
     void aMarketplaceGuaranteesForLonger()
     {
         Journey journey("credit-stay");

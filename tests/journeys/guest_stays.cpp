@@ -121,6 +121,8 @@ private Q_SLOTS:
         const auto say = [&](const char *key) { return journey.text(key); };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(find(journey, "Lindq"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'"); // by a colleague
         for (const bool byCode : {false, true}) {
             journey.key("Alt+1");
             QVERIFY(journey.goTo(say("inlive_days_colon")));
@@ -134,12 +136,11 @@ private Q_SLOTS:
             QVERIFY(journey.click(say("okLabel")));
             QVERIFY(journey.hides(say("stay_longer_until")));
         }
-        Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel
                          .cell("select group_concat(r.real_rate, ' ') from rsv_rate r join master_base m on m.id = "
                                "r.master_id where m.rmno = '205' and m.sta = 'I' and type = 'RMFEE'")
                          .toString(),
-                     "291 320 291.00 291.00 291 291");
+                     "300 300 300.00 300.00 291 291");
         QCOMPARE(hotel.cell("select time(dep) from master_base where rmno = '205' and sta = 'I'"), "14:00:00");
 
         // Also hours may be those of the next guest.

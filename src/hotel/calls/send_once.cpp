@@ -39,7 +39,7 @@ QList<const LostKind *> &LostKind::all()
 
 const LostKind *LostKind::of(const Underway &lost)
 {
-    const auto kind = std::ranges::find_if(
-        all(), [&](const LostKind *kind) { return lost.subject.startsWith(kind->subject); });
+    const auto kind =
+        std::ranges::find_if(all(), [&](const LostKind *kind) { return lost.subject.startsWith(kind->subject); });
     return kind == all().end() ? nullptr : *kind;
 }

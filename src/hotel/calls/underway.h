@@ -18,7 +18,7 @@ struct Underway : Record
     FIELD(QString, text)    // what the user calls it
     FIELD(QString, amount)  // of what is paid or charged
     FIELD(QVariant, what)
-    FIELD(QVariant, call)   // as it left
+    FIELD(QVariant, call) // as it left
     FIELD(QDateTime, sentAt)
     FIELD(QDateTime, until) // it may arrive
     FIELD(qint64, program)  // that sent it

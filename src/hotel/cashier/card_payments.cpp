@@ -124,7 +124,8 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
 void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed)
 {
     for (const auto &open : kept()) {
-        const bool isPosted = awaited.contains(open.st->creditNo) || (!terminal && open.isSale && (isHeld(open) || ArticleSale::isUnderway()));
+        const bool isPosted = awaited.contains(open.st->creditNo) ||
+                              (!terminal && open.isSale && (isHeld(open) || ArticleSale::isUnderway()));
         if (!accounts.contains(open.accnt()) || isPosted) // with what is sold, or by another program
             continue;
         if (terminal)

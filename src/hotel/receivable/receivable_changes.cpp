@@ -147,8 +147,8 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
 {
     const bool isPayment = entry.paid() != Money(0);
     const auto amount = (entry.paid() + entry.charged()).toString();
-    auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of",
-                         amount, entry.genDate, QVariant::fromValue(entry));
+    auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of", amount, entry.genDate,
+                         QVariant::fromValue(entry));
     order.amount = amount;
     order.onPhone = !phoneCode.isEmpty();
     order.key += u' ' + entry.taCode; // the same amount by another code is another entry

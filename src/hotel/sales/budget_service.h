@@ -35,8 +35,8 @@ inline constexpr Remote<QVariantList(QString, bool)> listRepJourBudget{destinati
 inline constexpr Remote<QVariantList(QString, QString, bool)> listRepJourBudgetMonth{destination,
                                                                                      "listRepJourBudgetMonth"};
 inline constexpr Remote<QVariant(QString, QString, QString)> listBudgetByCode{destination, "listBudgetByCode"};
-inline constexpr Remote<QVariant(QString, QString, QString, bool, Num, Num)> exportToExcel{destination,
-                                                                                           "exportToExcel", Asks};
+inline constexpr Remote<QVariant(QString, QString, QString, bool, Num, Num)> exportToExcel{destination, "exportToExcel",
+                                                                                           Asks};
 inline constexpr Remote<QVariant(QByteArray)> importFromExcel{destination, "importFromExcel"};
 
 // Targets

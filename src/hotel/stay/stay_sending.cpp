@@ -321,16 +321,15 @@ void updateReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, c
         .request = request,
         .send = send,
         .find = findBlocks,
-        .change =
-            [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-                auto next = stay;
-                if (const auto earlier = Underway::of(request.subject)) {
-                    next = ontoBlocks(
-                        stay, arrivedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
-                    earlier->forget();
-                }
-                updateReservation(next, done, failed);
-            }}(saved, failed);
+        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+            auto next = stay;
+            if (const auto earlier = Underway::of(request.subject)) {
+                next = ontoBlocks(stay,
+                                  arrivedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
+                earlier->forget();
+            }
+            updateReservation(next, done, failed);
+        }}(saved, failed);
 }
 
 void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)

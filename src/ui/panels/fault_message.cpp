@@ -52,17 +52,16 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     const auto answered = [=](TheAlert::Button pressed) {
         pressed == TheAlert::CANCEL ? closeHandler(pressed) : ways[pressed == TheAlert::NO].second();
     };
-    return TheAlert::show(text, Language::infoAlert(),
-                          TheAlert::YES | TheAlert::CANCEL |
-                              (ways.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
-                          parent, {&anybody, answered},
-                          // Neither way of what got lost earlier is harmless.
-                          {.defaultButtonFlag = Underway::isEarlier(fault) && Underway::mayResend(fault)
-                                                    ? TheAlert::CANCEL
-                                                    : TheAlert::YES,
-                           .cancelLabel = Language::text("close_label"),
-                           .yesLabel = Language::text(ways[0].first),
-                           .noLabel = Language::text(ways.last().first)});
+    return TheAlert::show(
+        text, Language::infoAlert(),
+        TheAlert::YES | TheAlert::CANCEL | (ways.size() > 1 ? TheAlert::Buttons(TheAlert::NO) : TheAlert::Buttons()),
+        parent, {&anybody, answered},
+        // Neither way of what got lost earlier is harmless.
+        {.defaultButtonFlag =
+             Underway::isEarlier(fault) && Underway::mayResend(fault) ? TheAlert::CANCEL : TheAlert::YES,
+         .cancelLabel = Language::text("close_label"),
+         .yesLabel = Language::text(ways[0].first),
+         .noLabel = Language::text(ways.last().first)});
 }
 
 Reply<Fault> tellFault(const QObject *owner)

@@ -4,8 +4,10 @@
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/cashier_shift.h"
+#include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
@@ -79,16 +81,38 @@ Reply<QString> CardEntry::tell()
             }};
 }
 
+// A colleague may have checked the guest out: who owes nothing any more isn't charged.
+static void whileThere(const CardPayment &payment, const Reply<> &there, const Reply<QString> &failed)
+{
+    const bool isTaken = payment.line ? payment.line->pay > Money(0) : payment.hold && payment.hold->isNew();
+    if (!isTaken || payment.isSale || (payment.line && payment.line->isReceivable()))
+        return there();
+    const Reply<Fault> unknown{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
+    const auto left = [=](const QList<Account> &open) {
+        open.isEmpty() ? failed(Language::text("card_guest_left")) : there();
+    };
+    const auto look = [=](const std::optional<FMasterDto> &stay) {
+        if (stay &&
+            QStringList{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::SUSPENDED}.contains(stay->masterBase.sta))
+            return there();
+        AccountFacadeService::listAccountByAccnt(payment.accnt(), true, true, {there, left}, unknown);
+    };
+    StayDesk::load(payment.accnt(), false, {there, look}, unknown);
+}
+
 void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
 {
     auto *desk = CardPayments::desk();
-    const Reply<> begin{desk, [=] {
-                            ask(payment,
-                                {desk, [=](const CardEntered &entry) { operate(payment, entry, done, failed); }},
-                                {desk, [=] {
-                                     failed({Language::text("card_given_up"), "XX"});
-                                 }});
-                        }};
+    const Reply<> begin{
+        desk, [=] {
+            const auto go = [=](const CardEntered &entry) {
+                const auto charge = [=] { operate(payment, entry, done, failed); };
+                if (entry.way != Way::AtTerminal)
+                    return charge();
+                whileThere(payment, {desk, charge}, {desk, [=](const QString &why) { failed({why, "XX"}); }});
+            };
+            ask(payment, {desk, go}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
+        }};
     const Reply<> settle{
         desk, [=] {
             afterEarlier({payment.accnt()}, begin, {desk, [=](const QString &why) { failed({why, {}, true}); }});

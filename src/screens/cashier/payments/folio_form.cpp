@@ -232,9 +232,10 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                            focusStart();
                        else if (auto *amount = qobject_cast<RetypedInput *>(window()->focusWidget()))
                            amount->selectAll(); // another one takes its place
-                       // It may have been done all the same: the lines behind tell.
-                       if (!Underway::isRefused(fault))
-                           EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+                       // It may have been done all the same, or a colleague was quicker: the lines behind tell.
+                       if (fault.kind != Fault::Refused)
+                           EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
+                                                       FolioRequest::ids(idsOf(lines).join(u',')));
                        if (fault.again)
                            return void(MivoUtil::showFaultMessage(fault));
                        failure->setText(faultText(fault));

@@ -478,8 +478,8 @@ static void tellOpen(const Fault &fault, const QString &who)
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
-    NoticeBar::say("lost " + fault.extendedData["underway"].toString(), who + ": " + fault.faultString, answers << NoticeBar::Answer{"close_label"},
-                   NoticeBar::MoneyOrDay);
+    NoticeBar::say("lost " + fault.extendedData["underway"].toString(), who + ": " + fault.faultString,
+                   answers << NoticeBar::Answer{"close_label"}, NoticeBar::MoneyOrDay);
 }
 
 // What is sent again is the same payment, also when the form has that of another guest by then.

@@ -135,17 +135,36 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
     okBtn->setEnabled(false);
     if (request().accounts.isEmpty())
         return;
-    const auto failed = [=, this](const Fault &fault) {
-        say(faultText(fault));
-        okBtn->setEnabled(true);
-        if (goOn) // nothing was taken, and the next press asks again
-            return;
+    const auto stop = [this](const QString &why) {
+        say(why);
         balance = {};
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
+        okBtn->setEnabled(true);
     };
-    AccountSubFacadeService::getChargeAndPay(
-        request().dto(), {this, latest([=, this](const QString &sums) { show(sums, goOn); })}, {this, failed});
+    const auto failed = [=, this](const Fault &fault) {
+        if (!goOn)
+            return stop(faultText(fault));
+        say(faultText(fault)); // nothing was taken, and the next press asks again
+        okBtn->setEnabled(true);
+    };
+    const auto add = [=, this] {
+        AccountSubFacadeService::getChargeAndPay(
+            request().dto(), {this, latest([=, this](const QString &sums) { show(sums, goOn); })}, {this, failed});
+    };
+    if (lines.isEmpty())
+        return add();
+    // The hotel adds up what a colleague has closed, too.
+    const auto look = [=, this](const QList<Account> &open) {
+        const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
+        if (std::ranges::all_of(lines, isOpen))
+            return add();
+        isInDoubt = true; // the folio is read again
+        stop(Language::text("settle_lines_gone"));
+        okBtn->setFocus(Qt::TabFocusReason);
+    };
+    AccountFacadeService::listAccountByAccnt(request().accounts.first(), false, true, {this, latest(look)},
+                                             {this, failed});
 }
 
 void SettlementPanel::show(const QString &sums, const std::function<void()> &goOn)

@@ -16,6 +16,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -143,12 +144,17 @@ void CheckInScreen::send(bool goingOn)
             StayDesk::leaveTogether(*stay, before);
         return send(goingOn, {});
     }
-    (new StayLiveView(before, *stay))->open(nullptr, {whileOpen(), [this, goingOn](const StayExtension &longer) {
-                                                          stay->masterBase.dep = longer.dep;
-                                                          if (longer.sharersToo)
-                                                              StayDesk::leaveTogether(*stay, stay.loaded());
-                                                          send(goingOn, longer.nights);
-                                                      }});
+    const auto lengthen = [this, goingOn](const StayExtension &longer) {
+        stay->masterBase.dep = longer.dep;
+        if (longer.sharersToo)
+            StayDesk::leaveTogether(*stay, stay.loaded());
+        send(goingOn, longer.nights);
+    };
+    // A colleague may have changed the rate meanwhile.
+    const auto offer = [this, lengthen](const FMasterDto &typed, const FMasterDto &now) {
+        (new StayLiveView(now, typed))->open(nullptr, {whileOpen(), lengthen});
+    };
+    StayDesk::asItIs(*stay, before, {whileOpen(), confirmed(offer)}, tellFault(whileOpen()));
 }
 
 void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
