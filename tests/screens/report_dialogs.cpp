@@ -206,6 +206,11 @@ private Q_SLOTS:
         const auto day = [](int month, int day) { return QDate(2024, month, day).startOfDay(); };
         add("EditPaySumReportDialog1", {{"_analysis", "Y"}, {"_month", day(2, 15)}},
             "BEGIN_DATE=2024-02-01 END_DATE=2024-02-29");
+        // What appears then is preset as well.
+        add("EditPaySumReportDialog1", {{"_analysis", "Y"}}, "BEGIN_DATE=2024-03-01 END_DATE=2024-03-31");
+        add("EditRoomBizDialog", {{"_mode", "interval"}}, "beginDate=2024-03-12 endDate=2024-03-12");
+        add("EditRoomOutOfOrderServiceDialog", {{"_source", "history"}},
+            "begin=2024-03-13 end=2024-03-13 inbegin=2024-03-13 inend=2024-03-13");
         add("EditRoomBizDialog", {{"_mode", "week"}, {"beginDate", day(3, 10)}}, // a Sunday
             "beginDate=2024-03-04 endDate=2024-03-10 repType='T'");
         add("EditRoomBizDialog", {{"_mode", "month"}}, "beginDate=2024-03-01 endDate=2024-03-12");

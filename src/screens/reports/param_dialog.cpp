@@ -51,6 +51,10 @@ public:
               spec.pairsALine)
         , spec(spec)
     {
+        // Fields that appear after a choice begin with what is usual, too.
+        for (const auto &param : spec.params)
+            if (param.control && param.begin && !fields->value(param.key).isValid())
+                fields->set(param.key, param.begin());
         open({this, [this, answer] { answer(values); }});
         // Who asked for the report and waits for it knows what comes.
         if (Occasion::now().isLast())
