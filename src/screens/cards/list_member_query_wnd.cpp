@@ -26,11 +26,15 @@ struct MemberCards : AbstractWnd
             Column{memberList, Row{noMargin, {new ActionBar(links), 1}, cancel}}.attachTo(content());
             return;
         }
-        auto *selfBtn = pushButton("list_mem_charge_self_label", this, [this] { use("self"); });
+        // Whoever pays with a card, or pays onto it, needs its number alone.
+        const bool asksWhose = wndType.isEmpty() || wndType == u"use";
+        auto *selfBtn = pushButton(asksWhose ? "list_mem_charge_self_label" : "okLabel", this, [this] { use("self"); });
         setDefaultButton(selfBtn);
-        Column{memberList, Row{stretch, selfBtn,
-                               pushButton("list_mem_charge_not_self_label", this, [this] { use("notSelf"); }), cancel}}
-            .attachTo(content());
+        Row buttons{stretch, selfBtn};
+        if (asksWhose)
+            buttons->addWidget(pushButton("list_mem_charge_not_self_label", this, [this] { use("notSelf"); }));
+        buttons->addWidget(cancel);
+        Column{memberList, buttons}.attachTo(content());
         connect(memberList->grid, &Grid::picked, this, [this] { use("self"); });
     }
 

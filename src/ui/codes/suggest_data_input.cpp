@@ -202,8 +202,13 @@ void SuggestDataInput::ask()
         return;
     asked = text();
     const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
-        if (rows)
-            return setSuggestDatas(*rows);
+        if (rows) {
+            setSuggestDatas(*rows);
+            // Nobody has looked for anything yet.
+            if (list.found && text().isEmpty() && candidates.rows().isEmpty())
+                closeDropDown();
+            return;
+        }
         endAsking();
         if (held)
             TypedAhead::forget();

@@ -110,7 +110,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("card_no")));
         journey.type("V80001\t");
         QVERIFY(journey.shows(journey.text("list_mem_title")) && journey.click("13900020001"));
-        QVERIFY(journey.click(journey.text("list_mem_charge_self_label")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("list_mem_title")));
         journey.picture("sale");
         QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_sold")));
         QVERIFY(confirm(journey));

@@ -70,9 +70,10 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     };
     const auto whyNot = [this](const QVariant &) {
         const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
-        return !code().code.isEmpty()  ? QString()
-               : chosen.code.isEmpty() ? QStringLiteral("select_pay_type")
-                                       : LanguageUtil::localName(chosen.descript, chosen.descriptEn) +
+        return !code().code.isEmpty()       ? QString()
+               : !chosen.children.isEmpty() ? QStringLiteral("pay_choose_entry")
+               : chosen.code.isEmpty()      ? QStringLiteral("select_pay_type")
+                                            : LanguageUtil::localName(chosen.descript, chosen.descriptEn) +
                                              Language::text("de_revi_method_no_set");
     };
     const auto isLater = [this] { return use == Settlement && kind() == PayKind::Account; };

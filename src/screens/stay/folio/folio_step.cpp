@@ -399,8 +399,9 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
     pages->showTotalRecords(pages->getTotalPage() > 1); // else these are all
-    // Of some lines it isn't what the guest owes.
-    sumOf->setText(sum.lines == all ? Language::text("balance")
+    // Of some lines, or of one page of them, it isn't what the guest owes.
+    const bool isPage = !isWholeReservation() && pages->getTotalPage() > 1;
+    sumOf->setText(sum.lines == all ? Language::text(isPage ? "folio_page_balance" : "balance")
                                     : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
 }
 
