@@ -17,7 +17,7 @@ create table card_account_master(id integer primary key, card_id integer, tag te
 create table card_account(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, card_no text,
     biz_date text, ta_code text default '', ta_descript text default '', ta_descript_en text default '', pay numeric default 0,
     charge numeric default 0, times_pay integer default 0, times_charge integer default 0, ta_no text default '',
-    ta_remark text default '', scan_no text default '', struck integer default 0, for_bill integer default 0, twin integer default 0, gen_date text, create_user text, create_datetime text);
+    ta_remark text default '', scan_no text default '', struck integer default 0, cashier integer, for_bill integer default 0, twin integer default 0, gen_date text, create_user text, create_datetime text);
 create table card_freeze(id integer primary key, hotel_id default 9, accnt integer, amount numeric, expiry_date text, bill_no text,
     remark text, tag text default 'R', create_user text, create_datetime text);
 -- What phones paid, whether or not it is booked already.

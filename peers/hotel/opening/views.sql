@@ -268,14 +268,16 @@ create view receivable_bill as select accnt as ar_accnt, number + 0 as ar_inumbe
     round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(charge9, 0), 2) as charge,
     round(coalesce(pay, 0) + coalesce(pay0, 0) - coalesce(pay9, 0), 2) as pay
 from ar_account;
--- What cashiers took: from guests, and from companies for their accounts.
+-- What cashiers took: from guests, from companies for their accounts, and from members for their cards.
 drop view if exists taken;
 create view taken as
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user, a.cashier, a.pay
 from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0 union all
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', g.name, a.accnt + 0, a.create_user, a.cashier,
     coalesce(a.pay, 0) + coalesce(a.pay0, 0)
-from ar_account a left join ar_master_guest g on g.id = a.accnt + 0 where coalesce(a.pay, 0) + coalesce(a.pay0, 0) <> 0;
+from ar_account a left join ar_master_guest g on g.id = a.accnt + 0 where coalesce(a.pay, 0) + coalesce(a.pay0, 0) <> 0 union all
+select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', s.card_name, a.card_no, a.create_user, a.cashier, a.pay
+from card_account a join card_account_master m on m.id = a.accnt join card_sum s on s.id = m.card_id where a.ta_code > '9' and a.pay <> 0;
 -- An entry from a folio names the settlement of its line there.
 drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin

@@ -59,6 +59,7 @@ double book(Call &call, const Holding &account, QVariantMap entry)
     entry["accnt"] = account.id.toId();
     entry["cardNo"] = call.store.cell("select card_no from card_sum where id = ?", {account.cardId.toId()});
     entry["bizDate"] = call.hotel.businessDate();
+    entry["cashier"] = call.session->shift;
     if (!entry.contains("genDate"))
         entry["genDate"] = QDateTime::currentDateTime();
     return double(call.store.put("card_account", entry));

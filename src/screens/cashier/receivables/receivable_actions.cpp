@@ -241,9 +241,10 @@ QWidget *holdsOf(const ArAccountDto &account)
             done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // it may owe less now
         HeldCards::release(toRecord<Accredit>(row), name, released, released.failed());
     };
+    const auto cardNo = [](const QVariant &row) { return maskedNumbers(value(row, "cardNo").toString()); };
     auto *list = new ListView({.source = ask,
                                .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
-                                           {"cardNo", "card_no", 150},
+                                           {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
                                            amountColumn("amount", "amount", 90),
                                            {"remark", "remark", 110}},
                                .opensLoaded = true,
@@ -294,7 +295,7 @@ void hold(const View &view, const Done &done)
                        send);
     dialog->putAbove(holdsOf(view.account));
     dialog->open(done);
-    dialog->fields->focusFirst();
+    way->setFocus(Qt::PopupFocusReason);
 }
 
 void allowCharges(const View &view, const Done &done)
