@@ -195,6 +195,23 @@ private Q_SLOTS:
         QVERIFY(journey.click(say("okLabel")));
         QVERIFY(journey.hides(say("stay_longer_until")));
         QTRY_COMPARE(stay(), "DK ST 291.00");
+
+        // Who pays for a better room pays less after moving back.
+        for (const auto &[rmtype, answer, pays] : {std::tuple("SU", "master_upgrade_paid", "SU  666.00"),
+                                                   std::tuple("DK", "master_upgrade_keep", "DK  366.00")}) {
+            journey.key("Alt+5");
+            journey.key("Alt+H");
+            QVERIFY(journey.goTo(say("room_change_to")));
+            journey.type(free(rmtype) + "\t2\t\n");
+            QVERIFY(journey.shows(say(answer)));
+            journey.picture(answer);
+            if (rmtype == QByteArray("SU"))
+                QVERIFY(journey.click(say(answer)));
+            else
+                journey.key("Return");
+            QTRY_COMPARE(stay(), pays);
+            QVERIFY(journey.hides(say("room_change_to")));
+        }
     }
 
     // What was typed just before belongs to who comes in.

@@ -732,6 +732,37 @@ private Q_SLOTS:
         QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "the money may come later");
     }
 
+    void whoComesBackHasTheirNights()
+    {
+        const auto guest = guests[4];
+        const auto room = cell("select rmno from master_base where id = ?", guest);
+        const auto in = [&](int days) { return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)); };
+        const auto leaves = [&] { return cell("select sta || ' ' || dep from master_base where id = ?", guest); };
+        const auto staysUntil = [](const QDateTime &day) { return "I " + day.toString("yyyy-MM-dd HH:mm:ss"); };
+        hotel->store.run("update master_base set dep = ? where id = ?", {in(3), guest.toDouble()});
+
+        for (const bool isPaid : {true, false}) {
+            const auto number = isPaid ? checkOut({guest}) : Num();
+            if (!isPaid)
+                ask(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{guest}}.dto());
+            QVERIFY(!leaves().startsWith("I"));
+            // The night after the next one is somebody else's meanwhile.
+            hotel->store.run("insert into master_base(id, master_id, sta, rmno, arr, dep) values (7, 7, 'R', ?, ?, ?)",
+                             {room, in(2), in(4)});
+            ask(FMasterFacadeService::reCheckin, HotelIds(), guest);
+            QVERIFY(refusal.contains(room));
+            if (isPaid) {
+                ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.dto());
+                QVERIFY(refusal.contains(room));
+            }
+            QVERIFY(!leaves().startsWith("I"));
+            hotel->store.run("delete from master_base where id = 7");
+            ask(FMasterFacadeService::reCheckin, HotelIds(), guest);
+            QCOMPARE(leaves(), staysUntil(in(3)));
+            QVERIFY2(ask(AccountFacadeService::listAccountClose, guest).isEmpty(), "nobody would come back with it");
+        }
+    }
+
     void whoLeavesAPartyTakesNobodyAlong()
     {
         const auto join = [&](int one, int other) {

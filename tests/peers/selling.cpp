@@ -219,8 +219,17 @@ private Q_SLOTS:
         QVERIFY(isListed(9, named));
         hotel->store.run("update master_base set pay = 0 where id = ?", {named});
         ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
-        QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
-                 "RRNI");
+        const auto states = "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
+                            "id)";
+        QCOMPARE(cell(states), "RRNI");
+
+        // What was given up before doesn't come back with the others.
+        ask(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(arrived.toDouble()), true);
+        ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
+        QCOMPARE(cell(states), "XXNX");
+        ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
+        QCOMPARE(refusal, "");
+        QCOMPARE(cell(states), "RRNR");
     }
 
     void anActivityHasItsRooms()

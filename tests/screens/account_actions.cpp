@@ -132,6 +132,15 @@ private Q_SLOTS:
         QVERIFY(lacks(now, "settle_room scan_pay marketplace_settle"));
         now.thisRoom = false;
         QVERIFY(lacks(now, "folio_post folio_adjust"));
+
+        // Only one settlement is taken back at a time.
+        for (int i = 0; i < 2; ++i) {
+            now.chosen[i].closeFlag = "B";
+            now.chosen[i].closeId = 77;
+        }
+        QVERIFY(has(now, "settle_back"));
+        now.chosen[1].closeId = 78;
+        QVERIFY(lacks(now, "settle_back"));
     }
 
     // A part is paid, and the hands press on.

@@ -435,9 +435,9 @@ private Q_SLOTS:
             rmno->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "801");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            QTRY_VERIFY(tells("master_upgrade_after_info"));
+            QTRY_VERIFY(tells("house_price_no_define"));
             QTest::keyClick(QApplication::focusWidget(), key);
-            QTRY_VERIFY(!tells("master_upgrade_after_info"));
+            QTRY_VERIFY(!tells("house_price_no_define"));
             const auto *next = *paid ? room->findChildren<SuggestDataInput *>().last() : rmno;
             QVERIFY(next->isAncestorOf(QApplication::focusWidget()));
             QVERIFY(!rmno->isDropDownOpen());

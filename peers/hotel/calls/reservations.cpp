@@ -267,11 +267,11 @@ Methods reservationMethods()
                      .toBool())
                  throw Refusal{call.say("已有客人入住，请取消其余房间",
                                         "Guests of this reservation are in the house. Cancel the other rooms")};
-             call.store.run("update master_base set sta = 'X' where (id = ?1 or rsv_id = ?1) and sta = 'R'", {id});
+             giveUp(call, id, "X", "?1 in (id, rsv_id) and sta = 'R'");
          }},
         {"fMasterFacadeService.recoverResrv",
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
-             for (const auto &row : call.store.rows("select id from master_base where id = ?1 or rsv_id = ?1", {id}))
+             for (const auto &row : call.store.rows("select ?1 as id union select id from given_up where rsv_id = ?1", {id}))
                  recover(call, value(row, "id").toDouble());
              countRooms(call, id);
          }},

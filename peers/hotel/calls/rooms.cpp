@@ -313,7 +313,9 @@ Methods roomMethods()
         {"fRoomFacadeService.updateRoomStaOSForCancel",
          [](Call &call, const QString &room, const QString &state) {
              call.store.run("update room_no set room_sta = ? where code = ?", {state, room});
-             call.store.run("delete from room_out where rmno = ?", {room});
+             // What is planned for later stays.
+             call.store.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')",
+                            {room});
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
          change("insert or replace into room_tmp(rmno, reason, remark) values (?1, ?2, ?3)")},

@@ -100,6 +100,12 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
              accounts + ')'))
         questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
                          value(room, "nights").toString() + call.say(" 晚未住。", "."));
+    for (const auto &account :
+         call.store.rows("select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
+                         "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
+                         accounts + ')'))
+        questions.append(value(account, "name").toString() + call.say(" 的账户有效至 ", ": this account runs until ") +
+                         value(account, "day").toString() + call.say("，结账后即关闭。", ", and would be closed now."));
     // Whoever shares a room leaves it with all others.
     for (const auto &other : call.store.rows(
              QStringLiteral("select m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
@@ -113,11 +119,9 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
 // The rooms are free then, and have to be looked after.
 void leave(Call &call, const QString &accounts, const QString &sta, int number)
 {
-    if (number > 0)
-        call.store.run(
-            "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
-                accounts + ')',
-            {number});
+    call.store.run("insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
+                       accounts + ')',
+                   {number});
     call.store.run("update room_no set room_sta = 'D' where code in (select rmno from master_base where sta = 'I' and "
                    "id in (" +
                    accounts + "))");
@@ -202,19 +206,20 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
     const auto number = FolioRequest::of(asked).closeId.toDouble();
     if (!call.store
              .cell("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
-                   "where close_id = ?1",
+                   "where close_id = ?1 and ?1 > 0",
                    {number})
              .toBool())
         throw Refusal{call.say("没有这次结账", "There is no such settlement")};
-    for (const auto &stay : call.store.rows("select m.id, m.rmno from master_base m join departure d on d.accnt = m.id "
-                                            "where d.close_id = ? and d.sta = 'I' and m.master_id = m.id",
-                                            {number}))
-        demandRoom(call, value(stay, "id").toDouble());
     call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
                    {number});
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
                    "and d.close_id = ?",
                    {number});
+    // Somebody else may have one of their nights.
+    for (const auto &stay : call.store.rows("select m.id from master_base m join departure d on d.accnt = m.id "
+                                            "where d.close_id = ? and d.sta = 'I' and m.master_id = m.id",
+                                            {number}))
+        demandRoom(call, value(stay, "id").toDouble());
     call.store.run("delete from departure where close_id = ?", {number});
 }
 
@@ -307,10 +312,12 @@ Methods settlementMethods()
         {"fAccountFacade.balanceAccountReason", reverse},
         {"fAccountFacade.transferAccount", transfer},
         {"fAccountFacade.listAccountClose",
-         // Who owed nothing left with an empty folio.
-         rows("select close_id, max(modify_datetime) as gen_date, round(total(charge), 2) as charge, round(total(pay), "
-              "2) as pay from (select close_id, modify_datetime, charge, pay from account where close_flag = 'B' and "
-              "accnt = ?1 union all select close_id, null, 0, 0 from departure where accnt = ?1) group by close_id "
-              "order by close_id desc")},
+         // With all accounts that were settled together, and how many guests left then. Who owed nothing left with an
+         // empty folio.
+         rows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
+              "round(total(a.pay), 2) as pay, (select count(*) from departure where close_id = s.close_id) as guests "
+              "from (select close_id from account where close_flag = 'B' and accnt = ?1 union select close_id from "
+              "departure where close_id > 0 and accnt = ?1) s left join account a on a.close_id = s.close_id and "
+              "a.close_flag = 'B' group by s.close_id order by s.close_id desc")},
     };
 }

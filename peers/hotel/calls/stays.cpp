@@ -104,6 +104,14 @@ void moveIn(Call &call, double id)
         priceNights(call, id);
 }
 
+void giveUp(Call &call, double reservation, const QString &state, const QString &rooms)
+{
+    const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
+    run("delete from given_up where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
+    run("insert into given_up select ?1, id from master_base where " + rooms);
+    run("update master_base set sta = '" + state + "' where " + rooms);
+}
+
 void markNoShow(Call &call, double id)
 {
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
@@ -117,13 +125,13 @@ void markNoShow(Call &call, double id)
     if (goesOn)
         run("update rsv_src set rmnum = 0 where accnt = ?1 and date(rsv_arr_date) <= (select date(biz_date) from "
             "business_day)");
-    const auto missing = "sta = 'R' and (id = ?1 or rsv_id = ?1) and (id <> ?1 or not ?2) and date(arr) <= (select "
-                         "date(biz_date) from business_day)";
-    call.store.run(QStringLiteral("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from "
-                                  "master_base where %1)")
-                       .arg(missing),
-                   {id, goesOn});
-    call.store.run(QStringLiteral("update master_base set sta = 'N' where %1").arg(missing), {id, goesOn});
+    const auto missing = QStringLiteral("sta = 'R' and ?1 in (id, rsv_id)%1 and date(arr) <= (select date(biz_date) from "
+                                        "business_day)")
+                             .arg(goesOn ? " and id <> ?1" : "");
+    call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
+                       missing + ')',
+                   {id});
+    giveUp(call, id, "N", missing);
 }
 
 void markHandled(Call &call, const QVariantMap &valueMap)
@@ -432,12 +440,13 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
 
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
-    demandRoom(call, id);
-    // With whom they left.
-    call.store.run(
-        "update master_base set sta = 'I' where master_id = (select master_id from master_base where id = ?) and "
-        "sta in ('O', 'S', 'T')",
-        {id});
+    const auto room = call.store.cell("select master_id from master_base where id = ?", {id}).toDouble();
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {room}); };
+    // With whom they left, for the nights that they had.
+    run("update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
+        "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
+    demandRoom(call, room);
+    run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
     return stayOf(call.store, id);
 }
 

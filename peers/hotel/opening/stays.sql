@@ -158,8 +158,10 @@ update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = g
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
--- Who left with which settlement, and how it was before.
+-- Who left with which settlement, or with none (0), and how it was before.
 create table departure(close_id integer, accnt integer, sta text, dep text);
+-- The rooms that were cancelled with their reservation, or didn't come.
+create table given_up(rsv_id integer, id integer);
 
 -- A marketplace guarantees for one guest.
 insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base where sta = 'I' and master_id = id and

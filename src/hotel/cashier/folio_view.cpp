@@ -37,6 +37,13 @@ bool FolioView::mayReverse() const
            !ScanPayUtils::isScanPay(chosen[0].taCode);
 }
 
+QList<AccountTransRmDto> FolioView::settledLines() const
+{
+    auto lines = isNews ? QList<AccountTransRmDto>() : chosen;
+    lines.removeIf([](const AccountTransRmDto &line) { return line.closeFlag != u"B"; });
+    return lines;
+}
+
 Money FolioView::owed() const
 {
     auto owed = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);

@@ -25,6 +25,8 @@ struct FolioView
     bool isUnsettled(bool linked) const;
     bool isMarketplace() const;
     bool mayReverse() const;
+    // Of the chosen lines those that a settlement has closed.
+    QList<AccountTransRmDto> settledLines() const;
     // What the room owes, with all who share it.
     Money owed() const;
 

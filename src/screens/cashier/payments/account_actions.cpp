@@ -226,18 +226,26 @@ void leaveOpen(const View &view, const Done &done)
                                                      done.after(showStay));
 }
 
-// The latest settlement: of a check-out, or of some lines. The one that the question names is taken back.
-void takeLatestBack(const View &view, const Done &done)
+// The settlement of the chosen lines, or else the latest: of a check-out, or of some lines. The one that the question
+// names is taken back.
+void takeSettlementBack(const View &view, const Done &done)
 {
-    const auto account = view.stay.masterBase.id;
+    const auto lines = view.settledLines();
+    const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
     const auto ask = [=](const QVariantList &settlements) {
-        if (settlements.isEmpty())
+        const auto wanted = std::ranges::find_if(settlements, [&](const QVariant &row) {
+            return lines.isEmpty() || Num(value(row, "closeId").toDouble()) == lines[0].closeId;
+        });
+        if (wanted == settlements.end())
             return showStay(); // a colleague was quicker
-        const auto &latest = settlements.first();
-        const Num number = value(latest, "closeId").toDouble();
-        TheAlert::ask(
-            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(latest)),
-            {login(), [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done); }});
+        const Num number = value(*wanted, "closeId").toDouble();
+        auto question =
+            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted));
+        if (value(*wanted, "guests").toInt() > 0)
+            question += u'\n' + Language::text("settle_back_guests");
+        TheAlert::ask(question, {login(), [=] {
+                                     FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done);
+                                 }});
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
 }
@@ -440,9 +448,15 @@ const QList<Action<FolioView>> &accountActions()
          .rare = true},
         {.caption = "settle_back",
          .keys = 'V',
-         .works = [](const View &view) { return view.isOpen() && view.hasSettlements; },
+         .works =
+             [](const View &view) {
+                 const auto lines = view.settledLines();
+                 const auto isOfFirst = [&](const auto &line) { return line.closeId == lines[0].closeId; };
+                 return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
+                        std::ranges::all_of(lines, isOfFirst);
+             },
          .right = "act!cancelcheckout",
-         .call = takeLatestBack,
+         .call = takeSettlementBack,
          .rare = true},
         {.caption = "folio_adjust",
          .keys = 'J',

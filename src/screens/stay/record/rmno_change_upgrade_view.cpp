@@ -14,16 +14,25 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
     auto *now = new QLabel(text(after, Money()));
     auto *free = pushButton("master_upgrade_free", this, [this] { finish(true); });
     auto *paid = pushButton("master_upgrade_paid", this, [this] { finish(false); });
-    paid->setEnabled(false);
-    setDefaultButton(free);
-    Column{Form{"master_upgrade_before_info", new QLabel(text(before, pricing.part().realRate)), br,
-                "master_upgrade_after_info", now},
-           Row{stretch, free, paid}}
-        .attachTo(content());
-    pricing.findPrice(after.rmtype, {this, [=](Money rate) {
+    for (auto *answer : {free, paid})
+        answer->setEnabled(false);
+    const auto pays = pricing.part().realRate;
+    Column{Form{"log_before", new QLabel(text(before, pays)), br, "log_after", now}, Row{stretch, free, paid}}.attachTo(
+        content());
+    pricing.findPrice(after.rmtype, {this, [=, this](Money rate) {
                                          now->setText(rate.isSet() ? text(after, rate)
                                                                    : text(after, rate) + "   " +
                                                                          Language::text("house_price_no_define"));
+                                         free->setEnabled(true);
                                          paid->setEnabled(rate.isSet());
+                                         // Who moves to a cheaper room needs no gift.
+                                         const bool isCheaper = rate.isSet() && rate < pays;
+                                         if (isCheaper) {
+                                             setTitleText(Language::text("change_house_title"));
+                                             setText(free, "master_upgrade_keep");
+                                         }
+                                         auto *usual = isCheaper ? paid : free;
+                                         setDefaultButton(usual);
+                                         usual->setFocus(Qt::OtherFocusReason);
                                      }});
 }
