@@ -50,7 +50,7 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("sign_complete")));
         journey.picture("signed");
-        QVERIFY(hotel.cell("select substr(extra_flag, 21, 1) from master_base where rmno = '807' and sta = 'I'") ==
+        QVERIFY(hotel.cell("select substr(extra_flag, 20, 1) from master_base where rmno = '807' and sta = 'I'") ==
                 "1");
 
         journey.key("Alt+P");

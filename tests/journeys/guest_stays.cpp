@@ -197,6 +197,7 @@ private Q_SLOTS:
         QTRY_COMPARE(stay(), "DK ST 291.00");
 
         // Who pays for a better room pays less after moving back.
+        hotel.run("update room_no set room_sta = 'R' where code = '810'");
         for (const auto &[rmtype, answer, pays] : {std::tuple("SU", "master_upgrade_paid", "SU  666.00"),
                                                    std::tuple("DK", "master_upgrade_keep", "DK  366.00")}) {
             journey.key("Alt+5");

@@ -55,7 +55,7 @@ void signature(Paper &paper, const Wanted &wanted, int flag)
 {
     const auto picture = wanted.call.store.cell(
         "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
-        "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2 + 1, 1) = '1')) "
+        "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
         "order by s.flag desc",
         {wanted.dataId, flag});
     paper.signature({{"serviceId", wanted.dataId},

@@ -484,8 +484,9 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 
 Methods stayMethods()
 {
-    const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2) || ?1 || "
-                                "substr(extra_flag, ?2 + 2) where id = ?3");
+    // Reports count the marks from 1.
+    const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "
+                                "substr(extra_flag, ?2 + 1) where id = ?3");
     return {
         {"fMasterFacadeService.statReserve1", statReserve1},
         {"fMasterFacadeService.listReserve1", listReserve1},

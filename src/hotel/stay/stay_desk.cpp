@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_marks.h"
 #include "hotel/stay/stay_service.h"
 
 namespace {
@@ -264,7 +265,8 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
     todo.checkedIn =
         (loaded.isNew() || isNobody(loaded)) && !isNobody(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
     todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
-    todo.deposit = saved.masterBase.extraFlag.startsWith(u'1') && !loaded.masterBase.extraFlag.startsWith(u'1');
+    todo.deposit = StayMark::asksForDeposit(saved.masterBase.extraFlag) &&
+                   !StayMark::asksForDeposit(loaded.masterBase.extraFlag);
     todo.freeNights =
         !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
     const auto birth = saved.masterGuest.birth.date();

@@ -66,7 +66,7 @@ struct MasterBase : OperationInfo
     FIELD(QString, isSecretRate, "F")
     FIELD(QString, postingFlag, "0")
     FIELD(QString, scFlag, "")
-    FIELD(QString, extraFlag, QString(30, u'0')) // one mark for each position
+    FIELD(QString, extraFlag, QString(30, u'0')) // one mark for each place, see stay_marks.h
     FIELD(int, extraBedNum)
     FIELD(Money, extraBedRate, 0)
     FIELD(int, cribNum)

@@ -100,7 +100,9 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
         else
             TypedAhead::refuseAction(face->text());
     });
-    auto *key = new QLabel(withAlt(keys).toString().remove("Alt+"));
+    // A letter stands for itself; F2 alone would be another key.
+    const auto whole = withAlt(keys).toString();
+    auto *key = new QLabel(whole.size() == 5 ? whole.right(1) : whole);
     setLook(key, "muted");
     Column corner{Row{stretch, key}, stretch};
     corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
+#include "hotel/stay/stay_marks.h"
 #include "screens/checkin/steps/guest_step.h"
 #include "screens/checkin/steps/rate_step.h"
 #include "screens/checkin/steps/room_step.h"
@@ -85,7 +86,8 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
 {
     const bool wasNew = stay->isNew();
     const bool depositAsked =
-        answer.masterBase.extraFlag.startsWith(u'1') && !stay.loaded().masterBase.extraFlag.startsWith(u'1');
+        StayMark::asksForDeposit(answer.masterBase.extraFlag) &&
+        !StayMark::asksForDeposit(stay.loaded().masterBase.extraFlag);
     auto record = answer;
     if (wasNew || goingOn || depositAsked)
         record.selectedStepName = StaticConst::MASTER_STEP4;

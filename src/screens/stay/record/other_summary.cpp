@@ -1,6 +1,7 @@
 #include "app/open_stay.h"
 #include "base/text/language.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_marks.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "screens/stay/record/summaries.h"
@@ -12,11 +13,6 @@
 #include <QPushButton>
 
 namespace {
-
-QString coupons(const QString &flags)
-{
-    return flags.size() == 30 && flags[21] != u'0' ? QString(flags[21]) : QString();
-}
 
 SummaryLine told(const char *caption, const char *what)
 {
@@ -120,5 +116,5 @@ QList<SummaryLine> noticeLines()
             told("rent_colon", "rent"),
             told("cyc_recieve_cost_colon", "fixedCharge"),
             {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
-            {"e_coupons_colon", [](const FMasterDto &stay) { return coupons(stay.masterBase.extraFlag); }}};
+            {"e_coupons_colon", [](const FMasterDto &stay) { return StayMark::coupons(stay.masterBase.extraFlag); }}};
 }
