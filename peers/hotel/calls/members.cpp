@@ -60,9 +60,11 @@ Methods memberMethods()
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.store.objects(
-                 "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as card_level, "
-                 "l.descript as card_level_des from member_card c join member m on m.id = c.member_id "
-                 "left join card_level l on l.code = c.level where c.card_no = ?1 or m.id_no = ?2",
+                 "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as "
+                 "card_level, " +
+                     call.say("l.descript", "l.descript_en") +
+                     " as card_level_des from member_card c join member m on m.id = c.member_id left join card_level l "
+                     "on l.code = c.level where c.card_no = ?1 or m.id_no = ?2",
                  {value(query, "cardNo"), value(query, "idNo")});
          }},
     };

@@ -271,7 +271,8 @@ Methods reservationMethods()
          }},
         {"fMasterFacadeService.recoverResrv",
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
-             for (const auto &row : call.store.rows("select ?1 as id union select id from given_up where rsv_id = ?1", {id}))
+             for (const auto &row :
+                  call.store.rows("select ?1 as id union select id from given_up where rsv_id = ?1", {id}))
                  recover(call, value(row, "id").toDouble());
              countRooms(call, id);
          }},

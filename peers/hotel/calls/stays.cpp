@@ -125,9 +125,10 @@ void markNoShow(Call &call, double id)
     if (goesOn)
         run("update rsv_src set rmnum = 0 where accnt = ?1 and date(rsv_arr_date) <= (select date(biz_date) from "
             "business_day)");
-    const auto missing = QStringLiteral("sta = 'R' and ?1 in (id, rsv_id)%1 and date(arr) <= (select date(biz_date) from "
-                                        "business_day)")
-                             .arg(goesOn ? " and id <> ?1" : "");
+    const auto missing =
+        QStringLiteral("sta = 'R' and ?1 in (id, rsv_id)%1 and date(arr) <= (select date(biz_date) from "
+                       "business_day)")
+            .arg(goesOn ? " and id <> ?1" : "");
     call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
                        missing + ')',
                    {id});

@@ -265,8 +265,8 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
     todo.checkedIn =
         (loaded.isNew() || isNobody(loaded)) && !isNobody(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
     todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
-    todo.deposit = StayMark::asksForDeposit(saved.masterBase.extraFlag) &&
-                   !StayMark::asksForDeposit(loaded.masterBase.extraFlag);
+    todo.deposit =
+        StayMark::asksForDeposit(saved.masterBase.extraFlag) && !StayMark::asksForDeposit(loaded.masterBase.extraFlag);
     todo.freeNights =
         !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
     const auto birth = saved.masterGuest.birth.date();

@@ -59,7 +59,8 @@ inline constexpr CodeList SuggestRmnoMaster{
 // People and companies
 inline constexpr CodeList SuggestUserList{
     .descript = "descript", .match = {"descript"}, .columns = {{SuggestLists::code, {"descript", "name", 200}}}};
-inline constexpr CodeList SuggestSalesMan{.descript = "name", .columns = {{SuggestLists::code, {"name", "name", 200}}}};
+inline constexpr CodeList SuggestSalesMan{.descript = "name|descriptEn",
+                                          .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}}};
 inline constexpr CodeList SuggestScanNamePanel{.key = "name",
                                                .descript = "", // the number has a field of its own
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},

@@ -71,9 +71,14 @@ Methods breakfastMethods()
              "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
         {"breakFastUsed", eat},
         {"breakFastCostList",
-         rows("select c.* from pos_bf_cost c, business_day d where date(c.biz_date) = date(d.biz_date) and "
-              "coalesce(?1, '') in "
-              "('', c.accnt) and coalesce(?2, '') in ('', c.rmno) and c.sta = ?3 order by c.id desc")},
+         [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
+             return call.store.objects(
+                 "select c.*, " + call.say("p.descript", "p.descript_en") +
+                     " as descript from pos_bf_cost c join business_day d left join code_package p on p.code = c.code "
+                     "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and coalesce(?2, "
+                     "'') in ('', c.rmno) and c.sta = ?3 order by c.id desc",
+                 {accnt, room, sta});
+         }},
         {"breakFastCancel",
          [](Call &call, const PosBfCost &cost) {
              call.store.run("update pos_bf_cost set sta = 'X', modify_user = ?, modify_datetime = now() where id = ?",

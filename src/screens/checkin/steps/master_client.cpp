@@ -85,9 +85,8 @@ void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_S
 void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
 {
     const bool wasNew = stay->isNew();
-    const bool depositAsked =
-        StayMark::asksForDeposit(answer.masterBase.extraFlag) &&
-        !StayMark::asksForDeposit(stay.loaded().masterBase.extraFlag);
+    const bool depositAsked = StayMark::asksForDeposit(answer.masterBase.extraFlag) &&
+                              !StayMark::asksForDeposit(stay.loaded().masterBase.extraFlag);
     auto record = answer;
     if (wasNew || goingOn || depositAsked)
         record.selectedStepName = StaticConst::MASTER_STEP4;
