@@ -42,11 +42,6 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
     return codeRows<SysOption>("catalog = ?", {catalog});
 }
 
-QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
-{
-    return codeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
-}
-
 void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
                                 const Reply<std::optional<SysOption>> &success)
 {

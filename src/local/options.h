@@ -16,8 +16,6 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
                                            const QString &fallback = QStringLiteral("F"));
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
-// Those of this program.
-QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Calls back at once; the server is not asked.
 void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
                                 const Reply<std::optional<SysOption>> &success);

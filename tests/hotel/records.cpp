@@ -76,7 +76,6 @@ private Q_SLOTS:
     {
         QCOMPARE(withAttachments("0010", 12), "*010");
         QCOMPARE(withAttachments("", 3), "3");
-        QVERIFY(hasAttachments("*010") && !hasAttachments("0010") && !hasAttachments({}));
     }
 
     void housekeepingAnswersKeepWhatWasAsked()

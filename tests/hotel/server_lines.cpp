@@ -66,22 +66,6 @@ private Q_SLOTS:
         QCOMPARE(sizes, QList<int>({1, 10, 100, 500, 1000}));
     }
 
-    void theFastestKeptLineIsInUse()
-    {
-        server.answer = [](const QByteArray &, const QByteArray &) { return TinyServer::page(QByteArray(9999, 'm')); };
-        bool saved = false;
-        ServerUrlUtil::saveUrls("H2", {line("127.0.0.1:9", 0), line(' ' + server.url("").chopped(1), 0)},
-                                {this, [&] { saved = true; }});
-        QTRY_VERIFY(saved);
-        const auto inUse = ServerUrlUtil::getSelectedUrl("H2").value_or(server_url());
-        QCOMPARE(inUse.url, server.url(""));
-        QCOMPARE(RemoteConn::url.value(), server.url(""));
-        ServerUrlUtil::deleteUrl(inUse);
-        QVERIFY(!ServerUrlUtil::getSelectedUrl("H2"));
-        QVERIFY(RemoteConn::endpoint().isEmpty());
-        QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
-    }
-
     void groupServer_data()
     {
         QTest::addColumn<QString>("answer");

@@ -76,7 +76,7 @@ private Q_SLOTS:
     void whatWasPutOffIsOfferedAgain()
     {
         resources.answer = FakeStep::Forced;
-        chain->checkResource();
+        chain->checkVersion(true);
         QVERIFY(!chain->mayLogIn());
         chain->decline();
         QVERIFY(!chain->mayLogIn());

@@ -25,7 +25,7 @@ private Q_SLOTS:
         QCOMPARE(Language::infoAlert(), "Notice");
         Language::setLocale("ko_KR");
         LanguageUtil::initLocale();
-        QCOMPARE(LanguageUtil::getLocalString(), "en_US");
+        QCOMPARE(Language::locale(), "en_US");
         QCOMPARE(LanguageUtil::descriptField(), "descriptEn");
     }
 

@@ -340,9 +340,8 @@ private Q_SLOTS:
         const QVariantList companies{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
                                      QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
                                      QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
-        auto list = SuggestCompanyInfo.orOthers();
-        list.translate = nullptr;
-        Screen screen(list, [companies] { return companies; });
+        constexpr CodeList list{.key = "companyId", .descript = "name", .match = {"name"}, .hidesCode = true};
+        Screen screen(list.orOthers(), [companies] { return companies; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
             goTo(screen.before);
@@ -502,13 +501,6 @@ private Q_SLOTS:
         goTo(contains.field);
         contains.press("12\n");
         QCOMPARE(contains.field->text(), "1209");
-
-        Screen from(SuggestRmnoMaster, [rooms] { return rooms; });
-        from.press(">");
-        QCOMPARE(shown(from, "3"), "0301 0302 305A");
-        QCOMPARE(shown(from, "05"), "305A 1209 9001");
-        from.press(">");
-        QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
     }
 
     void theButtonsBelowStayFree()

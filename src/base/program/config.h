@@ -28,13 +28,6 @@ extern QString cardserver;
 extern QString printserver;
 extern QString doorcardserver;
 extern QString memcardserver;
-inline constexpr QLatin1String fuzhuserver{"127.0.0.1"};
-inline constexpr QLatin1String ipadSignature{"127.0.0.1"};
-inline constexpr QLatin1String bursarserver{"127.0.0.1"};
-inline constexpr QLatin1String pos301{"127.0.0.1"};
-inline constexpr QLatin1String pos302{"127.0.0.1"};
-inline constexpr QLatin1String pos303{"127.0.0.1"};
-inline constexpr QLatin1String wacomserver{"127.0.0.1"};
 
 // Answers what is wrong with the file, or an empty text. The settings that the program is shipped with stand in for a
 // missing or damaged file.

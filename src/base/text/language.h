@@ -23,12 +23,6 @@ public:
 
     static QString infoAlert();
     static QString warningAlert();
-    static QString closeLabel();
-    static QString addLabel();
-    static QString backLabel();
-    static QString modifyLabel();
-    static QString deleteLabel();
-    static QString quitLabel();
 
     // "zh_CN", "zh_TW", "en_US" or "ko_KR".
     static QString locale();
@@ -53,7 +47,6 @@ namespace LanguageUtil {
 bool isChinese();
 // What records are shown by: `descript` in Chinese, `descriptEn` in any other language.
 QByteArray descriptField();
-QString getLocalString();
 
 QString fillMessage(QString message, const QStringList &arguments);
 // "1 room|{0} rooms" has a wording for one; languages that count alike have no "|".

@@ -2,4 +2,4 @@
 
 #include "moc_scan_pay.cpp"
 
-RECORDS(ScanPayLog, ScanPayParamDto, AlipayAuthPayDto, WxCustomerResponse, QvldCouponDto)
+RECORDS(ScanPayParamDto, QvldCouponDto)

@@ -35,23 +35,4 @@ QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
     return found;
 }
 
-std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)
-{
-    for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET_CATEGORY))
-        if (category.flag == flag)
-            return category;
-    return {};
-}
-
-QString getDefaultMarket(const QString &flag)
-{
-    static const QHash<QString, char> endings{
-        {StaticConst::CODE_MSJ, 'r'}, {StaticConst::CODE_TDJ, 'g'}, {StaticConst::CODE_XYJ, 'c'},
-        {StaticConst::CODE_ZJJ, 'a'}, {StaticConst::CODE_HYJ, 'm'}, {StaticConst::CODE_CXJ, 'p'},
-        {StaticConst::CODE_LBJ, 'l'}, {StaticConst::CODE_LFJ, 'o'}, {StaticConst::CODE_ZDF, 't'}};
-    return option("reserve", QLatin1String("default_market_") + QChar(endings.value(flag, 'r')));
-}
-
-void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }
-
 } // namespace MivoUtil

@@ -8,11 +8,8 @@ inline constexpr QLatin1String ADMIN{"ADMIN"};
 inline constexpr QLatin1String LOGIN_TYPE_HOTEL{"LOGIN_TYPE_HOTEL"};
 inline constexpr QLatin1String LOGIN_TYPE_GROUP{"LOGIN_TYPE_GROUP"};
 inline constexpr QLatin1String CLIENT_TYPE_MIVO{"MIVO"};
-inline constexpr QLatin1String CLIENT_TYPE_QUELLAN{"QUELLAN"};
 inline constexpr QLatin1String SESSION_INVALID{"SESSION_INVALID"};
 inline constexpr QLatin1String CLIENT_ERROR_MESSAGESEND{"Client.Error.MessageSend"};
-inline constexpr QLatin1String CHANNEL_CALL_FAILED{"Channel.Call.Failed"};
-inline constexpr QLatin1String SESSION_ALREADY_INVALIDATED{"Session already invalidated"};
 } // namespace LoginConstant
 
 // Who is logged in, where, and with which rights. Before a login the functions answer for hotel 1 of group 1, without
@@ -58,13 +55,8 @@ Num idOf(const std::optional<Record> &record)
 
 QString getToken();
 inline Num getAppId() { return idOf(session().app); }
-inline QString getAppCode() { return of(session().app, &App::code); }
-inline QString getAppDescript() { return of(session().app, &App::descript); }
-inline std::optional<WorkStation> getWorkStation() { return instance().workStation; }
 inline Num getWorkStationId() { return idOf(session().workStation); }
 inline QString getWorkStationCode() { return of(session().workStation, &WorkStation::code); }
-inline QString getWorkStationDescript() { return of(session().workStation, &WorkStation::descript); }
-inline QString getWorkStationDescriptEn() { return of(session().workStation, &WorkStation::descriptEn); }
 inline QString getWorkStationMac() { return of(session().workStation, &WorkStation::mac); }
 inline QString getWorkStationComputerInfo() { return of(session().workStation, &WorkStation::computerInfo); }
 QString getWorkStationIp();
@@ -79,10 +71,7 @@ inline Num getHotelGroupId() { return idOf(session().hotelGroup); }
 inline QString getHotelGroupCode() { return of(session().hotelGroup, &HotelGroup::code); }
 inline QString getHotelGroupDescript() { return of(session().hotelGroup, &HotelGroup::descript); }
 inline QString getHotelGroupDescriptEn() { return of(session().hotelGroup, &HotelGroup::descriptEn); }
-inline QString getHotelGroupDescriptShort() { return of(session().hotelGroup, &HotelGroup::descriptShort); }
 inline QByteArray getHotelGroupLogo() { return of(session().hotelGroup, &HotelGroup::logo); }
-inline QString getHotelGroupIsSingle() { return of(session().hotelGroup, &HotelGroup::isSingle); }
-inline std::optional<Hotel> getHotel() { return instance().hotel; }
 inline Num getHotelId() { return idOf(session().hotel); }
 inline QString getHotelCode() { return of(session().hotel, &Hotel::code); }
 inline QString getHotelDescript() { return of(session().hotel, &Hotel::descript); }
@@ -90,7 +79,6 @@ inline QString getHotelDescriptEn() { return of(session().hotel, &Hotel::descrip
 inline QString getHotelDescriptShort() { return of(session().hotel, &Hotel::descriptShort); }
 inline QByteArray getHotelLogo() { return of(session().hotel, &Hotel::logo); }
 inline QString getHotelBrandCode() { return of(session().hotel, &Hotel::brandCode); }
-inline QString getHotelDistrictCode() { return of(session().hotel, &Hotel::districtCode); }
 inline QString getLoginType() { return session().loginType; }
 QDateTime getLoginTimeClient();
 QDateTime getLoginTimeAppServer();

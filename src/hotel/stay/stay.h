@@ -53,7 +53,6 @@ struct FMasterDto : Record
     FMasterDto cloneEx() const;
     // Makes of a copy a sharer without identity: dates, room, rates and codes stay.
     void prepareAsCheckInPeople();
-    void prepareAsMasterLive();
 
 private:
     static double newSerial();

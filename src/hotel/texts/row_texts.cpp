@@ -4,22 +4,7 @@
 #include "base/record.h"
 #include "base/text/language.h"
 
-#include <QRegularExpression>
-
 namespace MivoUtil {
-
-QString balanceLableFunction(const QVariant &row)
-{
-    return (Money(value(row, "charge").toDouble()) - Money(value(row, "pay").toDouble())).toString();
-}
-
-QString TorFLabelFunction(const QVariant &row)
-{
-    const auto isMember = value(row, "isMember").toString();
-    return isMember == u'T'   ? Language::text("yesLabel")
-           : isMember == u'F' ? Language::text("noLabel")
-                              : QStringLiteral("");
-}
 
 QString labelFunctionSex(const QVariant &sex)
 {
@@ -34,18 +19,7 @@ QString guestKind(const QVariant &kind)
                                                   : "guest_info1_general");
 }
 
-QString NumberlabelToFix0(const QVariant &value) { return QString::number(qint64(Num(value.toDouble()).orZero())); }
-QString NumberlabelToFix2(const QVariant &value) { return Money(value.toDouble()).toString(); }
-
 QString formatDateToWeekDate(const QDateTime &date) { return DateUtils::format(date, "M.D(EEE)"); }
-
-double valueParseFunctionNotNaN(const QString &text) { return text.toDouble(); }
-
-double valueParseFunctionNotNaNRestrict(const QString &text)
-{
-    static const QRegularExpression number("-?[0-9]+(\\.[0-9]+)?");
-    return number.match(text).captured().toDouble();
-}
 
 QString marketplaceFailure(const QString &message, const QString &detail)
 {
@@ -54,26 +28,9 @@ QString marketplaceFailure(const QString &message, const QString &detail)
     return detail.isNull() ? message : message + '(' + detail + ')';
 }
 
-bool hasAttachments(const QString &marks)
-{
-    return !marks.isEmpty() && QStringLiteral("123456789*").contains(marks.front());
-}
-
 QString withAttachments(QString marks, int files)
 {
     return marks.replace(0, 1, files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
-}
-
-QVariantList getChbTreeSelectedItems(const QVariantList &tree)
-{
-    QVariantList ticked;
-    for (const auto &item : tree) {
-        const auto children = value(item, "children").toList();
-        for (const auto &row : children.isEmpty() ? QVariantList{item} : children)
-            if (value(row, "checked").toString() == u"checked")
-                ticked += row;
-    }
-    return ticked;
 }
 
 } // namespace MivoUtil

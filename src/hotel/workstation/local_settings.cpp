@@ -76,8 +76,7 @@ struct
      [] { EmergencyPlanUtil::getInstance().start(); }},
     {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isBetween<1, 10>, "7", true,
      [] { LogUtil::setDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
-    {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isBetween<0, 5>, "0", true,
-     [] { EventLocator::dispatchEvent(EventTypes::TASKBAR_TRIGGER_CHANGE); }},
+    {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isBetween<0, 5>, "0"},
 };
 
 // Each hotel has its own, and so have those who train.

@@ -65,8 +65,6 @@ void UpdateChain::setServer(const QString &address)
 
 void UpdateChain::checkVersion(bool autoCheckResource) { start(Installer, autoCheckResource ? HotelTexts : Installer); }
 
-void UpdateChain::checkResource() { start(Resources, HotelTexts); }
-
 void UpdateChain::checkOwed()
 {
     if (state == Resting && owesUpdate())

@@ -27,7 +27,6 @@ public:
     void setServer(const QString &address);
     // All steps, or the installer alone.
     void checkVersion(bool autoCheckResource = false);
-    void checkResource();
 
     void accept();
     void decline();

@@ -39,13 +39,6 @@ std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QS
     return found ? std::optional(*found) : std::nullopt;
 }
 
-QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
-{
-    const auto codes = getCodeBaseByParentCode(parentCode);
-    const auto *found = withCode(codes, code);
-    return found ? found->descript : QStringLiteral("");
-}
-
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
@@ -87,35 +80,6 @@ QList<CodeReason> getCodeReason() { return codeRows<CodeReason>("isHalt = 'F'");
 
 QList<RoomType> getRoomType() { return codeRows<RoomType>("isHalt = 'F' AND quantity <> 0"); }
 
-QList<CodeBase> getRoomFeature() { return codeRows<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'"); }
-
-CardLevel getCardLevelExtraInfo(const QString &code)
-{
-    return CodeRows::rows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code}).value(0);
-}
-
 QString getCashierByCode(const QString &code) { return shift(code, QStringLiteral("error")); }
-
-QString getCashierDes(const QString &code) { return shift(code, code); }
-
-QString getHotelCodeHander(const QString &text)
-{
-    return text.isEmpty() ? QStringLiteral("") : text.section(u':', 0, 0);
-}
-
-QVariant execSqlScript(const QString &expression)
-{
-    QVariant result;
-    auto &database = Database::getInstance();
-    database.attempt([&] { result = database.value(QLatin1String("SELECT ") + expression); });
-    return result;
-}
-
-Database *getServerUrlDBConnection()
-{
-    auto &database = Database::of<server_url>();
-    const QString error = database.transaction([&] { database.loadClass<server_url>(); });
-    return error.isEmpty() ? &database : nullptr;
-}
 
 } // namespace LocalDBUtil

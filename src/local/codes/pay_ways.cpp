@@ -17,7 +17,7 @@ struct Way
     int position;
     char pre, in, out;
 };
-constexpr Way cash{0, '1', '2', '3'}, bankCard{1, '3', '4', '5'}, cheque{3, '6', '7', '8'}, transfer{3, '1', 0, 0};
+constexpr Way cash{0, '1', '2', '3'}, cheque{3, '6', '7', '8'};
 
 QChar digit(const CodeTransaction &code, int position)
 {
@@ -132,40 +132,6 @@ PayWay entry(const CodeTransaction &code, const PaymentFilter &filter)
 
 bool isPaidNow(const CodeTransaction &code) { return !isPreAuth(code) && digit(code, cash.position) != cash.out; }
 
-QList<PayWay> getPayWay(const PaymentFilter &filter)
-{
-    QList<PayWay> ways;
-    const auto codes = payments("rowid");
-    const auto add = [&](const char *title, bool wanted, auto fill) {
-        PayWay way;
-        way.descript = way.descriptEn = Language::text(title);
-        if (wanted)
-            fill(way);
-        if (way.preTa)
-            ways.append(way);
-    };
-    const auto byTag = [&](const Way &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
-    const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirst(way, codes, test); }; };
-
-    add("now_money", filter.normal, byTag(cash));
-    add("bank_card", filter.normal, byTag(bankCard));
-    add("pre_auth", filter.preAuth, [&](PayWay &way) {
-        const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
-        if (last != codes.rend())
-            setStages(way, *last, false);
-    });
-    add("check_bill", filter.normal, byTag(cheque));
-    add("fy_shua_card_pay", filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T',
-        first(isTerminal));
-    add("vip_user_saving_card", filter.members, [&](PayWay &way) {
-        setFirst(way, codes, isMember);
-        way.outTa.reset();
-    });
-    add("AR_hanging_off", filter.receivables, first(isReceivable));
-    add("internal_transfer", filter.normal, byTag(transfer));
-    return ways;
-}
-
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
@@ -197,41 +163,6 @@ QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
         if (code.code.contains(text, Qt::CaseInsensitive))
             ways.append(entry(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
-}
-
-QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &asked)
-{
-    PaymentFilter filter = asked;
-    filter.receivables = filter.tba = true; // only transfers to receivables are left out here
-    filter.members &= getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
-    QList<PayWay> ways;
-    for (const auto &code : offered(filter, "listOrder, code"))
-        if (code.code.startsWith(text, Qt::CaseInsensitive) && (asked.receivables || !isReceivable(code))) {
-            ways.append(entry(code, QStringLiteral("")));
-            setStages(ways.last(), code);
-        }
-    return ways;
-}
-
-QList<PayWay> getChargeTree(const QString &text)
-{
-    QList<PayWay> tree;
-    const auto charges =
-        codeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
-    for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
-        auto node = entry(category, {});
-        for (const auto &code : charges)
-            if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
-                auto way = entry(code, QStringLiteral("B"));
-                setStages(way, code);
-                way.price = u'0';
-                way.tacode = code.code;
-                node.children.append(way);
-            }
-        if (!node.children.isEmpty())
-            tree.append(node);
-    }
-    return tree;
 }
 
 } // namespace LocalDBUtil

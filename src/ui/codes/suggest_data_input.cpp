@@ -79,12 +79,6 @@ void SuggestDataInput::setText(const QString &text)
     reported = {text, items};
 }
 
-void SuggestDataInput::setSelectedItem(const QVariant &row)
-{
-    setItems(row.isValid() ? QVariantList{row} : QVariantList());
-    lastGood = reported = {text(), items};
-}
-
 void SuggestDataInput::setItems(const QVariantList &rows)
 {
     if (items == rows)

@@ -116,7 +116,6 @@ public:
     {
         return toRecord<T>(selectedItem());
     }
-    void setSelectedItem(const QVariant &row);
     // Of several codes those that aren't in the list.
     QStringList invalidCodes() const { return invalid; }
 

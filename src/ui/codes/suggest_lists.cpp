@@ -4,7 +4,6 @@
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
-#include "local/codes/code_help.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/forms/layout.h"
@@ -127,16 +126,6 @@ QVariant availableBalance(const QVariant &row)
     return tag == u"TIMES" ? QVariant::fromValue(money(row, "times_pay") - money(row, "times_charge")) : QVariant();
 }
 
-void companyName(const QString &companyId, const Reply<QString> &name)
-{
-    const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
-    if (!help || help->translateSql.trimmed().isEmpty())
-        return name({});
-    const Background background({name, [name](const Fault &) { name({}); }});
-    CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", companyId,
-                                    {name, [name](const QVariantList &answer) { name(answer.value(0).toString()); }});
-}
-
 void activityName(const QString &code, const Reply<QString> &name)
 {
     const Background background({name, [name](const Fault &) { name({}); }});
@@ -151,23 +140,6 @@ QWidget *roomFilter(SuggestDataGrid *panel)
     return roomControls(panel, [](const QVariant &room, const QString &typed) {
         const auto floor = value(room, "floor").toString();
         return floor.isEmpty() || floor.contains(typed);
-    });
-}
-
-QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
-{
-    return roomControls(panel, [](const QVariant &room, const QString &typed) {
-        bool isNumber = false;
-        const double number = typed.toDouble(&isNumber);
-        const auto is = [&](const QString &text, auto compare) {
-            bool valid = text.isEmpty();
-            const double other = valid ? 0 : text.toDouble(&valid);
-            return isNumber && valid && compare(other, number);
-        };
-        if (typed.size() < 3)
-            return is(value(room, "floor").toString(), std::equal_to<>());
-        const auto code = value(room, "code").toString();
-        return is(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
     });
 }
 

@@ -10,10 +10,8 @@ QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occ
 QVariant charge(const QVariant &row);           // as money
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
-void companyName(const QString &companyId, const Reply<QString> &name);
 void activityName(const QString &code, const Reply<QString> &name);
 QWidget *roomFilter(SuggestDataGrid *panel);
-QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
@@ -32,8 +30,6 @@ inline constexpr CodeList SuggestCodeLabel{.descript = "label",
 // Rates and room types
 inline constexpr CodeList SuggestRateCode{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}};
-inline constexpr CodeList SuggestRateCodeWithCompany{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}}};
 inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
                                                            SuggestLists::descript,
                                                            {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
@@ -53,8 +49,6 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"floor", "floor", 60},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
                                       .controls = SuggestLists::roomFilter};
-inline constexpr CodeList SuggestRmnoMaster{
-    .match = {}, .columns = SuggestRmno.columns, .controls = SuggestLists::roomFilterFromNumber};
 
 // People and companies
 inline constexpr CodeList SuggestUserList{
@@ -70,13 +64,6 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
                                              .found = true,
                                              .hidesCode = true};
-inline constexpr CodeList SuggestCompanyInfo{
-    .key = "companyId",
-    .descript = "name",
-    .match = {"name"},
-    .columns = {{{"companyId", "record_no", 100}, {"name", "descript_name_gridColumn", 260}}},
-    .hidesCode = true,
-    .translate = SuggestLists::companyName};
 
 // Accounts and what is posted there
 inline constexpr CodeList SuggestArticle{

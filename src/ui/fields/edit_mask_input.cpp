@@ -63,12 +63,6 @@ void EditMaskInput::setMasks(const QList<MaskPlace> &masks)
     updateGeometry();
 }
 
-void EditMaskInput::setDefaultCharacter(QChar character)
-{
-    editManager.defaultCharacter = character;
-    setText(text());
-}
-
 void EditMaskInput::setText(const QString &text)
 {
     const int caret = cursorPosition();

@@ -74,12 +74,6 @@ void Grid::setRowColour(RowColour function)
     viewport()->update();
 }
 
-void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
-{
-    records->treeIcon = std::move(icon);
-    viewport()->update();
-}
-
 void Grid::setRows(const QVariantList &rows)
 {
     if (state() == EditingState) {

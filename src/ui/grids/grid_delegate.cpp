@@ -177,13 +177,6 @@ GridHeader::GridHeader(QWidget *parent, Density density)
     setMinimumSectionSize(Theme::size(21));
 }
 
-void GridHeader::setMaxDisplayedLines(int lines)
-{
-    maxDisplayedLines = lines;
-    updateGeometry();
-    viewport()->update();
-}
-
 void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     const bool hovered = isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
@@ -220,11 +213,8 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     painter->setFont(Theme::font(Theme::Secondary, true));
     painter->setPen(Theme::colour(!isEnabled() ? Theme::TextDisabled : current ? Theme::Accent : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
-    if (maxDisplayedLines > 1)
-        painter->drawText(room, side | Qt::AlignVCenter | Qt::TextWordWrap, text);
-    else
-        painter->drawText(room, side | Qt::AlignVCenter,
-                          painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
+    painter->drawText(room, side | Qt::AlignVCenter,
+                      painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
 }
 
 int GridHeader::captionWidth(int section) const
@@ -236,10 +226,8 @@ int GridHeader::captionWidth(int section) const
 
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
-    const int line = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
-    const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * line;
     return {captionWidth(section) + Theme::size(Theme::Gap + arrowSide),
-            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + lines};
+            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow)};
 }
 
 void dressGrid(QTableView *table, Density density)

@@ -334,9 +334,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
         }
         return {};
     case Qt::DecorationRole:
-        if (column.icon)
-            return column.icon(row);
-        return tree && index.column() == 0 && treeIcon ? treeIcon(row, shown[index.row()]->open) : QVariant();
+        return column.icon ? column.icon(row) : QVariant();
     case Qt::TextAlignmentRole:
         return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     case Qt::BackgroundRole:

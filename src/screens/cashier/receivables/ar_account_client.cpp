@@ -139,10 +139,6 @@ void ArAccountClient::dealWithData(const QVariant &data)
 void ArAccountClient::opened()
 {
     EventLocator::listen(EventTypes::ARMASTERREFRESH, whileOpen(), [this] { refresh(); });
-    EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, whileOpen(), [this](const ArAccountDto &account) {
-        take(account);
-        refresh();
-    });
     EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, whileOpen(),
                          [this](const EntryFilter &filter) { selectThose(filter); });
     tabs->open(0);
@@ -243,7 +239,6 @@ void ArAccountClient::fill(const QList<ArAccount> &open)
 void ArAccountClient::choose()
 {
     shown.chosen = typeBtnBar->selectedIndex() == Months ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
-    EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE_AR, asRows(shown.chosen));
     showSums();
     actions->refresh();
 }

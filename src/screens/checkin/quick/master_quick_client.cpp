@@ -240,12 +240,6 @@ void MasterQuickClient::opened()
     EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, whileOpen(), [this] { reload(); });
     EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, whileOpen(),
                          [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
-    EventLocator::listen(EventTypes::MASTER_QUICK_SELECTED_RESRVLISTDTO_CHANGED, whileOpen(),
-                         [this](const ResrvListDto &chosen) {
-                             if (const int line = lineOf(chosen.id); line >= 0)
-                                 goTo(line);
-                         });
-    EventLocator::listen(EventTypes::MASTER_QUICK_CLOSE_CLIENT, whileOpen(), [this] { closeBtn->click(); });
     notice->clear();
     steps->setSelected(GuestStep);
     showLines(resrvDetailList);

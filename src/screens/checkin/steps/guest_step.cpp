@@ -140,13 +140,6 @@ void MasterStepContainer2::opened()
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
         guests->useCard(guest(), action, value(card, "card_no").toString());
     });
-    EventLocator::listen(EventTypes::REGISTSUCCESS, whileOpen(), [this](const QVariantMap &made) {
-        guests->useCard(guest(), "self", value(made["CardBase"], "cardNo").toString());
-    });
-    EventLocator::listen(EventTypes::VIP_NO_CHANGE_WECHAT, whileOpen(), [this](const QString &cardNo, Num id) {
-        if (const auto *linked = id.isSet() ? StayDesk::guestOf(*stay, id) : &*stay)
-            guests->useCard(*linked, "self", cardNo);
-    });
     const auto mode = option("member", "interface_mod");
     btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
     nameinput->setFocus(Qt::TabFocusReason);

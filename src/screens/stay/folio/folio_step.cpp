@@ -109,7 +109,6 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         const auto &base = this->stay->masterBase;
         const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                   : AccountFacadeService::listAccountByAccntWithPage;
-        tellView();
         if (!this->stay->isHistory())
             askSettlements();
         if (isWholeReservation())
@@ -185,7 +184,6 @@ void CheckinInfo::opened()
         reselected = ids;
         pages->reload();
     });
-    EventLocator::listen(EventTypes::AC_CUR_ROOM_SELECTED_ACK, whileOpen(), [this] { tellView(); });
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
     begin();
 }
@@ -352,13 +350,6 @@ void CheckinInfo::post()
     actions->run("folio_post");
 }
 
-// What the actions on a folio go by: only its own lines, only open ones.
-void CheckinInfo::tellView()
-{
-    EventLocator::dispatchEvent(EventTypes::AC_CUR_ROOM_SELECTED, curRmBtnBar->selectedIndex() == 0,
-                                allBtnBar->selectedIndex() == 1);
-}
-
 // The account on the other side of a transfer.
 void CheckinInfo::openOther(Num accnt)
 {
@@ -386,7 +377,6 @@ void CheckinInfo::select()
     chosen = chosenLines(lines, list->selectedItems());
     showTotals(isWholeReservation() && chosen.isEmpty() ? FolioTotals::ofRooms(rooms)
                                                         : FolioTotals::of(chosen.isEmpty() ? lines : chosen));
-    EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE, asRows(chosen));
     actions->refresh();
 }
 

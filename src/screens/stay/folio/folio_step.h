@@ -40,7 +40,6 @@ private:
     void select();
     void selectAgain();
     void showTotals(const FolioTotals &sum);
-    void tellView();
     void openOther(Num accnt);
     void askSettlements();
     // A reservation has too many lines to ask for all of them.

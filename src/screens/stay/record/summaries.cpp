@@ -243,13 +243,6 @@ void StepReciveMoney::opened()
 {
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(),
                          [this](const QList<Num> &) { Q_EMIT stay.folioChanged(); });
-    EventLocator::listen(EventTypes::ASK_MONEY, whileOpen(), [this] {
-        const auto text = [this](int column, Row row) {
-            return figures[column][row]->isHidden() ? QString("") : figures[column][row]->text();
-        };
-        EventLocator::dispatchEvent(EventTypes::ANSWER_MONEY, text(0, Balance), text(0, LessPreAuth), text(1, Balance),
-                                    text(1, LessPreAuth));
-    });
 }
 
 void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
