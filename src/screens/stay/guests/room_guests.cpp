@@ -319,6 +319,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
 {
     if (StayLocks(*stay).all)
         return;
+    withdrawDocument(); // its question may name who goes now
     ways.take();
     const auto name = value(chosen, "name").toString(), idNo = value(chosen, "idNo").toString();
     auto &person = at(guest);
