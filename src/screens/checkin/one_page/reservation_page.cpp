@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/reservation/blocks.h"
+#include "hotel/shared/constants.h"
 #include "hotel/stay/stay_locks.h"
 #include "screens/checkin/one_page/rsv_src_item.h"
 #include "screens/profiles/company_input.h"
@@ -107,13 +108,25 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     Column{noMargin, line(measured(who->form(4)), scanner), line(guests, rsvNo), {area, 1}, measured(rest->form(3))}
         .attachTo(this);
 
+    connect(scanner, &QPushButton::clicked, this, [this] { isScanWanted = true; });
+    connect(scanner, &DocumentScanner::offered, this,
+            [this](const QList<ScannedGuest> &documents) { isScanWanted &= !documents.isEmpty(); });
     connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
         if (isLocked(names->guestName))
             return;
-        for (auto *name : {names->resrvName, names->guestName})
-            name->setText(document.name.trimmed());
-        names->splitName();
+        const auto take = [this, name = document.name.trimmed()] {
+            withdrawDocument();
+            for (auto *field : {names->resrvName, names->guestName})
+                field->setText(name);
+            names->splitName();
+        };
+        const auto named = names->guestName->text();
+        if (std::exchange(isScanWanted, false) || named.isEmpty() || named == StaticConst::NoName)
+            take();
+        else if (named != document.name.trimmed())
+            offerDocument(document, named, {whileOpen(), take});
     });
+    connect(&stay, &ShownStay::replaced, this, withdrawDocument);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
     connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::goToPartner);
     connect(addRsvSrc, &QPushButton::clicked, this, &ReservationPage::addBlock);
@@ -231,7 +244,9 @@ void ReservationPage::lock()
 void ReservationPage::opened()
 {
     stay->selectedStepName = stepName;
+    isScanWanted = false;
     scanner->open(whileOpen());
+    connect(whileOpen(), &QObject::destroyed, this, withdrawDocument);
     auto &pricing = blocks.first()->pricing;
     // Who was found on the room board has a rate code from there, and gets what else the card brings.
     if (const auto member = value(stay->value, "vipDto"); stay->isNew() && !stay->isTray && member.isValid())

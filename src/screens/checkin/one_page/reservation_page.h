@@ -45,6 +45,7 @@ private:
     ButtonBar *guestGroup;
     FieldTable *who, *payer, *rest;
     DocumentScanner *scanner;
+    bool isScanWanted = false;
     QPushButton *addRsvSrc;
     QLabel *rsvNo;
     QVBoxLayout *rsvSrcGroup;

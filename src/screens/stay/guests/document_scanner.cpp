@@ -1,8 +1,21 @@
 #include "screens/stay/guests/document_scanner.h"
 
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
 #include "device/commands.h"
 #include "hotel/stay/stay.h"
 #include "local/options.h"
+
+static const QString offeredDocument = QStringLiteral("document"); // the one that was read last
+
+void offerDocument(const ScannedGuest &document, const QString &inPlaceOf, const Reply<> &take)
+{
+    NoticeBar::say(offeredDocument,
+                   LanguageUtil::getMessage(Language::text("document_in_place"), document.name, inPlaceOf),
+                   {{"yesLabel", take}, {"noLabel"}});
+}
+
+void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
 
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     : DeviceButton("identity", "scan_document")

@@ -1,11 +1,16 @@
 #pragma once
 
 #include "app/window/device_button.h"
+#include "base/reply.h"
 #include "device/scan.h"
 
 #include <QTimer>
 
 struct FMasterDto;
+
+// A document that nobody asked for replaces nobody who is named already, unless the user says so.
+void offerDocument(const ScannedGuest &document, const QString &inPlaceOf, const Reply<> &take);
+void withdrawDocument();
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceButton

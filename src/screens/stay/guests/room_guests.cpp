@@ -27,10 +27,6 @@ QString nameOf(const FMasterDto &guest)
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
 }
 
-// Names the notice that offers the document which was read last.
-const QString offeredDocument = QStringLiteral("document");
-void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
-
 } // namespace
 
 RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways)
@@ -113,9 +109,7 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         return become(guest, MasterUtil::asRow(document));
     if (StayLocks(*stay).all)
         return;
-    NoticeBar::say(
-        offeredDocument, LanguageUtil::getMessage(Language::text("document_in_place"), document.name, person.name),
-        {{"yesLabel", {this, [this, document, asked = at(guest)] { read(document, asked, true); }}}, {"noLabel"}});
+    offerDocument(document, person.name, {this, [this, document, asked = at(guest)] { read(document, asked, true); }});
 }
 
 void RoomGuests::open(QObject *owner)
