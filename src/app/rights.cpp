@@ -4,6 +4,7 @@
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 

@@ -3,6 +3,7 @@
 #include "app/rights.h"
 #include "hotel/member/member_card.h"
 #include "hotel/member/member_service.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/theme/theme.h"
 

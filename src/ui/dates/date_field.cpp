@@ -5,6 +5,7 @@
 #include "ui/dates/date_time_input.h"
 #include "ui/dates/time_chooser.h"
 #include "ui/forms/refusal.h"
+#include "ui/theme/theme.h"
 
 #include <QKeyEvent>
 
@@ -13,6 +14,8 @@ MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidge
     , input(static_cast<DateTimeInput *>(edit))
     , usualFormat(format)
 {
+    // The button stands in the frame's own margin: of a date every digit counts.
+    input->setTextMargins(0, 0, -Theme::size(Theme::Gap), 0);
     connect(input, &QLineEdit::textEdited, this, [this] {
         edited = true;
         acceptField(this);

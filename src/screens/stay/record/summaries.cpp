@@ -198,7 +198,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         return button;
     };
     auto *table = summaryTable(content());
-    const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon", "balance_with_credit_auth"};
+    const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
+                                       isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
     const auto add = [&](QWidget *caption, QWidget *figure) {
         const int row = table->rowCount();
         table->addWidget(caption, row, 0);
@@ -211,9 +212,12 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             figure = new ElidedLabel;
             figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
         }
-    for (int row = 0; row < Rows; ++row)
-        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]),
-            figures[0][row]);
+    for (int row = 0; row < Rows; ++row) {
+        auto *caption = row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]);
+        if (isFlat) // the panels beside this one
+            caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
+        add(caption, figures[0][row]);
+    }
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
     linked << summaryCaption("ar_link_colon");
