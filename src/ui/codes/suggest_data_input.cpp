@@ -357,7 +357,7 @@ bool SuggestDataInput::settledFor(const QKeyEvent &command)
     const bool good = settle();
     if (settling)
         held = TypedAhead::pause(this, command);
-    else if (!good)
+    else if (!good && !returnToLeft(this))
         edit->setFocus(Qt::PopupFocusReason);
     return good && !settling;
 }

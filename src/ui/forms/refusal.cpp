@@ -2,6 +2,7 @@
 
 #include "base/occasion.h"
 #include "base/text/language.h"
+#include "ui/fields/edit_mask_input.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/drop_down.h"
@@ -72,6 +73,13 @@ void showTip(QWidget *tip, const QWidget *field)
     Popup::raiseNote(tip, field);
 }
 
+QWidget *typedIn(QWidget *field)
+{
+    while (field->focusProxy())
+        field = field->focusProxy();
+    return field;
+}
+
 // Lives as long as the field's value stands refused.
 class Refusal : public QObject
 {
@@ -85,10 +93,7 @@ public:
     {
         setError(field, true);
         field->installEventFilter(this);
-        auto *typing = field;
-        while (typing->focusProxy())
-            typing = typing->focusProxy();
-        typing->installEventFilter(this);
+        typedIn(field)->installEventFilter(this);
         // Fields name their value as their user property.
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
@@ -176,7 +181,8 @@ bool refuseField(QWidget *field, const QString &reason)
     acceptField(field);
     field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
     auto *refusal = new Refusal(field, reason);
-    selectText(field);
+    if (auto *text = typedIn(field); !qobject_cast<EditMaskInput *>(text)) // a date is gone on with
+        selectText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);
