@@ -273,7 +273,8 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     if (auto *table = mode != KeepsFocusOutside ? Control::tableOf(focusBefore) : nullptr)
         focusBefore = table;
     // Where leaving the field before has opened the panel, the user is still on the way.
-    const bool isOnTheWay = focusBefore && focusBefore == QApplication::focusWidget() && focusBefore != stack.entered;
+    const bool isOnTheWay = mode != KeepsFocusOutside && focusBefore && focusBefore == QApplication::focusWidget() &&
+                            focusBefore != stack.entered;
     stack.selections[this] = isOnTheWay ? Selection::all(focusBefore) : Selection::of(focusBefore);
     shown = true;
     if (mode != KeepsFocusOutside && !Occasion::isAtHand())

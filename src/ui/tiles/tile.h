@@ -57,6 +57,7 @@ protected:
     // To be called once the form is stored: closes it, or does what it does then, and goes on with a save of the
     // screen.
     void stored(const std::function<void()> &end = {});
+    Reply<> whenStored; // goes on with that, unless the form is given up
 
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }
@@ -73,7 +74,6 @@ private:
     QWidget *body, *bar;
     QLabel *title; // over the form, where the face can't be seen
     QPushButton *standard = nullptr;
-    Reply<> whenStored; // of the screen, which is saved after it
 };
 
 // Tiles in rows, square where there is room. An open one covers the others.

@@ -128,6 +128,7 @@ void TileWithList::setMode(int newMode)
 
 void TileWithList::back()
 {
+    whenStored = {};
     if (!isCloseMode && mode != LIST_MODE && !datagrid->rows().isEmpty())
         setMode(LIST_MODE);
     else

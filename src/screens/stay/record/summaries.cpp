@@ -199,7 +199,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     };
     auto *table = summaryTable(content());
     const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
-                                       isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
+                                        isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
     const auto add = [&](QWidget *caption, QWidget *figure) {
         const int row = table->rowCount();
         table->addWidget(caption, row, 0);
