@@ -161,6 +161,8 @@ private Q_SLOTS:
             return ask(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
         };
         QCOMPARE(offered(3, 5), 1);
+        // Whoever ends today's repair leaves this one planned.
+        ask(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
         QCOMPARE(offered(4, 6), 0);
         QCOMPARE(offered(7, 8), 0);
         QCOMPARE(offered(8, 9), 1);
