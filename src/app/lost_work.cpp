@@ -14,12 +14,6 @@
 
 namespace {
 
-bool isOpen(const Underway &lost)
-{
-    const auto now = Underway::of(lost.subject);
-    return now && !now->isDone && !now->hasArrived && now->sentAt == lost.sentAt;
-}
-
 // Their own screens look after these.
 bool isElsewhere(const Underway &lost)
 {
@@ -63,14 +57,14 @@ void followLater(const Underway &lost)
 
 void follow(const Underway &lost)
 {
-    if (!isOpen(lost) || isElsewhere(lost))
+    if (!lost.isStill() || isElsewhere(lost))
         return;
     if (lost.isHeld() || isByCard(lost)) // somebody sends it just now
         return followLater(lost);
     auto *login = UserManager::whileLoggedIn();
     const auto judge = [lost, login](bool isThere) {
         auto now = Underway::of(lost.subject);
-        if (!isOpen(lost))
+        if (!lost.isStill())
             return;
         if (isThere) {
             now->hasArrived = true;
@@ -91,22 +85,22 @@ void follow(const Underway &lost)
 
 void LostWork::tell(const Underway &lost, const QString &whose)
 {
-    if (!isOpen(lost))
+    if (!lost.isStill())
         return;
     const auto name = "lost " + lost.subject;
     const auto before = whose.isEmpty() ? QString() : whose + ": ";
     auto *login = UserManager::whileLoggedIn();
     const auto *kind = LostKind::of(lost);
     const Reply<> drop{login, [lost] {
-                           if (isOpen(lost))
+                           if (lost.isStill())
                                lost.forget();
                        }};
     const Reply<> send{login, [=] {
                            const auto now = Underway::of(lost.subject);
-                           if (!isOpen(lost))
+                           if (!lost.isStill())
                                return;
                            const auto sent = [lost] {
-                               sayInPassing(LanguageUtil::getMessage(Language::text("underway_done"), lost.text));
+                               sayInPassing(lost.text + ": " + Language::text("comm_save_success"));
                            };
                            kind->sendKept(*now, {login, sent}, tellFault(login));
                        }};
@@ -123,9 +117,9 @@ void LostWork::tell(const Underway &lost, const QString &whose)
     // Somebody else may send it, or have it in a form.
     auto *watch = new QTimer(login);
     QObject::connect(watch, &QTimer::timeout, watch, [=] {
-        if (isOpen(lost) && NoticeBar::says(name))
+        if (lost.isStill() && NoticeBar::says(name))
             return;
-        if (!isOpen(lost))
+        if (!lost.isStill())
             NoticeBar::takeBack(name);
         watch->deleteLater();
     });

@@ -45,7 +45,6 @@ private Q_SLOTS:
                 break;
             QTRY_VERIFY(Underway::of(*fault).value(0).hasArrived);
             QVERIFY(bar.isHidden());
-            Underway::of(*fault).first().forget();
         }
         QTRY_VERIFY(!bar.isHidden());
         const auto texts = bar.findChildren<QLabel *>();

@@ -51,7 +51,9 @@ public:
                                   }};
         const auto earlier = Underway::of(request.subject);
         const bool isAnother = earlier && earlier->key != request.key;
-        if (!earlier || (earlier->isDone && isAnother))
+        // Who wants the like of what arrived unheard may mean that one.
+        const bool isUnlike = isAnother && !change && earlier->text != request.text;
+        if (!earlier || (earlier->isDone && isAnother) || (earlier->hasArrived && isUnlike))
             return sendNow(saved, failed);
         const bool isAwaited = !held && !earlier->isDone && isAnother; // whoever sent it hears of it
         if (isAwaited || (earlier->isDone && change))
@@ -70,7 +72,8 @@ public:
     {
         auto missing = earlier.faultFirst();
         if (earlier.isWhole())
-            missing.earlierFirst = {owner(), [=, *this] { sendKept(earlier, next, failed); }};
+            missing.earlierFirst = {owner(),
+                                    [=, *this] { earlier.isStill() ? sendKept(earlier, next, failed) : next(); }};
         look(earlier,
              {owner(),
               [=](const Answer &) {

@@ -79,13 +79,27 @@ void Underway::keepCall(const QList<RemoteCall> &left)
     keep();
 }
 
+// It goes into the books of the day that is open now.
+static QVariant asOfToday(QVariant what)
+{
+    if (what.typeId() == QMetaType::QVariantList) {
+        QVariantList all;
+        for (const auto &one : what.toList())
+            all << asOfToday(one);
+        return all;
+    }
+    if (value(what, "bizDate").toDateTime().isValid())
+        setValue(what, "bizDate", DateUtils::bizDate.value());
+    return what;
+}
+
 void Underway::sendKept(const Reply<QVariant> &answered, const Reply<Fault> &failed) const
 {
     const auto kept = toMap(call);
     Service::send({kept["destination"].toString(),
                    kept["operation"].toString(),
                    CallOptions(kept["options"].toInt()),
-                   kept["arguments"].toList(),
+                   asOfToday(kept["arguments"]).toList(),
                    {},
                    answered,
                    failed,
@@ -103,6 +117,12 @@ void Underway::unanswered(const Fault &fault) const
                                             now->until = QDateTime::currentDateTime().addSecs(longestWay.count());
                                             now->keep();
                                         }});
+}
+
+bool Underway::isStill() const
+{
+    const auto now = of(subject);
+    return now && !now->isDone && !now->hasArrived && now->sentAt == sentAt;
 }
 
 void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }

@@ -40,6 +40,8 @@ struct Underway : Record
     void unanswered(const Fault &fault) const;
     static inline std::function<void(const Underway &sent)> lost; // told of each such
     void forget() const;
+    // It wasn't sent again since, and nobody has heard of it.
+    bool isStill() const;
     // It arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
     // Meanwhile nobody follows it up in the background.

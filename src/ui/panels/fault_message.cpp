@@ -11,7 +11,8 @@ QList<std::pair<QString, Reply<>>> MivoUtil::waysOut(const Fault &fault)
     const auto sent = Underway::of(fault);
     const Reply<> withoutIt(UserManager::whileLoggedIn(), [again = fault.again, sent] {
         for (const auto &one : sent)
-            one.forget();
+            if (one.isStill()) // else it may be there by now
+                one.forget();
         again();
     });
     if (!Underway::mayResend(fault))
