@@ -9,6 +9,14 @@ namespace {
 
 const GridColumn roomNumber{"rmno", "room_no", 70};
 
+// The hotel sends them as texts.
+GridColumn mealColumn(const QByteArray &field, const QString &title, int width)
+{
+    return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) -> QVariant {
+                return value(row, field).toDouble();
+            }};
+}
+
 ListFigure sumOfMeals(const char *caption, const char *field)
 {
     return {caption, [field](const QVariantList &rows) {
@@ -27,9 +35,9 @@ ListView::Table mealList(const ListSource &source)
             .columns = {roomNumber,
                         {"descript|descriptEn", "descript", 150},
                         {"name", "guest_name", 130},
-                        {"quantity", "meal_granted", 80},
-                        {"quantityUsed", "vuz_hasbeen_used", 80},
-                        {"quantityleft", "vuz_surplus", 80},
+                        mealColumn("quantity", "meal_granted", 80),
+                        mealColumn("quantityUsed", "vuz_hasbeen_used", 80),
+                        mealColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
             .figures = {sumOfMeals("vuz_total", "quantity"), sumOfMeals("vuz_hasbeen_used", "quantityUsed"),
@@ -51,7 +59,7 @@ ListView::Table eatenToday(bool isTakenBack)
                 },
             .columns = {roomNumber,
                         {"descript", "descript", 150},
-                        {"quantity", "vuz_hasbeen_used", 70},
+                        mealColumn("quantity", "vuz_hasbeen_used", 70),
                         {"createUser", "create_user", 90},
                         {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
             .names = "rmno descript"};

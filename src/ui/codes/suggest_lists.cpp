@@ -114,6 +114,7 @@ QVariant roomState(const QVariant &row)
 }
 
 QVariant charge(const QVariant &row) { return QVariant::fromValue(money(row, "charge")); }
+QVariant price(const QVariant &row) { return QVariant::fromValue(Money(value(row, "price").toDouble())); }
 
 QVariant accountBalance(const QVariant &row) { return QVariant::fromValue(money(row, "pay") - money(row, "charge")); }
 

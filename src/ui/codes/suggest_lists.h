@@ -8,6 +8,7 @@ namespace SuggestLists {
 QVariant hourRate(const QVariant &row);         // "88 / 4"
 QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occupied
 QVariant charge(const QVariant &row);           // as money
+QVariant price(const QVariant &row);            // the same
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void activityName(const QString &code, const Reply<QString> &name);
@@ -67,7 +68,7 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
 
 // Accounts and what is posted there
 inline constexpr CodeList SuggestArticle{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80}}}};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}}};
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
