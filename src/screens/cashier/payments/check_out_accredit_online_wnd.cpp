@@ -74,6 +74,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     setLook(unDealAmount, "title");
     useCreditFinishFirst->setChecked(bill.heldFirst);
     offBtn->setVisible(isOn("interface", "show_offpay"));
+    dg->setNames("cardNo amount");
     const auto present = guests();
     dg1->setRows(present);
     dg1->setHidden(present.isEmpty());
@@ -81,7 +82,8 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
         list->setMinimumSize(Theme::size(520), Theme::size(90));
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
-        TheAlert::ask(Language::text("ok_want_a_res_note"), {this, [this, id] {
+        const auto question = TheAlert::about(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
+        TheAlert::ask(question, {this, [this, id] {
                                                                  once = true;
                                                                  for (int i = 0; i < held.size(); ++i)
                                                                      if (held[i].id == id)
