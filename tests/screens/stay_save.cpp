@@ -36,7 +36,16 @@ private Q_SLOTS:
             hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
         trouble(*hotel, "checkIn", "cut");
         StaySave::checkIn(0, {stay}, {}, {}, {}, {});
-        QTRY_COMPARE(hotel->store.cell("select group_concat(accnt) from police_report").toString(), stay);
+        const auto reported = [&] {
+            return hotel->store.cell("select group_concat(accnt) from police_report").toString();
+        };
+        QTRY_COMPARE(reported(), stay);
+        // A list that is older than that
+        bool isOver = false;
+        StaySave::checkIn(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
+        QTRY_VERIFY(isOver);
+        QTest::qWait(300);
+        QCOMPARE(reported(), stay);
     }
 
     // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.

@@ -302,10 +302,10 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
                         }},
                        tell);
     };
-    const auto name = QStringLiteral("%1 × %2, %3 – %4")
-                          .arg(block.rmnum)
-                          .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate),
-                               DateUtils::formatDate(block.rsvDepDate));
+    const auto name =
+        QStringLiteral("%1 × %2, %3 – %4")
+            .arg(block.rmnum)
+            .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
     TheAlert::ask(TheAlert::about(Language::text("are_yes_delete_res"), {name}),
                   {&stay, [&stay, id, forget, look] {
                        FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget}, {&stay, look});

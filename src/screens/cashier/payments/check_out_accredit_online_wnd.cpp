@@ -84,11 +84,11 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
         const auto id = value(row, "id").value<Num>();
         const auto question = TheAlert::about(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
         TheAlert::ask(question, {this, [this, id] {
-                                                                 once = true;
-                                                                 for (int i = 0; i < held.size(); ++i)
-                                                                     if (held[i].id == id)
-                                                                         return takeHeld(i);
-                                                             }});
+                                     once = true;
+                                     for (int i = 0; i < held.size(); ++i)
+                                         if (held[i].id == id)
+                                             return takeHeld(i);
+                                 }});
     });
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);
