@@ -44,6 +44,16 @@ private Q_SLOTS:
         QCOMPARE(shown, "388.00! 388.00! 310  ");
     }
 
+    // Only a weekday of the period can give rooms away.
+    void freeNights()
+    {
+        auto prices = weekend();
+        prices.prices[2] = "0.00";
+        QVERIFY(!prices.hasFreeNights());
+        prices.prices[0] = "0.00";
+        QVERIFY(prices.hasFreeNights());
+    }
+
     void aRateCodeIsValidOnItsFirstAndLastDay()
     {
         CodeRatecode ratecode;

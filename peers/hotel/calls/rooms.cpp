@@ -59,7 +59,9 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 {
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
-    return call.store.objects("select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, min(f.sellable) as "
+    return call.store.objects("select t.code, t.code as rmtype, t.descript, t.descript_en, coalesce((select rate1 "
+                              "from code_ratecode_detail where code = 'RACK' and rmtype = t.code and date = "
+                              "strftime('%Y-%m-%d 00:00:00', ?1)), t.rate) as rate, min(f.sellable) as "
                               "sellable from room_type t join free_room f on f.rmtype = t.code where f.day >= date(?1) "
                               "and f.day < date(?2) group by t.code having min(f.sellable) > 0 order by t.id",
                               {arrival, departure});

@@ -37,6 +37,15 @@ CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) cons
     return request;
 }
 
+bool WeekdayPrices::hasFreeNights() const
+{
+    for (int weekday = 0; weekday < 7; ++weekday)
+        if (const auto &price = prices[size_t(weekday)]; !price.isEmpty() && price.toDouble() == 0 &&
+                                                         dateCompare(firstWeekday(begin, weekday), end) <= 0)
+            return true;
+    return false;
+}
+
 QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &now, const QDateTime &from, int days) const
 {
     QHash<QDate, RPVo> known;

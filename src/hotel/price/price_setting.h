@@ -21,6 +21,8 @@ struct WeekdayPrices
     std::array<QString, 7> prices; // empty for a weekday that keeps its price
 
     CodeRatecodeDetailDtoS request(const CodeRatecode &ratecode) const;
+    // Lines that nobody looked at begin with zero; those of weekdays beyond the period change nothing.
+    bool hasFreeNights() const;
     // The calendar from a day on, with these prices in their places.
     QList<RPVo> preview(const QList<RPVo> &now, const QDateTime &from, int days) const;
 };

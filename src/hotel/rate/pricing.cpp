@@ -250,6 +250,8 @@ void Pricing::chosen()
             return chooseCard(base.memberNo, true);
     }
     const auto before = std::exchange(asked, question());
+    if (before == asked && !part().realRate.isSet())
+        askPrice(); // the hotel may have one by now
     if (!isOtherPrice(before, asked))
         return;
     isAgreed = isOnlyMoved(before, asked);

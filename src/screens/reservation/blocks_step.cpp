@@ -172,6 +172,8 @@ bool ResrvStep1::refuseFaults()
             showBlock(i);
         if (auto *input = room->input(fault.field))
             return refuseField(input, fault.text);
+        if (!qstrcmp(fault.field, "realRate") && !fields->prices.todayprice->editable())
+            return refuseField(fields->input("ratecode"), "house_price_no_define");
         for (const auto &[field, input] : inputs)
             if (!qstrcmp(field, fault.field))
                 return refuseField(input, fault.text);

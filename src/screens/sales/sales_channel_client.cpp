@@ -158,9 +158,15 @@ void SalesChannelClient::set(const Done &done)
          {"rmtypes", "rates_room_types", of.rmtypes, of.needsRmtypes()},
          {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
          {"", "allotment_rooms", rooms, FieldRules{.wide = true, .form = rooms->fields}}},
-        [=](const QVariantMap &typed, const Done &saved) {
+        [=, this](const QVariantMap &typed, const Done &saved) {
+            // The list shows what was set.
+            const auto look = [this, shown, typed] {
+                for (const auto &field : shown.keys())
+                    days->bar->fields->set(field.toLatin1(), typed[field]);
+                refresh();
+            };
             saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()}, of.ofHotel->isChecked(),
-                          of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(), saved);
+                          of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(), saved.after(look));
         },
         2);
     dialog->fields->show(shown);

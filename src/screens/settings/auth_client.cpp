@@ -140,6 +140,10 @@ Action<UserEntry> haltAction(bool halts, const Stored<UserEntry> &users)
             .shows = [halts](const UserEntry &user) { return isHalted(user) != halts; },
             .works = isHere,
             .right = "AUTH!USER!DEL",
+            .refusal =
+                [halts](const UserEntry &user) {
+                    return halts && user.code == UserManager::getUserCode() ? "users_halt_oneself" : "";
+                },
             .question =
                 [halts](const UserEntry &user) {
                     return user.code + ' ' + user.name + '\n' +

@@ -5,6 +5,7 @@
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_view.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
 #include "screens/cashier/bills/stay_bills.h"
@@ -296,8 +297,11 @@ void SettlementPanel::settle()
                               const bool prints = !printsBill->isHidden() && printsBill->isChecked();
                               close(false);
                               settled(left);
+                              // Who never came has only been paid back.
+                              const bool came = takesRoom(bill.stay.masterBase.sta);
                               if (!names.isEmpty())
-                                  sayInPassing(LanguageUtil::getMessage(Language::text("stay_checked_out"),
+                                  sayInPassing(LanguageUtil::getMessage(Language::text(came ? "stay_checked_out"
+                                                                                            : "stay_settled"),
                                                                         names.join(QStringLiteral(", "))));
                               if (prints)
                                   printSettlement(stay, number, true);

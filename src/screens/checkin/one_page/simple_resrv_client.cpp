@@ -1,8 +1,10 @@
 #include "screens/checkin/one_page/simple_resrv_client.h"
 
+#include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "screens/checkin/one_page/reservation_page.h"
 #include "screens/stay/fields/partner_fields.h"
+#include "ui/panels/passing_note.h"
 
 #include <QPushButton>
 
@@ -41,4 +43,5 @@ void SimpleResrvClient::showSaved(const FMasterDto &answer, bool)
 {
     show(answer);
     Views::openClient(CLIENT_RESRV, QVariant::fromValue(answer));
+    sayInPassing(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
 }

@@ -42,7 +42,7 @@ FMasterClient::FMasterClient()
          {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
          {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
          {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), money},
-         {StaticConst::MASTER_STEP5, "other_info_5", '5', actionStep, otherSummary(stay)},
+         {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, otherSummary(stay)},
          {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
         {policeCheckin, detailBtn, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {

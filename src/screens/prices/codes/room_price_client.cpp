@@ -17,9 +17,9 @@
 #include "ui/dates/rp_date_pad.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/passing_note.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
@@ -36,9 +36,9 @@ namespace {
 // What stands in a view's title before its name.
 enum About { Nothing, Ratecode, RoomOfRatecode };
 constexpr std::pair<const char *, About> titles[] = {{"house_price_pre", RoomOfRatecode},
-                                                     {"house_price_define", RoomOfRatecode},
                                                      {"house_price_define", Ratecode},
-                                                     {"house_price_define", RoomOfRatecode},
+                                                     {"house_price_define", Ratecode},
+                                                     {"house_price_define", Ratecode},
                                                      {"house_code_difine", Nothing},
                                                      {"house_price_adjust", Nothing},
                                                      {"trend_chart", Nothing},
@@ -146,7 +146,7 @@ RoomPriceClient::RoomPriceClient()
         });
     }
     connect(adjustment, &EditRatecodeAdjustWnd::sent, this,
-            [this] { remark(calendarBar, Language::text("rates_adjust_sent")); });
+            [] { sayInPassing(Language::text("rates_adjust_sent")); });
     connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);
 
     auto *rightPanel = new QFrame;
@@ -275,7 +275,7 @@ void RoomPriceClient::add()
 
 void RoomPriceClient::setPrices()
 {
-    chosen.isByHour() ? byHour->prepare() : byWeekday->prepare();
+    chosen.isByHour() ? byHour->prepare() : byWeekday->prepare(rpdp->selectedDate());
     show(chosen.isByHour() ? ByHour : ByWeekday);
 }
 

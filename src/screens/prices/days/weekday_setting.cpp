@@ -47,13 +47,19 @@ WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
     lay(Column{noMargin, fields->form(2), Row{weekdays}, stretch}, okCancel("preview", [this] { preview(); }));
 }
 
-void WeekdaySetting::prepare()
+void WeekdaySetting::prepare(const QDate &marked)
 {
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
+    const auto &prices = chosen.prices();
+    const auto day = std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == marked; });
+    const bool isMarked = day != prices.end() && marked >= today.date();
+    const auto begin = isMarked ? marked.startOfDay() : today;
     endDate->selectableRange.rangeEnd = chosen.ratecode()->dateEnd.date();
-    fields->show(QVariantMap{{"rmtypes", chosen.roomType()}, {"begin", today}, {"end", chosen.ratecode()->dateEnd}});
+    fields->show(QVariantMap{{"rmtypes", chosen.roomType()}, {"begin", begin}, {"end", isMarked ? begin : chosen.ratecode()->dateEnd}});
     weekdays->clear();
-    weekdays->setStart(today);
+    if (isMarked)
+        weekdays->show(QVariantMap{{priceOf(marked.dayOfWeek() % 7), day->price.isEmpty() ? "0" : day->price}});
+    weekdays->setStart(begin);
     fields->control("begin")->setFocus();
     beginWork();
 }
@@ -86,11 +92,7 @@ void WeekdaySetting::save()
                                                                }},
                                                               {this, showPriceFault});
     };
-    // Lines that nobody looked at begin with zero.
-    const auto prices = typed().prices;
-    const bool isFree = std::any_of(prices.begin(), prices.end(),
-                                    [](const QString &price) { return !price.isEmpty() && price.toDouble() == 0; });
-    if (isFree)
+    if (typed().hasFreeNights())
         TheAlert::ask(Language::text("rates_free_question"), {this, send});
     else
         send();

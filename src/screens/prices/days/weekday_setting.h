@@ -13,7 +13,8 @@ class WeekdaySetting : public RateView
 
 public:
     explicit WeekdaySetting(ChosenRate &chosen);
-    void prepare();
+    // For a day that is marked in the calendar, or all days to come.
+    void prepare(const QDate &marked);
     void save();
 
 Q_SIGNALS:

@@ -78,7 +78,12 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         this->pricing.askAgain();
         return QStringLiteral("houseprice_input_illeg");
     };
-    const FieldRules forNight{.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight};
+    // Where nobody may type the price, it is the code that lacks it.
+    const auto whyNoCode = [=, this](const QVariant &code) -> QString {
+        const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.part().realRate.isSet();
+        return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
+    };
+    const FieldRules forNight{.check = whyNoCode, .locks = {"rate", "card"}, .shows = byNight};
     const FieldRules forHours{
         .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
     const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
