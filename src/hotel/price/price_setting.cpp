@@ -40,8 +40,8 @@ CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) cons
 bool WeekdayPrices::hasFreeNights() const
 {
     for (int weekday = 0; weekday < 7; ++weekday)
-        if (const auto &price = prices[size_t(weekday)]; !price.isEmpty() && price.toDouble() == 0 &&
-                                                         dateCompare(firstWeekday(begin, weekday), end) <= 0)
+        if (const auto &price = prices[size_t(weekday)];
+            !price.isEmpty() && price.toDouble() == 0 && dateCompare(firstWeekday(begin, weekday), end) <= 0)
             return true;
     return false;
 }

@@ -145,8 +145,7 @@ RoomPriceClient::RoomPriceClient()
             leaveThen([this, next = view == definition ? preView : Calendar] { show(next); });
         });
     }
-    connect(adjustment, &EditRatecodeAdjustWnd::sent, this,
-            [] { sayInPassing(Language::text("rates_adjust_sent")); });
+    connect(adjustment, &EditRatecodeAdjustWnd::sent, this, [] { sayInPassing(Language::text("rates_adjust_sent")); });
     connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);
 
     auto *rightPanel = new QFrame;

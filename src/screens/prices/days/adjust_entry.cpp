@@ -23,7 +23,8 @@ static QList<FormField> weekdayChange(int day)
     const auto name = "w" + QByteArray::number(day);
     auto *amount = new AmountLimit({.isPrice = true}); // or by how much
     amount->setText("0");
-    auto *operation = new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
+    auto *operation =
+        new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
     operation->setCurrentIndex(-1);
     return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
             {name + "Value", nullptr, amount, {.check = required("price_not_null")}}};

@@ -55,7 +55,8 @@ void WeekdaySetting::prepare(const QDate &marked)
     const bool isMarked = day != prices.end() && marked >= today.date();
     const auto begin = isMarked ? marked.startOfDay() : today;
     endDate->selectableRange.rangeEnd = chosen.ratecode()->dateEnd.date();
-    fields->show(QVariantMap{{"rmtypes", chosen.roomType()}, {"begin", begin}, {"end", isMarked ? begin : chosen.ratecode()->dateEnd}});
+    fields->show(QVariantMap{
+        {"rmtypes", chosen.roomType()}, {"begin", begin}, {"end", isMarked ? begin : chosen.ratecode()->dateEnd}});
     weekdays->clear();
     if (isMarked)
         weekdays->show(QVariantMap{{priceOf(marked.dayOfWeek() % 7), day->price.isEmpty() ? "0" : day->price}});

@@ -115,6 +115,12 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         Q_EMIT typed();
     });
     connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
+    // A code that had no price is typed again once the hotel has given it one.
+    for (auto *code : {ratecode, hourRatecode})
+        connect(code, &DropField::committed, this, [this] {
+            if (!todayprice->editable() && !this->pricing.part().realRate.isSet())
+                this->pricing.chosen();
+        });
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
     // The next fields are being typed already.
     connect(&pricing, &Pricing::priceDoubted, this,
