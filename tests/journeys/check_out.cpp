@@ -17,10 +17,15 @@ class CheckOutJourney : public QObject
     static bool bill(Journey &journey, const QString &keys = "Alt+O")
     {
         journey.key(keys);
+        return (keys == "Alt+M" || confirm(journey)) && journey.shows(journey.text("settle_owed"));
+    }
+    // They leave before their time. Where rooms are chosen, this is asked for those.
+    static bool confirm(Journey &journey)
+    {
         if (!journey.shows(journey.text("yesLabel")))
             return false;
         journey.key("Return");
-        return journey.shows(journey.text("settle_owed"));
+        return journey.hides(journey.text("yesLabel"));
     }
 
 private Q_SLOTS:
@@ -208,7 +213,7 @@ private Q_SLOTS:
         journey.key("Space");
         QVERIFY(journey.shows("-2000.00"));
         journey.type("\n\n");
-        QVERIFY(journey.hides(journey.text("settle_owed")));
+        QVERIFY(confirm(journey) && journey.hides(journey.text("settle_owed")));
         const auto isTold = [&](const QString &card) { return !journey.texts().filter(card).isEmpty(); };
         QVERIFY(journey.waitsFor([&] { return isTold("2222") || isTold("1111"); }));
         QTest::qWait(500);
@@ -336,7 +341,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("-2955.00"));
         journey.key("Shift+Tab");
         journey.type("9100\t\n\n");
-        QVERIFY(journey.click(journey.text("card_back_now")));
+        QVERIFY(confirm(journey) && journey.click(journey.text("card_back_now")));
         QVERIFY(journey.shows(journey.text("settle_taking")));
         for (const auto &another : {QString("705 张小雨"), journey.text("settle_return")})
             QVERIFY(!journey.presses(another));
@@ -373,7 +378,7 @@ private Q_SLOTS:
         QVERIFY(bill(journey, "Alt+M"));
         QVERIFY(journey.shows("-2955.00"));
         journey.type("\n\n"); // all of it in cash
-        QVERIFY(journey.shows(journey.text("card_unknown_wait")));
+        QVERIFY(confirm(journey) && journey.shows(journey.text("card_unknown_wait")));
         journey.picture("unknown");
         journey.key("Return");
         QVERIFY(journey.tellDevice("301", "works"));
@@ -383,7 +388,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("-1000.00"));
         journey.picture("rest");
         QVERIFY(journey.click(journey.text("settle_return")));
-        QVERIFY(journey.hides(journey.text("settle_owed")));
+        QVERIFY(confirm(journey) && journey.hides(journey.text("settle_owed")));
         Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select group_concat(pay) from (select pay from account order by id desc limit 2)"),
                  "-1000,-1000");
