@@ -7,6 +7,7 @@
 #include "hotel/staff/session.h"
 #include "remote/background.h"
 #include "ui/panels/passing_note.h"
+#include "ui/panels/the_alert.h"
 
 #include <QApplication>
 
@@ -42,11 +43,18 @@ void endPrinting(const QString &document)
     sayPrinting();
 }
 
-// One that failed doesn't hide another.
+// Nobody takes it for printed.
 void tellNotPrinted(const QString &document, const QString &text)
 {
     endPrinting(document);
-    NoticeBar::say("printer" + document, about(document, text));
+    TheAlert::show(about(document, text));
+}
+
+// It may still print, and then this is taken back. One doesn't hide another.
+void tellSilent(const QString &document)
+{
+    endPrinting(document);
+    NoticeBar::say("printer" + document, about(document, Language::text("printer_silent")));
 }
 
 void printed(const QString &document, const DeviceReply &reply)
@@ -96,7 +104,7 @@ void print(const DeviceCommand &command, const QString &document)
         .answered = [=](const DeviceReply &reply) { printed(document, reply); },
         .failed = [=](const QString &error) { tellNotPrinted(document, error); },
         .patience = std::chrono::minutes(2),
-        .silent = [=] { tellNotPrinted(document, Language::text("printer_silent")); },
+        .silent = [=] { tellSilent(document); },
     };
     if (!errand.begin(qApp))
         return;

@@ -13,6 +13,7 @@ struct DeviceErrand
     DeviceChannel::Failed failed{};
     std::chrono::milliseconds patience{30000};
     std::function<void()> silent{}; // once nothing was heard for so long; the answer may still come
+    std::function<void()> lost{};   // the connection, after the command had left; `failed` by default
     std::optional<IntSocketUtil::Address> place{};
 
     // It ends with its owner at the latest. False when the command is refused.

@@ -5,9 +5,12 @@
 #include "base/text/language.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -59,6 +62,7 @@ private Q_SLOTS:
         QTRY_VERIFY(messages().contains(Language::text("intsocket_closed")));
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
         QVERIFY(messages().contains(Language::text("kestrin_order_check")));
+        TheAlert::closeAll();
         QCOMPARE(window.focusWidget(), typing);
     }
 
@@ -79,6 +83,7 @@ private Q_SLOTS:
         QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
         devices->close();
+        TheAlert::closeAll();
         delete notices;
     }
 
@@ -90,6 +95,24 @@ private Q_SLOTS:
         QVERIFY(messages().contains("wake 201") && !messages().contains("overdue"));
         notices.takeBack("alarm");
         QVERIFY(messages().contains("overdue"));
+    }
+
+    // What it moves might be pressed in that moment.
+    void aNoticeWaitsForThePointer()
+    {
+        QWidget desk;
+        QPushButton save("Save");
+        NoticeBar notices;
+        Column{{&save, 1}, &notices}.attachTo(&desk);
+        desk.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&desk));
+        const auto onSave = save.mapToGlobal(save.rect().center());
+        QCursor::setPos(onSave);
+        notices.say("sameId", "reserved, too");
+        QTest::qWait(300);
+        QVERIFY(notices.isHidden());
+        QCursor::setPos(desk.mapToGlobal(QPoint(2, 2)));
+        QTRY_VERIFY(notices.isVisible());
     }
 };
 

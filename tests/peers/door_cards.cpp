@@ -96,13 +96,13 @@ private Q_SLOTS:
         answer = [&](const QString &title) {
             if (title == this->title("write_card_success") && !std::exchange(died, true))
                 devices->tell("206", "close");
-            else if (title == this->title("write_card_error"))
+            else if (title == Language::infoAlert())
                 devices->tell("206", "works");
             return CardDesk::Yes;
         };
         desk->make(cards, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told.count(title("write_card_error")), 1);
+        QCOMPARE(told.count(Language::infoAlert()), 1);
         for (const auto &card : cards)
             QCOMPARE(recorded(card.rmno), 1);
     }
@@ -125,6 +125,19 @@ private Q_SLOTS:
         QTRY_COMPARE(told.count(title("write_card_success")), 2);
         QCOMPARE(recorded(first.rmno), 1);
         QCOMPARE(recorded(second.rmno), 1);
+    }
+
+    // It may lie on the encoder and open the room.
+    void aLostConnectionDoesNotSayThatNothingWasMade()
+    {
+        const auto card = guest(roomInHouse(0));
+        answer = [](const QString &) { return CardDesk::Cancel; };
+        for (const auto *trouble : {"fail", "lose"}) {
+            devices->tell("206", trouble);
+            desk->make({card}, {});
+            QTRY_VERIFY(!desk->isBusy());
+        }
+        QCOMPARE(told, QStringList({title("write_card_error"), Language::infoAlert()}));
     }
 
     void aCardForAnotherDoor()
@@ -190,7 +203,7 @@ private Q_SLOTS:
         CardEncoder::patience = std::chrono::milliseconds(100);
         devices->tell("206", "slow");
         answer = [&](const QString &title) {
-            if (title == this->title("write_card_error")) {
+            if (title == Language::infoAlert()) {
                 devices->tell("206", "works");
                 CardEncoder::patience = std::chrono::seconds(30);
             }

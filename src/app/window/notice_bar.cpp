@@ -45,6 +45,9 @@ NoticeBar::NoticeBar(QWidget *parent)
         cameFrom = QApplication::focusWidget();
         buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its place
     });
+    aimed.setSingleShot(true);
+    aimed.setInterval(100);
+    connect(&aimed, &QTimer::timeout, this, [this] { show(); });
     followLanguage(this, [this] { show(); });
 }
 
@@ -78,8 +81,22 @@ void NoticeBar::takeBack(const QString &name)
         bar->show();
 }
 
+// Coming, growing or going, it moves the buttons above, of which one may be about to be pressed. Whoever only rests
+// there hears of it soon.
+bool NoticeBar::isAimedAbove()
+{
+    const auto *under = QApplication::widgetAt(QCursor::pos());
+    if (!qobject_cast<const QAbstractButton *>(under) || under->window() != window() || isAncestorOf(under))
+        aimedSince.invalidate();
+    else if (!aimedSince.isValid())
+        aimedSince.start();
+    return aimedSince.isValid() && !aimedSince.hasExpired(3000);
+}
+
 void NoticeBar::show()
 {
+    if (isAimedAbove())
+        return aimed.start();
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
@@ -88,11 +105,15 @@ void NoticeBar::show()
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
     auto behind = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
-    const auto weighty =
-        std::find_if(notices.begin() + 1, notices.end(), [](const Notice &other) { return other.about == MoneyOrDay; });
-    if (weighty != notices.end())
+    for (const auto about : {MoneyOrDay, Anything, WaitingGuest}) {
+        const auto next =
+            std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.about == about; });
+        if (next == notices.end())
+            continue;
         behind += QStringLiteral(": ") +
-                  more->fontMetrics().elidedText(weighty->text.section(u'\n', 0, 0), Qt::ElideRight, Theme::size(300));
+                  more->fontMetrics().elidedText(next->text.section(u'\n', 0, 0), Qt::ElideRight, Theme::size(300));
+        break;
+    }
     more->setText(behind);
     for (int i = 0; i < buttons.size(); ++i) {
         buttons[i]->setVisible(i < notice.answers.size());
@@ -119,7 +140,8 @@ void NoticeBar::keyPressEvent(QKeyEvent *event)
 void NoticeBar::answer(int index)
 {
     // Whoever reached for the one before hasn't read this one.
-    if (shownSince.isValid() && shownSince.elapsed() < 400)
+    if (notices.isEmpty() || notices.first().text != text->text() ||
+        (shownSince.isValid() && shownSince.elapsed() < 400))
         return;
     if (isAncestorOf(QApplication::focusWidget()))
         goBack();

@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QFrame>
 #include <QPointer>
+#include <QTimer>
 
 class QLabel;
 class QPushButton;
@@ -12,7 +13,7 @@ class QPushButton;
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
 // offers. It stands below the open screen until it is answered, what a guest waits for before all else and then the
 // newest, and takes neither the focus nor a key from whoever types. F10 goes there and back. Of those behind it one
-// about money or the hotel's day is named.
+// about money or the hotel's day is named, or else the newest.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -44,12 +45,14 @@ private:
         QList<Answer> answers;
         About about;
     };
+    bool isAimedAbove();
     void show();
     void answer(int index);
     void goBack();
 
     QList<Notice> notices;
-    QElapsedTimer shownSince;
+    QElapsedTimer shownSince, aimedSince;
+    QTimer aimed;
     QPointer<QWidget> cameFrom;
     QLabel *text, *more;
     QList<QPushButton *> buttons;

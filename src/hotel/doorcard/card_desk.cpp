@@ -280,8 +280,9 @@ void CardDesk::notWritten(const RunPtr &run, const CardReply &reply)
 {
     if (reply.reason.isEmpty())
         return;
-    ask({run->card.rmno + ": " + reply.reason, text("write_card_error"), text("door_card_again"),
-         run->at + 1 < run->cards.size() ? text("door_card_skip") : QString(), text("cancel_write_card")},
+    ask({run->card.rmno + ": " + reply.reason, reply.isInDoubt ? Language::infoAlert() : text("write_card_error"),
+         text("door_card_again"), run->at + 1 < run->cards.size() ? text("door_card_skip") : QString(),
+         text("cancel_write_card")},
         [=, this](Answer answer) {
             if (answer == Yes)
                 checkCard(run); // another one may lie there now

@@ -26,12 +26,19 @@ void CardEncoder::send(const DeviceCommand &command, EncoderLink link, Answered 
             late(reply);
         }
     };
+    static const QStringList writing{"10", "40"};
+    const auto silent = [=, writes = writing.contains(command.fields.value(0))] {
+        auto nothing = CardReply::noAnswer(Language::text(writes ? "encoder_silent" : "encoder_no_answer"));
+        nothing.isInDoubt = writes;
+        tell(nothing);
+    };
     const DeviceErrand errand{
         .command = command,
         .answered = [=](const DeviceReply &reply) { tell(CardReply::of(reply.text, link)); },
         .failed = [=](const QString &error) { tell(CardReply::noAnswer(error)); },
         .patience = patience,
-        .silent = [=] { tell(CardReply::noAnswer(Language::text("encoder_silent"))); },
+        .silent = silent,
+        .lost = silent,
         .place = link == EncoderLink::Direct ? place : std::nullopt,
     };
     // The user has been told what is wrong with it.

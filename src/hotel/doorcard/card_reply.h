@@ -16,7 +16,8 @@ struct CardReply
 
     Operation operation = Unknown;
     bool isDone = false;
-    bool isAnswered = true; // else nobody knows what became of the card
+    bool isAnswered = true;
+    bool isInDoubt = false; // the card may be written all the same
     QString reason;         // why it isn't done, for the user
 
     QString lockNo, lotNo, cardNo;

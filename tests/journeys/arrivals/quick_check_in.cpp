@@ -24,7 +24,7 @@ private Q_SLOTS:
 
         // Then the first one pays.
         QVERIFY(journey.shows(text("deposit_take")));
-        QVERIFY(journey.shows("206 周敏"));
+        QVERIFY(journey.shows(text("quick_deposit_of").replace("{0}", "206 周敏")));
         journey.picture("deposit");
         journey.type("500\n\n");
         QVERIFY(journey.shows(text("deposit_taken").replace("{0}", "500.00")));
@@ -52,7 +52,7 @@ private Q_SLOTS:
         QVERIFY(journey.tellDevice("101", "lay"));
         QVERIFY(journey.shows("308 陈晓峰"));
         journey.key("Alt+S");
-        QVERIFY(journey.shows(text("deposit_take")));
+        QVERIFY(journey.shows(text("quick_deposit_of").replace("{0}", "307 周敏")));
         QCOMPARE(inHouse(journey), "307 周敏,307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
         // One of them stays elsewhere, and the next one has the room.

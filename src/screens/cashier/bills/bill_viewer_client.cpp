@@ -167,17 +167,19 @@ void BillViewerClient::signOnSecondScreen(BillView wanted)
 void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
 {
     view->reload();
-    TheAlert::show(Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                   {this,
-                    [this, wanted](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES && guestWindow)
-                            guestWindow->close();
-                        else if (pressed == TheAlert::CANCEL)
-                            guestWindow ? guestWindow->sign() : signOnSecondScreen(wanted);
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("sign_again"),
-                    .yesLabel = Language::text("sure")});
+    auto *question = TheAlert::show(Language::text("sign_complete"), Language::infoAlert(),
+                                    TheAlert::YES | TheAlert::CANCEL, nullptr,
+                                    {this,
+                                     [this, wanted](TheAlert::Button pressed) {
+                                         if (pressed == TheAlert::YES && guestWindow)
+                                             guestWindow->close();
+                                         else if (pressed == TheAlert::CANCEL)
+                                             guestWindow ? guestWindow->sign() : signOnSecondScreen(wanted);
+                                     }},
+                                    {.defaultButtonFlag = TheAlert::YES,
+                                     .cancelLabel = Language::text("sign_again"),
+                                     .yesLabel = Language::text("sure")});
+    question->dragTo({question->x(), 0}); // or it would cover what it asks about
     window()->raise();
     window()->activateWindow();
 }

@@ -85,10 +85,9 @@ void printByItself(const BillView &bill)
                        const auto pages = ReportPages::read(xml);
                        if (pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount))
                            return sayInPassing(Language::text("print_success"));
-                       NoticeBar::say("printer" + bill.name,
-                                      bill.name + ": " +
-                                          LanguageUtil::getMessage(Language::text("print_faild"),
-                                                                   Language::text("printer_missing")));
+                       TheAlert::show(
+                           bill.name + ": " +
+                           LanguageUtil::getMessage(Language::text("print_faild"), Language::text("printer_missing")));
                    }});
 }
 

@@ -66,12 +66,20 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     , dg1(new Grid({{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
     , authAmountLB(new QLabel)
     , unDealAmount(new QLabel)
+    , note(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
     , offBtn(pushButton("card_offline", this, [this] { payOffline(); }))
     , oneKeyBtn(pushButton("settle_take", this, [this] { goOn(); }))
+    , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
     setLook(unDealAmount, "title");
+    setLook(note, "muted");
+    setText(note, "settle_taking");
+    auto place = note->sizePolicy();
+    place.setRetainSizeWhenHidden(true);
+    note->setSizePolicy(place);
+    note->hide();
     useCreditFinishFirst->setChecked(bill.heldFirst);
     offBtn->setVisible(isOn("interface", "show_offpay"));
     dg->setNames("cardNo amount");
@@ -93,8 +101,12 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);
     quitBtn = oneKeyBtn;
-    Column{Form{"settle_owed", unDealAmount, br, "card_held", authAmountLB}, dg, useCreditFinishFirst, dg1,
-           Row{offBtn, stretch, oneKeyBtn, pushButton("cancelLabel", this, [this] { closeRequested(); })}}
+    Column{Form{"settle_owed", unDealAmount, br, "card_held", authAmountLB},
+           dg,
+           useCreditFinishFirst,
+           dg1,
+           note,
+           Row{offBtn, stretch, oneKeyBtn, cancelBtn}}
         .attachTo(content());
     showHeld({});
     showDue();
@@ -162,7 +174,7 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
 {
     if (isWorking || due == Money(0))
         return;
-    isWorking = true;
+    setWorking(true);
     auto payment = asked;
     payment.isSale = bill.isSale;
     payment.room = bill.who;
@@ -184,7 +196,7 @@ void CheckOutAccreditOnlineWnd::payOffline()
 {
     if (isWorking || due == Money(0))
         return;
-    isWorking = true;
+    setWorking(true);
     auto payment = CardPayment::of(bill.line);
     payment.line->pay = due;
     payment.line->taRemark = "OFFLINE";
@@ -202,9 +214,20 @@ void CheckOutAccreditOnlineWnd::payOffline()
                     }});
 }
 
+// The terminal may need minutes.
+void CheckOutAccreditOnlineWnd::setWorking(bool on)
+{
+    isWorking = on;
+    note->setVisible(on);
+    for (auto *widget : std::initializer_list<QWidget *>{dg, useCreditFinishFirst, offBtn, oneKeyBtn, cancelBtn})
+        widget->setEnabled(!on);
+    if (!on)
+        oneKeyBtn->setFocus(Qt::TabFocusReason);
+}
+
 void CheckOutAccreditOnlineWnd::arrived(const CardPayment &payment)
 {
-    isWorking = false;
+    setWorking(false);
     payments.append(payment);
     due -= payment.line->pay;
     showDue();
@@ -216,7 +239,7 @@ void CheckOutAccreditOnlineWnd::arrived(const CardPayment &payment)
 
 void CheckOutAccreditOnlineWnd::refuse(const CardFault &fault)
 {
-    isWorking = false;
+    setWorking(false);
     if (fault.isOpen)
         return end(fault.text);
     TheAlert::show(fault.text, fault.titled(Language::text("wjb_exchangfault")));

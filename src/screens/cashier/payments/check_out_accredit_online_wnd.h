@@ -39,6 +39,7 @@ private:
     void charge();
     void payOffline();
     void operate(const CardPayment &payment, std::optional<int> row = {});
+    void setWorking(bool on);
     void arrived(const CardPayment &payment);
     void refuse(const CardFault &fault);
     void end(const QString &why = {});
@@ -52,7 +53,7 @@ private:
     bool isWorking = false;
     bool once = false; // the user picks what is taken
     Grid *dg, *dg1;
-    QLabel *authAmountLB, *unDealAmount;
+    QLabel *authAmountLB, *unDealAmount, *note;
     QCheckBox *useCreditFinishFirst;
-    QPushButton *offBtn, *oneKeyBtn;
+    QPushButton *offBtn, *oneKeyBtn, *cancelBtn;
 };

@@ -177,6 +177,7 @@ MasterQuickClient::MasterQuickClient()
         for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
+        showTitle();
         if (name == DepositStep)
             offerReserved();
     });
@@ -320,10 +321,12 @@ void MasterQuickClient::show(const FMasterDto &stay)
 {
     room.replace(stay);
     showLines(resrvDetailList);
-    if (steps->selectedStepName() == GuestStep)
+    if (steps->selectedStepName() == GuestStep) {
         guestStep->begin();
-    else
+    } else {
         steps->focusStep(Qt::TabFocusReason);
+        TypedAhead::takesMoney(deposit); // from another room: what was typed before was meant for the one before
+    }
     nextRoom.reset();
 }
 
@@ -342,7 +345,9 @@ void MasterQuickClient::showTitle()
     auto text = guest->called();
     if (StayDesk::isReadOnly(*guest))
         text += u' ' + Language::text("yet_delete");
-    title->setText(text.trimmed());
+    text = text.trimmed();
+    const bool pays = steps->selectedStepName() == DepositStep && !text.isEmpty();
+    title->setText(pays ? LanguageUtil::getMessage(Language::text("quick_deposit_of"), text) : text);
 }
 
 void MasterQuickClient::leaving(const Reply<> &go)
