@@ -388,7 +388,11 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .works = isSta("I"),
          .right = "recept!fit!ci!cxl",
          .refusal = whenCredit("credit_stay_not_cancelled_in"),
-         .question = [](const Stay &at) { return isReserved(at) ? "ok_cancel_inlive_reserved" : "ok_cancel_inlive"; },
+         .question =
+             [](const Stay &at) {
+                 const auto *question = isReserved(at) ? "ok_cancel_inlive_reserved" : "ok_cancel_inlive";
+                 return TheAlert::about(Language::text(question), at.names());
+             },
          .call = cancelsCheckIn(shown, false)},
         {.caption = "renew_res",
          .icon = "reservation",
