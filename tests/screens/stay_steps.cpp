@@ -108,7 +108,6 @@ private Q_SLOTS:
         QCOMPARE(shown->masterBase.arr.daysTo(shown->masterBase.dep), 1);
     }
 
-    // A slip in the hour or in the year.
     // Somebody who shared the room before was shown last.
     void theNextRoomBeginsWithItsOwnGuest()
     {
@@ -128,6 +127,7 @@ private Q_SLOTS:
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
     }
 
+    // A slip in the hour or in the year.
     void aDepartureIsRefusedAtItsField_data()
     {
         QTest::addColumn<int>("field");

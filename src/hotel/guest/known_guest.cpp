@@ -62,9 +62,9 @@ bool isEmpty(const QVariant &value)
 
 // What belongs to one person alone, and how to reach them.
 constexpr const char *personal[] = {
-    "name2",     "name3",  "lastName", "firstName", "nameCombine", "idNo",      "idEnd",
-    "birth",     "street", "division", "sex",       "interest",    "profileId", "photoPic",
-    "photoSign", "visaNo", "zipCode",  "title",     "salutation",  "plateNo",   "masterBase.amenities"};
+    "nation",    "race",   "name2",   "name3",    "lastName",   "firstName", "nameCombine",         "idNo",
+    "idEnd",     "birth",  "street",  "division", "sex",        "interest",  "profileId",           "photoPic",
+    "photoSign", "visaNo", "zipCode", "title",    "salutation", "plateNo",   "masterBase.amenities"};
 constexpr const char *contacts[] = {"mobile", "phone", "email"};
 
 // "SMITH JOHN" of a passport is John Smith.

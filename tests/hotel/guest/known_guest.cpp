@@ -139,6 +139,7 @@ private Q_SLOTS:
             former.masterGuest.idNo = numberBefore;
             former.masterGuest.birth = QDate(1990, 1, 1).startOfDay();
             former.masterGuest.sex = "2";
+            former.masterGuest.nation = "US";
             former.masterGuest.mobile = "told";
             auto guest = former;
             guest.masterGuest.name = now;
@@ -148,7 +149,7 @@ private Q_SLOTS:
             const auto &person = guest.masterGuest;
             QStringList left{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
             left.removeAll({});
-            QCOMPARE(person.sex, person.birth.isValid() ? "2" : "");
+            QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
             QCOMPARE(now + QString(": ") + left.join(' '), now + QString(": ") + kept);
         }
     }

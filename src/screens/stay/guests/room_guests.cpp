@@ -472,12 +472,18 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     const auto &asked = at(guest);
     if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
         return fault;
-    // It went with who was there before. Where it can't be seen, the hotel's usual one stands in.
+    // What went with who was there before is asked for. Where it can't be seen, the hotel's usual one stands in.
     auto before = stay.loaded();
     const auto *known = StayDesk::guestOf(before, asked.masterBase.id);
-    if (asked.masterGuest.sex.isEmpty() && !ways.inLines && (!known || !known->masterGuest.sex.isEmpty()) &&
-        !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
+    const auto isMissing = [&](QString MasterGuest::*field) {
+        return (asked.masterGuest.*field).isEmpty() && !ways.inLines &&
+               (!known || !(known->masterGuest.*field).isEmpty());
+    };
+    if (isMissing(&MasterGuest::sex) && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
         return {"sex", "sex_missing"};
+    // A national number tells it.
+    if (isMissing(&MasterGuest::nation) && !MasterUtil::birthOf(asked.masterGuest).isValid())
+        return {"nation", "choise_true_nation"};
     if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
         identity->askOtherStays(asked); // it may be free by now
         return {"idNo", "no_one_ucard_to_more_house"};
