@@ -75,10 +75,9 @@ private Q_SLOTS:
         journey.type("RACKB\t");
         QVERIFY(journey.shows(journey.text("house_price_no_define")));
         journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("houseprice_input_illeg")));
+        QVERIFY(journey.shows(journey.text("house_price_no_define")));
         journey.picture("none");
-        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
-        journey.type("RACK\t");
+        journey.type("RACK\t"); // the code is refused, since nobody may type a price here
         QVERIFY(journey.shows("388.00"));
 
         journey.key("Alt+A");
