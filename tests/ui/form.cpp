@@ -186,6 +186,11 @@ private Q_SLOTS:
         QCOMPARE(pressed.size(), 1);
         bar->setSelectedIndex(3); // a choice of another form
         QCOMPARE(bar->selectedIndex(), -1);
+        // Then the first arrow selects, too.
+        before->setFocus();
+        QTest::keyClick(before, Qt::Key_Tab);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Left);
+        QVERIFY(bar->selectedIndex() >= 0);
     }
 
     void firstWrongFieldIsShownUntilItChanges()

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QHelpEvent>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QStyleOption>
 #include <QToolTip>
@@ -34,6 +35,17 @@ protected:
             return QPushButton::event(event);
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
         return true;
+    }
+
+    // Arrows only move the focus while none is selected.
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const bool isSelected = isChecked();
+        QPushButton::keyPressEvent(event);
+        const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+        if (auto *reached = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
+            isArrow && !isSelected && reached && !reached->isChecked())
+            reached->click();
     }
 };
 } // namespace
