@@ -24,7 +24,7 @@ static void registerOn(const QString &workstation, PracticeHotel &hotel, const Q
         setItem(HOTEL_OR_GROUP_CODE, own.code);
     if (!language.isEmpty())
         setItem("language", language);
-    // It has been in use before: the lists for emergencies are there.
+    // A workstation in use has the lists for emergencies.
     const auto setting = EmergencyPlanUtil::getEmergency_treatment(own.code, false);
     if (getItem(setting).isEmpty())
         setItem(setting, "5");

@@ -50,7 +50,7 @@ void tellNotPrinted(const QString &document, const QString &text)
     TheAlert::show(about(document, text));
 }
 
-// It may still print, and then this is taken back. One doesn't hide another.
+// A silent printer may still print, and then this is taken back. One notice doesn't hide another.
 void tellSilent(const QString &document)
 {
     endPrinting(document);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Their own screens look after these.
+// What its own screen looks after.
 bool isElsewhere(const Underway &lost)
 {
     const char *const own[] = {"stay ", "sharers ", "night_audit ", "meal of "};

@@ -178,7 +178,7 @@ void DeviceChannel::read()
             for (auto *holder : std::as_const(holders))
                 if (holder->channel == channel)
                     receiver = holder;
-        // It may end with what it hears.
+        // The receiver may end with what it hears.
         if (const auto answered = receiver->answered)
             guarded([&] { answered(reply); });
         if (!self)

@@ -16,7 +16,7 @@ struct DeviceErrand
     std::function<void()> lost{};   // the connection, after the command had left; `failed` by default
     std::optional<IntSocketUtil::Address> place{};
 
-    // It ends with its owner at the latest. False when the command is refused.
+    // The errand ends with its owner at the latest. False when the command is refused.
     bool begin(QObject *owner) const;
 
     static inline std::chrono::milliseconds latePatience{600000};

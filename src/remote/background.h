@@ -67,7 +67,7 @@ public:
         if (const auto *background = Background::current())
             quiet = background->failure;
     }
-    // It holds again as long as this lives.
+    // Both hold again as long as this lives.
     class Again
     {
     public:

@@ -36,7 +36,7 @@ struct Fault
 
     // The server no longer knows the session, whichever call was told so.
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
-    // It may be done all the same, as its text says.
+    // What was asked may be done all the same, as the fault's text says.
     bool isAnswerLost() const;
 };
 

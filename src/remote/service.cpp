@@ -407,7 +407,7 @@ void Service::clearChannelSet()
         if (call.options & (Forced | Bare))
             continue;
         refuse(call);
-        // It may be a save that is still on its way. What hangs would hold one of the few connections.
+        // A save may still be on its way. What hangs would hold one of the few connections.
         QTimer::singleShot(5000, dispatcher(), [transfer = waiting.take(id)->transfer]() mutable { transfer.close(); });
     }
 }
@@ -420,7 +420,7 @@ Busy Service::busy(const Reply<> &stopped)
         stoppable.insert(number, stopped);
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->maskAdd();
-    // Its holders ask whether they are busy, so it points to something.
+    // Who holds this asks whether it is busy, so it points to something.
     return {dispatcher(), [number](void *) {
                 stoppable.remove(number);
                 // Not for calls that the end of the program cuts off.

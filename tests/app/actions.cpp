@@ -205,7 +205,7 @@ private Q_SLOTS:
         QCOMPARE(read, 3);
     }
 
-    // Its button has the keyboard again, and would begin the next one.
+    // The button has the keyboard again, and would begin the next one.
     void whatIsDoneTakesNoSecondEnter()
     {
         const auto restore = qScopeGuard([] { TypedAhead::breath = {}; });

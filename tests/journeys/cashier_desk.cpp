@@ -119,7 +119,7 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.shows("500.00"));
         journey.picture("lines");
-        // It may be another guest's: the search goes on where it was.
+        // The folio may be another guest's: the search goes on where it was.
         for (int guest = 0; guest < 2; ++guest) {
             journey.key("Down");
             journey.key("Return");

@@ -19,7 +19,7 @@ class CheckOutJourney : public QObject
         journey.key(keys);
         return (keys == "Alt+M" || confirm(journey)) && journey.shows(journey.text("settle_owed"));
     }
-    // They leave before their time. Where rooms are chosen, this is asked for those.
+    // The guests leave before their time. Where rooms are chosen, this is asked for those.
     static bool confirm(Journey &journey)
     {
         if (!journey.shows(journey.text("yesLabel")))
@@ -76,7 +76,7 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.prints().size(), 1);
         QVERIFY(journey.hides(journey.text("print_success")));
 
-        // It was the wrong guest.
+        // The wrong guest was checked out.
         journey.key("Alt+V");
         const auto question = journey.text("settle_back_sure").section("{1}", 0, 0).replace("{0}", "2");
         QTRY_VERIFY(!journey.texts().filter(question).isEmpty());
@@ -427,7 +427,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", payment).replace("{1}", guest)));
         journey.picture("found");
 
-        // It goes back to the card, whoever only presses on.
+        // The money goes back to the card, whoever only presses on.
         QVERIFY(journey.click(journey.text("today_arriving")) && journey.click("807"));
         journey.key("Return");
         QVERIFY(journey.click("Bank Card"));

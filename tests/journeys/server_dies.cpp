@@ -38,7 +38,7 @@ private Q_SLOTS:
         journey.type("ST\t");
         QVERIFY(journey.shows(unreachable));
         journey.picture("room");
-        // It doesn't get to say what the night costs.
+        // The hotel doesn't get to say what the night costs.
         const QString noPrice = "trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=stall&times=9";
         QVERIFY(returns(journey, "Down", noPrice));
         QVERIFY(journey.goTo("Room no."));

@@ -64,7 +64,7 @@ private Q_SLOTS:
         QVERIFY(!Kept::isHeld("ann", "1"));
     }
 
-    // It stays where it is, and the user hears of it once.
+    // The file stays where it is, and the user hears of it once.
     void whatCantBeReadIsTold()
     {
         QTemporaryDir folder;

@@ -173,7 +173,7 @@ private Q_SLOTS:
         QCOMPARE(charged(), 1);
         QCOMPARE(askFor(guest).text, QString());
     }
-    // It knows of no payment either while the guest still types the secret number.
+    // The terminal knows of no payment either while the guest still types the secret number.
     void whatMayStillBeConfirmedIsOpen()
     {
         devices->tell("301", "pin");
@@ -385,7 +385,7 @@ private Q_SLOTS:
         QCOMPARE(paid(), 0.);
     }
 
-    // It is posted with what was sold, or by itself where the program ended before.
+    // The payment is posted with what was sold, or by itself where the program ended before.
     void aSaleTakesItsPayments()
     {
         auto payment = CardPayment::of(line(20));

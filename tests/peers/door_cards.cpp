@@ -127,7 +127,7 @@ private Q_SLOTS:
         QCOMPARE(recorded(second.rmno), 1);
     }
 
-    // It may lie on the encoder and open the room.
+    // The card may lie on the encoder and open the room.
     void aLostConnectionDoesNotSayThatNothingWasMade()
     {
         const auto card = guest(roomInHouse(0));

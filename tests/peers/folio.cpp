@@ -176,7 +176,7 @@ private Q_SLOTS:
         post(guest, "1000", 388);
         const FolioRequest part{{guest}, lines};
         QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, part.dto()), "58.00,58.00");
-        // Its answer gets lost, and it is asked for again.
+        // The answer gets lost, and the check-out is asked for again.
         trouble(*hotel, "anticipatedCheckOut", "cut");
         for (int i = 0; i < 2; ++i) {
             Num number;
@@ -682,7 +682,7 @@ private Q_SLOTS:
         QTRY_VERIFY(fault);
         QVERIFY(Underway::isEarlier(*fault) && Underway::mayResend(*fault) && fault->faultString.contains("100.00"));
         QCOMPARE(booked(), "");
-        // Its answer gets lost once more, but it's there.
+        // The answer gets lost once more, but the payment is there.
         trouble(*hotel, "saveAccount", "cut");
         fault->earlierFirst();
         QTRY_COMPARE(paid, QList{70.});

@@ -195,7 +195,7 @@ private Q_SLOTS:
         QTRY_COMPARE(close->state(), DayClose::Resting);
     }
 
-    // Its reports are made one by one, and a wait that the hotel asks for ends by itself.
+    // The audit's reports are made one by one, and a wait that the hotel asks for ends by itself.
     void reports()
     {
         ReportRebuild run;

@@ -83,7 +83,7 @@ private Q_SLOTS:
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + number.toString());
         QVERIFY(ask(findArDetailByAccount, entry.id.toString()).size() >= 2);
 
-        // It was the wrong company.
+        // The wrong company was charged.
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.dto());
         ask(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, guest.toString(), "");
         QCOMPARE(balance("806"), Money(0));

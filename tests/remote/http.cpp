@@ -88,7 +88,7 @@ private Q_SLOTS:
         QVERIFY(!head.contains("JSESSIONID"));
     }
 
-    // They would hold their memory until a time is up that nobody waits for.
+    // Timers would hold their memory until a time is up that nobody waits for.
     void anAnswerLeavesNoTimerBehind()
     {
         server.answer = [](const QByteArray &, const QByteArray &) { return TinyServer::page(""); };

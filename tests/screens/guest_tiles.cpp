@@ -222,7 +222,7 @@ private Q_SLOTS:
                 QCOMPARE(label->text(), "1");
     }
 
-    // It is newer than that of the stay before.
+    // A typed number is newer than that of the stay before.
     void aTypedTelephoneStays()
     {
         typeNumber(returning());

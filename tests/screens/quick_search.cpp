@@ -54,7 +54,7 @@ private Q_SLOTS:
         QCOMPARE(amount->text(), "");
     }
 
-    // They answer a mail while the hotel looks.
+    // The receptionist answers a mail while the hotel looks.
     void aGuestIsFoundAlsoForWhoLooksElsewhere()
     {
         const QTemporaryDir folder;

@@ -120,7 +120,7 @@ private Q_SLOTS:
         QCOMPARE(reportsOf("Olga Lind"), 1);
     }
 
-    // Their mark for an attachment is no call for a deposit either.
+    // The colleague's mark for an attachment is no call for a deposit either.
     void whatAColleagueHasChangedIsAskedAbout()
     {
         QWidget desk;

@@ -415,7 +415,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text(), "ra2");
         screen.field->setSuggestDatas(rates);
         QCOMPARE(screen.field->text(), "RA2");
-        // They leave the cursor alone, and a typed code counts before the focus leaves.
+        // New rates leave the cursor alone, and a typed code counts before the focus leaves.
         goTo(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
         screen.field->setSuggestDatas(QVariantList{rates[2], rates[1]});

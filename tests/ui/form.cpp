@@ -231,7 +231,7 @@ private Q_SLOTS:
         QCOMPARE(labels.size(), 1);
         for (const auto *other : {above, below})
             QVERIFY(!labels[0]->geometry().intersects(other->geometry()));
-        // It is red also while it is typed in.
+        // The field is red also while it is typed in.
         QCOMPARE(field->grab().toImage().pixelColor(field->width() / 2, 0), Theme::colour(Theme::Error));
     }
 
@@ -838,7 +838,7 @@ private Q_SLOTS:
             QTRY_VERIFY(caption->isVisible());
     }
 
-    // It stays open with what was typed until the call succeeds.
+    // The dialog stays open with what was typed until the call succeeds.
     void aDialogEndsWhenItsCallSucceeds()
     {
         QWidget window;

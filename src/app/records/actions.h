@@ -119,10 +119,10 @@ public:
 
     // Works out all states together, after a change of what they depend on.
     void refresh();
-    // They act on what is selected there; Enter and a double click run the named one. A list is loaded again after what
-    // succeeded (app/records/list_actions.h).
+    // The actions act on what is selected there; Enter and a double click run the named one. A list is loaded again
+    // after what succeeded (app/records/list_actions.h).
     void actOn(Grid *grid, const char *picked = nullptr);
-    // Its selected rows are named below what is asked.
+    // The grid's selected rows are named below what is asked.
     void askAbout(Grid *grid);
     void actOn(ListView *list, const char *picked = nullptr);
     void press(int action);
@@ -134,7 +134,7 @@ Q_SIGNALS:
     void formAsked(int action);
     // The call succeeded, or may have, or was refused: what is shown may be out of date.
     void done(const QString &caption);
-    // It didn't succeed for sure, for what isn't read again after each call that did.
+    // The call didn't succeed for sure, for what isn't read again after each call that did.
     void doubted();
 
 protected:

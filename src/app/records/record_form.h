@@ -187,7 +187,7 @@ private:
         awaited.stop();
         record = now;
         const bool ends = std::exchange(editing, isEdited) && !editing;
-        // Its buttons go, and the keyboard would go on anywhere.
+        // The buttons of editing go, and the keyboard would go on anywhere.
         const auto *screen = qobject_cast<QWidget *>(this->parent());
         const bool hadFocus = ends && screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->show(record);

@@ -32,7 +32,7 @@ public:
     // In place of an earlier notice with this name; without answers it has an OK.
     static void say(const QString &name, const QString &text, QList<Answer> answers = {}, About about = Anything);
     static bool says(const QString &name);
-    // It isn't so any more.
+    // What the notice says isn't so any more.
     static void takeBack(const QString &name);
 
 protected:

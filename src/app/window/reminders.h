@@ -37,7 +37,7 @@ private:
     void beginDay();
     void rebuildReports(bool choose);
 
-    // Their counts go on with the next login.
+    // The counts of the ticks go on with the next login.
     TickJob alarms, reports, auditOption, audit, days;
     QSet<QString> rung;
     QPointer<QWidget> rebuilding;

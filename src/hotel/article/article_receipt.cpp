@@ -77,7 +77,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     order.text = head.descript;
     order.what = QVariant::fromValue(receipt);
     auto *login = UserManager::whileLoggedIn();
-    // Its list doesn't say who entered it.
+    // The list of receipts doesn't say who entered one.
     const auto read = [=](const Underway &, const QVariant &row, const Reply<std::optional<ArticleReceiptDto>> &found,
                           const Reply<Fault> &failed) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, failed);

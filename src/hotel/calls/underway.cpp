@@ -79,7 +79,7 @@ void Underway::keepCall(const QList<RemoteCall> &left)
     keep();
 }
 
-// It goes into the books of the day that is open now.
+// What is sent again goes into the books of the day that is open now.
 static QVariant asOfToday(QVariant what)
 {
     if (what.typeId() == QMetaType::QVariantList) {

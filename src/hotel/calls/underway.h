@@ -40,9 +40,9 @@ struct Underway : Record
     void unanswered(const Fault &fault) const;
     static inline std::function<void(const Underway &sent)> lost; // told of each such
     void forget() const;
-    // It wasn't sent again since, and nobody has heard of it.
+    // The call wasn't sent again since, and nobody has heard of it.
     bool isStill() const;
-    // It arrived; who comes with it once more, or with an old copy, sends nothing.
+    // The call arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
     // Meanwhile nobody follows it up in the background.
     std::shared_ptr<Kept::Hold> hold() const;
@@ -64,7 +64,7 @@ struct Underway : Record
     Fault faultBefore(const Underway &newer) const;
     Fault faultFirst() const;
     static bool isEarlier(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
-    // It did arrive, when another one of its kind was to be sent.
+    // The earlier one did arrive, when another of its kind was to be sent.
     Fault arrived() const;
     // The hotel couldn't be asked whether it has it.
     Fault unheard(const Fault &fault) const;
@@ -80,7 +80,7 @@ struct Underway : Record
     static bool isRefused(const Fault &fault);
     // Nobody knows whether the hotel did it.
     static bool isInDoubt(const Fault &fault) { return isOpen(fault) || !(fault.isQuestion || isRefused(fault)); }
-    // It was looked for, and isn't there.
+    // The call was looked for, and the hotel doesn't have it.
     static Fault missing(Fault fault);
     // What had to be asked before wasn't answered.
     static Fault unsent(Fault fault);

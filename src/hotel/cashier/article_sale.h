@@ -41,8 +41,8 @@ struct ArticleSale
     Money due() const;
     QList<CardPayment> charged() const; // by a terminal
     QString paidText() const;           // "Cash 20.00, Bank Card 8.00"
-    // It didn't reach the hotel's books. What was refused can be changed, so that only cards have paid; after another
-    // failure just the last payment is entered once more.
+    // The sale didn't reach the hotel's books. What was refused can be changed, so that only cards have paid; after
+    // another failure just the last payment is entered once more.
     void reopen(const Fault &fault);
     // Why it can't be paid yet.
     QString fault() const;

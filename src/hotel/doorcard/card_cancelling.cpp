@@ -37,7 +37,7 @@ DoorcardBusiness registeredByNumber(const QString &cardNo)
 
 } // namespace
 
-// They wait for a new card, also after another login.
+// Rooms whose lost card was cancelled wait for a new one, also after another login.
 QString CardDesk::lostRooms() { return keptHere("lost cards"); }
 
 // A cancelled card belongs to a room; whose it was the server finds out.

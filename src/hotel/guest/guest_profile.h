@@ -97,7 +97,7 @@ struct GuestInfoDto : BaseEntity
     // Makes one, or marks the first, when there is none.
     GuestLinkAddr &getDefaultAddr();
     void setDefaltAddr(const QString &street) { getDefaultAddr().street = street; }
-    // Its street; leaves the profile as it is.
+    // The street of the default address; leaves the profile as it is.
     QString street() const;
 };
 

@@ -37,7 +37,7 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELDS(QDateTime, , arr, dep)
     FIELDS(QString, , stationId, mSta, amenities)
 
-    // Its next states, by whom and when.
+    // The next states of a check, by whom and when.
     RoomCheck answered() const;
     RoomCheck done() const;
 };

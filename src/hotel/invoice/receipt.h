@@ -15,7 +15,7 @@ struct Receipt : OperationInfo
     FIELDS(QString, "", amount, orgAmount, pcId, examineFlag, examineRemark, remark)
 };
 
-// Its number.
+// The number of a receipt.
 struct ReceiptDto : Record
 {
     Q_GADGET

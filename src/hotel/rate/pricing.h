@@ -119,7 +119,7 @@ Q_SIGNALS:
     void ratecodesOffered(const QStringList &codes);
     // What the user has to know, as the key of a text.
     void refused(const QString &textKey);
-    // It will be refused.
+    // The price will be refused.
     void priceDoubted();
     void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
     void failed(const Fault &fault);

@@ -34,7 +34,7 @@ void Pricing::forgetCard()
     card = {};
 }
 
-// Its rate was agreed with somebody else.
+// The stay's rate was agreed with somebody else.
 bool Pricing::hasAgreedRate() const
 {
     const auto &base = stay().masterBase;

@@ -234,7 +234,7 @@ void Pricing::typePrice(Money price)
 {
     const auto now = part();
     now.realRate = price;
-    // It may be the one that was allowed for another choice.
+    // The price may be the one that was allowed for another choice.
     if (awaitedAnswers > 0)
         accepted = Money();
     if (!needsReason())

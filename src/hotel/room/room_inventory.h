@@ -29,6 +29,6 @@ struct MultiAddRoomNoDto : Record
     FIELD(QString, extraBedNum, "0")
 };
 
-// Their numbers, from the first to the last but for those that end in a digit that is left out; none where the ends
+// The rooms' numbers, from first to last but for those that end in a digit that is left out; none where the ends
 // aren't numbers.
 QStringList roomNumbers(const MultiAddRoomNoDto &many);

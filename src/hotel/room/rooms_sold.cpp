@@ -70,7 +70,7 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
         if (--answers->open == 0)
             answer(answers->full.join(u'\n'));
     };
-    // It goes on in the background, and the save waits for it all the same, as do the keys typed ahead.
+    // The look goes on in the background, and the save waits for it all the same, as do the keys typed ahead.
     const auto looked = [take] { take({}); };
     BusinessDay::look({login, [looked, busy = Service::busy({login, looked})] { looked(); }});
     const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};

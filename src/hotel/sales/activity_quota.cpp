@@ -135,7 +135,7 @@ QVariantList activityTree(const QVariantList &activities)
         }
         auto row = tree[places[group]].toMap();
         row["children"] = row["children"].toList() << activity;
-        // Its quotas last as long as any of them.
+        // The group's quotas last as long as any activity's.
         row["beginDatetime"] =
             std::min(row["beginDatetime"].toDateTime(), value(activity, "beginDatetime").toDateTime());
         row["endDatetime"] = std::max(row["endDatetime"].toDateTime(), value(activity, "endDatetime").toDateTime());

@@ -98,7 +98,7 @@ struct MasterBase : OperationInfo
     }
 };
 
-// Its guest.
+// The guest of a stay.
 struct MasterGuest : OperationInfo
 {
     Q_GADGET

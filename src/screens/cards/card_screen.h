@@ -20,7 +20,7 @@ struct CardView
     // For a form that books on it.
     QString name() const;
     QStringList names() const { return {name()}; }
-    // Its first line.
+    // The form's first line.
     FormField field() const;
     // What the form sends; the text says so of the amount and the card.
     CardChange change(const char *text, const QString &amount, const QDateTime &begun,

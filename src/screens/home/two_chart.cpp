@@ -26,7 +26,7 @@ constexpr auto CATEGORIES = "ratecode_categroy";
 
 QList<QColor> categoryColours() { return {std::begin(Theme::slices), std::end(Theme::slices)}; }
 
-// They arrive as texts.
+// The figures arrive as texts.
 GridColumn number(const QByteArray &field, const char *title)
 {
     GridColumn column{field, title, 100};

@@ -41,7 +41,7 @@ protected:
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())
                 return;
-            // Its new words may not be those that are searched for; the next one may be typed by then.
+            // The saved profile may not have the words that are searched for; the next one may be typed by then.
             this->connect(
                 list, &ListView::filled, this,
                 [this, saved = form->shown()] {

@@ -288,7 +288,7 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
         });
         gone();
     };
-    // It may be gone although no answer came.
+    // The block may be gone although no answer came.
     const auto look = [&stay, id, forget, reservation = stay->masterBase.id](const Fault &fault) {
         const Reply<Fault> tell{&stay, [fault](const Fault &) { MivoUtil::showFaultMessage(fault); }};
         StayDesk::load(reservation, false,

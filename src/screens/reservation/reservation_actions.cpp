@@ -75,7 +75,7 @@ void cancelRooms(const Rooms &chosen, const Done &done)
 
 bool isSta(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
 
-// Its rooms come back with it, and none alone.
+// A reservation's rooms come back with it, and none alone.
 bool isGone(const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || isSta(chosen, StaySta::NO_SHOW); }
 
 // Who was cancelled or didn't come, and may be taken back.

@@ -242,7 +242,7 @@ void ResrvList::askFreeRooms()
 void ResrvList::nameGuest(int row)
 {
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    // It would have the type, the days and the price from before.
+    // A new room would have the type, the days and the price from before.
     if (room.id.orZero() <= 0 && stay.isChanged()) {
         load();
         return void(TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,

@@ -121,7 +121,7 @@ QList<UserRole> offered(const QVariantList &roles)
 Stored<UserEntry> usersWith(const AuthClient::Fields &inputs)
 {
     const auto store = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
-        // It may be another by now, which isn't the one that is shown.
+        // The department may be another by now, which isn't the one that is shown.
         if (const auto department = inputs.department->selectedItem<UserDept>();
             department.id.isSet() && department.code == user.deptCode)
             user.deptId = department.id;

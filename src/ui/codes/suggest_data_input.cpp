@@ -425,7 +425,7 @@ bool SuggestDataInput::settle()
         Q_EMIT refused(invalid.first());
     }
     if (isRefused && rows.isEmpty()) {
-        // Its records may have come only now.
+        // The field's records may have come only now.
         const auto [code, known] = lastGood;
         invalid.clear();
         show(code, known.isEmpty() ? candidates.find(code, nullptr) : known);

@@ -124,14 +124,14 @@ public:
 
     // Whoever saves waits for settled(), also with a code that was there before its list.
     bool isSettling() const override { return settling || (asked && !isTyped && !text().isEmpty() && items.isEmpty()); }
-    // It turned out to be wrong when the user was elsewhere already.
+    // The code turned out to be wrong when the user was elsewhere already.
     void refuse(const QString &typed);
 
 Q_SIGNALS:
     void settled(bool isGood);
     // The code stands for another record, whoever changed it; changed() tells of the user's changes only.
     void selectedItemChanged();
-    // It isn't in the list; the screen may know why.
+    // The code isn't in the list; the screen may know why.
     void refused(const QString &code);
 
 protected:

@@ -50,7 +50,7 @@ public:
     // Reads what was typed before a command of the screen, which may save it. False when it can't be taken, or not yet;
     // then the command isn't carried out.
     virtual bool settledFor(const QKeyEvent &) { return true; }
-    // It was left before anybody knew whether its value is right.
+    // The field was left before anybody knew whether its value is right.
     virtual bool isSettling() const { return false; }
 
 Q_SIGNALS:

@@ -102,7 +102,7 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
         connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
 }
 
-// Its place in the form, which it takes when it is first needed: a form opens without the time for the looks of all.
+// A step takes its place in the form when it is first needed: a form opens without the time for the looks of all.
 QWidget *StepContainer::pageOf(Step *step)
 {
     if (!step->parentWidget()) {

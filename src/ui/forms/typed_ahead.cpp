@@ -332,7 +332,7 @@ private:
         });
     }
 
-    // They were pressed before a question stood there.
+    // Keys that were pressed before a question stood there.
     void forgetCovered()
     {
         const bool isCovered = focus && Popup::covers(focus);
@@ -390,7 +390,7 @@ private:
         return goes;
     }
 
-    // It waited, and a form that takes money stands there only since.
+    // The key waited, and a form that takes money stands there only since.
     bool isTooEarly() const
     {
         for (const auto *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())

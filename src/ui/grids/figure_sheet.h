@@ -68,7 +68,7 @@ public:
     void whenStored(const Reply<QVariantList> &go);
 
 Q_SIGNALS:
-    // Its rows are new, or one of the figures is.
+    // The sheet's rows are new, or one of the figures is.
     void changed();
 
 protected:

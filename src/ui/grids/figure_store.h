@@ -43,7 +43,7 @@ public:
     void whenStored(const Reply<QVariantList> &go);
 
 Q_SIGNALS:
-    // Its row shows another figure, or the same one that is stored now.
+    // The row shows another figure, or the same one that is stored now.
     void changed(const QVariant &row, const QByteArray &field);
     // Nobody knows what became of a figure.
     void doubtful();

@@ -10,7 +10,7 @@ namespace FileExportUtil {
 // Asks for a file and writes the rows into it as a spreadsheet, in the columns of the grid.
 void exportXls(const QVariantList &rows, Grid *grid);
 
-// Its content. Texts stay texts, whatever they begin with; only numbers are numbers.
+// The file's content. Texts stay texts, whatever they begin with; only numbers are numbers.
 QByteArray spreadsheet(const QVariantList &rows, const RecordModel &grid);
 
 } // namespace FileExportUtil

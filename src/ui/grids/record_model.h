@@ -100,7 +100,7 @@ public:
     QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
     QString nameOf(const QVariant &row) const;
-    // Its texts stand at the right.
+    // The column's texts stand at the right.
     bool isNumberColumn(int column) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(shown.size()); }

@@ -115,7 +115,7 @@ public:
     void opened() override;
 
 Q_SIGNALS:
-    // Its rows are new, or others of them are shown.
+    // The list's rows are new, or others of them are shown.
     void filled();
 
 protected:

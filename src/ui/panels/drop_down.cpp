@@ -31,7 +31,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         object->removeEventFilter(this);
         return false;
     }
-    // Its step went, with the focus or without.
+    // The field's step went, with the focus or without.
     if (event->type() == QEvent::Hide && object == field)
         close();
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;

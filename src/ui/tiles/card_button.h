@@ -10,7 +10,7 @@ class CardButton : public QPushButton
 public:
     // "count" is a tab with a large number, "menu" a way into a screen.
     explicit CardButton(const char *look, QWidget *parent = nullptr);
-    // Its parts only show; none can be pressed.
+    // The parts of the content only show; none can be pressed.
     void setContent(QLayout *content);
 
     QSize sizeHint() const override;

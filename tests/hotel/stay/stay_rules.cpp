@@ -347,7 +347,7 @@ private Q_SLOTS:
         }
     }
 
-    // Its head says what its blocks have, and the rooms are kept on the day of arrival.
+    // The reservation's head says what its blocks have, and the rooms are kept on the day of arrival.
     void aReservationFromTheBoard()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");

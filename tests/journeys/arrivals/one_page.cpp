@@ -50,7 +50,7 @@ private Q_SLOTS:
         journey.picture("deposit");
         type("500");
         key("Alt+S");
-        // It goes on where the steps have the folio.
+        // The page goes on where the steps have the folio.
         QVERIFY(journey.shows(journey.text("folio_post")));
         QVERIFY(journey.shows("-500.00"));
         journey.picture("in");

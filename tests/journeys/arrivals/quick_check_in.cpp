@@ -219,7 +219,7 @@ private Q_SLOTS:
         journey.picture("blocks");
         book(journey);
         QVERIFY(journey.shows("208"));
-        // They have paid something, and a colleague looks after one of them.
+        // The guests have paid something, and a colleague looks after one of them.
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto reservation = hotel.cell("select max(rsv_id) from master_base where create_user = 'ZHOU'");
         hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",

@@ -112,7 +112,7 @@ private Q_SLOTS:
             return journey.shows("755.00");
         };
         QVERIFY(pays());
-        // It books as long as it pays.
+        // The company books as long as it pays.
         QVERIFY(journey.shows("北岸机械") && journey.goTo(journey.text("room_rate_type"), "Shift+Tab"));
         journey.type("R\t");
         QVERIFY(journey.hides("北岸机械") && journey.goTo(journey.text("room_rate_type"), "Shift+Tab"));
@@ -164,7 +164,7 @@ private Q_SLOTS:
             journey.key("Down");
         }
         journey.picture("typed");
-        // They are two of the five.
+        // The typed guests are two of the five.
         journey.key("Alt+1");
         QVERIFY(journey.shows("5 × FA"));
         // Who has a room pays its price, whatever the others' nights cost.

@@ -36,7 +36,7 @@ private Q_SLOTS:
         journey.picture("twice");
         journey.key("Escape");
         QVERIFY(journey.hides(say("again_in_doubt")) && journey.click(say("cancelLabel")));
-        // Its owner comes for it and signs the receipt.
+        // The owner comes for the phone and signs the receipt.
         QVERIFY(journey.hides(say("cancelLabel")) && journey.click("F2000"));
         QVERIFY(journey.click(say("modify_label")) && journey.goTo(say("lost_fetched_by")));
         journey.type("Patrick O'Brien\tP7710\t");

@@ -33,7 +33,7 @@ private Q_SLOTS:
         journey.type("COR\t");
         journey.picture("company-" + language);
         journey.key("Alt+S");
-        // It is found among the others, and shown.
+        // The new company is found among the others, and shown.
         QVERIFY(journey.hides("C1002") && journey.shows("Blue Harbour"));
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto company = hotel.cell("select id from company_base where name = 'Blue Harbour'").toString();

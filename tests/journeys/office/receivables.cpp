@@ -142,7 +142,7 @@ private Q_SLOTS:
         journey.picture("rest");
         QCOMPARE(hotel.cell("select count(*) from ar_account where accnt = 801 and ta_code = '9100'").toInt(), 1);
 
-        // It was too much, and the card gets the rest back.
+        // The payment was too much, and the card gets the rest back.
         journey.key("Escape");
         QVERIFY(journey.hides(journey.text("settle_changed")));
         journey.key("Alt+J");

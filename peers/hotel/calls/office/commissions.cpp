@@ -39,7 +39,7 @@ QString called(Call &call, const QString &sta)
                                              : call.say("未审核", "not audited");
 }
 
-// It may have gone on since the client read it.
+// The commission may have gone on since the client read it.
 void demandWay(Call &call, const CmsList &record, const QString &to)
 {
     const auto known = call.store.first<CmsList>("id = ?", {record.id.orZero()});

@@ -138,7 +138,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
                          const QString &filter)
 {
     constexpr int size = 30;
-    // It names the fields of the record.
+    // The condition names the fields of the record.
     auto asked = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
         asked.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));

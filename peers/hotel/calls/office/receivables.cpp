@@ -162,7 +162,7 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
         throw Refusal{call.say("没有这次核销", "There is no such write-off")};
     for (const auto &pair : pairs)
         apply(call, pair, -Money(pair.charge.toDouble()));
-    // It belongs to nobody any more, and its number isn't given again.
+    // The write-off belongs to nobody any more, and its number isn't given again.
     call.store.run("update ar_apply_detail_dto set accnt = 0 where accnt = ? and close_id = ?",
                    {account.toLongLong(), closeId});
 }

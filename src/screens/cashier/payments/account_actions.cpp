@@ -72,7 +72,7 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
                                  else
                                      goOn();
                              }},
-                            // They leave all the same.
+                            // The guests leave all the same.
                             {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
          }},
         anyway);

@@ -232,7 +232,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                            focusStart();
                        else if (auto *amount = qobject_cast<RetypedInput *>(window()->focusWidget()))
                            amount->selectAll(); // another one takes its place
-                       // It may have been done all the same, or a colleague was quicker: the lines behind tell.
+                       // The hotel may have done it all the same, or a colleague was quicker: the lines behind tell.
                        if (fault.kind != Fault::Refused)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
                                                        FolioRequest::ids(idsOf(lines).join(u',')));

@@ -384,7 +384,7 @@ void PayClient::giveUp()
 {
     if (isPosting)
         return;
-    // It may have arrived. That has to be known first.
+    // Whether the payment arrived has to be known first.
     if (begun.isValid())
         return post(true);
     const Reply<> stop{this, [this] {

@@ -240,7 +240,7 @@ void PaymentForm::focusRest()
     OCContainer::around(this)->restOn(focusWidget());
 }
 
-// It may have changed while the guest was asked.
+// The payment may have changed while the guest was asked.
 bool PaymentForm::isRight() const
 {
     const bool isRight = fields->isRight();
@@ -380,7 +380,7 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
                            [=](const QList<Num> &lines) {
                                if (!lines.isEmpty())
                                    printDepositReceipt(id, lines.last(), copies);
-                               // It may have been looked for beside what is shown by now.
+                               // The payment may have been looked for beside what is shown by now.
                                EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
                                done(true);
                            }},

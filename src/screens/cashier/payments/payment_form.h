@@ -83,7 +83,7 @@ public:
     CodeTransaction code() const;
     // What was sent last, for the text that tells of it.
     Money taken() const { return last; }
-    // It is what the fields still say, and nobody knows what became of it.
+    // The fields still say what was sent last, and nobody knows what became of it.
     bool isUnknown() const { return mayArrive && amount() == last; }
 
 Q_SIGNALS:

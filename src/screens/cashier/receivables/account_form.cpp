@@ -47,7 +47,7 @@ SuggestDataInput *guestField()
     });
 }
 
-// It ends on the business day or later.
+// An account ends on the business day or later.
 QString endFault(const QVariant &end)
 {
     return end.toDateTime().date() < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
@@ -137,7 +137,7 @@ void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Sa
     ReceivableChanges::open(typed, begun, {this, opened}, saved);
 }
 
-// Its field stands there only now, and Tab has passed it.
+// The profile's field stands there only now, and Tab has passed it.
 void AccountForm::goToProfile()
 {
     auto *next = fields->control("salesman");

@@ -117,7 +117,7 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
     };
 }
 
-// Their invoice is the company's that it was written for.
+// The entries' invoice is the company's that it was written for.
 QString invoiced(const View &view)
 {
     Money sum = 0;

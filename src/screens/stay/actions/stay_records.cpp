@@ -74,7 +74,7 @@ const Stored<MessageLocator> messages{
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
     .change = MessageLocatorFacadeService::saveOrUpdateMsgLoc};
 
-// It stands until it is dealt with, a day at least.
+// A wake-up call stands until it is dealt with, a day at least.
 void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
 {
     const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));

@@ -129,7 +129,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // On one page nothing is saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
             return remark(todayprice, Language::text(text));
-        // Its reason went with the refused price, and the focus to the next field.
+        // The reason went with the refused price, and the focus to the next field.
         if (text == u"price_not_allow_beyond") {
             const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
             if (auto *form = StepContainer::of(todayprice))

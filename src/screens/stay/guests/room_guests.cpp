@@ -439,7 +439,7 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
         }
         MasterUtil::takeKnown(guest, whenAsked, source, known, hasDocument);
     });
-    // Their own card may be there already.
+    // The guest's own card may be there already.
     if (guest >= 0 && isAnother && at(guest).masterBase.memberNo == asked.masterBase.memberNo) {
         forgetCard(guest);
         Q_EMIT changed(guest);

@@ -63,8 +63,8 @@ public:
         bool welcomesBack = false;   // says who was here before
         bool comeIn = false;         // with the next save, who is still reserved
         bool likeShown = false;      // who is added takes after whom the user is with, not after the main guest
-        // They stand below each other in a line each. What isn't seen, address and birth, goes with another number; and
-        // who has no document yet gets the one that is laid down.
+        // The guests stand in a line each. What isn't seen, address and birth, goes with another number; and who
+        // has no document yet gets the one that is laid down.
         bool inLines = false;
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
