@@ -18,8 +18,6 @@ void showPrices(Store &store);
 QVariantMap notesOf(Store &store, double stay);
 // A reserved stay that has a room moves in.
 void moveIn(Call &call, double id);
-// Rooms of a reservation, as a condition on master_base, go with it and come back with it.
-void giveUp(Call &call, double reservation, const QString &state, const QString &rooms);
 // Who was expected by today and hasn't come. A reservation goes on for those who have, and for who comes later.
 void markNoShow(Call &call, double id);
 // A check-in says for which of the police's records it is.

@@ -211,9 +211,10 @@ private Q_SLOTS:
         ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         QVERIFY(!refusal.isEmpty());
         hotel->store.run("insert into accredit(accnt, amount) values (?, 500)", {id.toDouble()});
+        hotel->store.run("update rsv_src set rmnum = 1 where accnt = ?", {id.toDouble()});
         ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
         QCOMPARE(cell("select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by id)"),
-                 "RNNI");
+                 "RNNIN");
         QCOMPARE(cell("select tag from accredit where accnt = ?"), "R");
         // What a guest who didn't come has paid stays in sight.
         QVERIFY(!isListed(9, named));
@@ -223,15 +224,23 @@ private Q_SLOTS:
         ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{named.toDouble()});
         const auto states = "select group_concat(sta, '') from (select sta from master_base where rsv_id = ? order by "
                             "id)";
-        QCOMPARE(cell(states), "RRNI");
+        QCOMPARE(cell(states), "RRNIN");
 
         // What was given up before doesn't come back with the others.
         ask(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(arrived.toDouble()), true);
         ask(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
-        QCOMPARE(cell(states), "XXNX");
+        QCOMPARE(cell(states), "XXNXN");
         ask(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QCOMPARE(refusal, "");
-        QCOMPARE(cell(states), "RRNR");
+        QCOMPARE(cell(states), "RRNRN");
+
+        // The deposit of a party that has left stays in sight, too.
+        hotel->store.run(
+            "update master_base set sta = iif(id = ?2, 'O', 'X') where rsv_id = ?1 and id <> ?1 and sta = 'R'",
+            {id.toDouble(), arrived});
+        QVERIFY(!isListed(9));
+        hotel->store.run("update master_base set pay = 300 where id = ?", {id.toDouble()});
+        QVERIFY(isListed(9));
     }
 
     void anActivityHasItsRooms()

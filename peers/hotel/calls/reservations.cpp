@@ -149,6 +149,15 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
     }
 }
 
+// Rooms of a reservation, as a condition on master_base, go with it and come back with it.
+void giveUp(Call &call, double reservation, const QString &state, const QString &rooms)
+{
+    const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
+    run("delete from given_up where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
+    run("insert into given_up select ?1, id from master_base where " + rooms);
+    run("update master_base set sta = '" + state + "' where " + rooms);
+}
+
 // The blocks as they were reserved, or each room: those with a number or a name, then the others.
 QVariantList blocksOf(Call &call, const QVariant &, const QVariant &, double id)
 {
@@ -216,6 +225,36 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
 }
 
 } // namespace
+
+void markNoShow(Call &call, double id)
+{
+    const bool goesOn =
+        call.store
+            .cell("select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
+                  "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
+                  "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+                  {id})
+            .toBool();
+    // Each room that was only a count has a line of its own, by which it can be taken back.
+    if (goesOn)
+        for (const auto &block : call.store.find<RsvSrc>(
+                 "accnt = ? and date(rsv_arr_date) <= (select date(biz_date) from business_day)", {id}))
+            for (int room = 0; room < block.rmnum; ++room) {
+                ResrvListDto row;
+                row.masterRsvSrcId = block.id.toString();
+                lineOf(call, row);
+            }
+    const auto missing =
+        QStringLiteral("sta = 'R' and ?1 in (id, rsv_id)%1 and date(arr) <= (select date(biz_date) from "
+                       "business_day)")
+            .arg(goesOn ? " and id <> ?1" : "");
+    call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
+                       missing + ')',
+                   {id});
+    giveUp(call, id, "N", missing);
+    if (goesOn)
+        countRooms(call, id);
+}
 
 Methods reservationMethods()
 {

@@ -104,37 +104,6 @@ void moveIn(Call &call, double id)
         priceNights(call, id);
 }
 
-void giveUp(Call &call, double reservation, const QString &state, const QString &rooms)
-{
-    const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
-    run("delete from given_up where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
-    run("insert into given_up select ?1, id from master_base where " + rooms);
-    run("update master_base set sta = '" + state + "' where " + rooms);
-}
-
-void markNoShow(Call &call, double id)
-{
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
-    const bool goesOn =
-        call.store
-            .cell("select 1 from business_day b where exists (select 1 from master_base where rsv_id = ?1 and id <> ?1 "
-                  "and (sta in ('I', 'S', 'O') or (sta = 'R' and date(arr) > date(b.biz_date)))) or exists (select 1 "
-                  "from rsv_src where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
-                  {id})
-            .toBool();
-    if (goesOn)
-        run("update rsv_src set rmnum = 0 where accnt = ?1 and date(rsv_arr_date) <= (select date(biz_date) from "
-            "business_day)");
-    const auto missing =
-        QStringLiteral("sta = 'R' and ?1 in (id, rsv_id)%1 and date(arr) <= (select date(biz_date) from "
-                       "business_day)")
-            .arg(goesOn ? " and id <> ?1" : "");
-    call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
-                       missing + ')',
-                   {id});
-    giveUp(call, id, "N", missing);
-}
-
 void markHandled(Call &call, const QVariantMap &valueMap)
 {
     for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))

@@ -9,11 +9,11 @@ create view usual_code as select set_value as room, (select min(code) from code_
 from sys_option where catalog = 'audit' and item = 'ta_code_for_room_fee';
 
 -- A line of the front-desk lists. A reservation stands there for its rooms that have neither number nor name yet, from the day on
--- when the next of them comes; a group also without any.
+-- when the next of them comes; a group also without any. Once everybody has left, it stands there as long as it has a balance.
 drop view if exists front_desk;
 create view front_desk as
 select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
-    as rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
+    as rsv_src_id, m.rsv_no, iif(o.id is null, m.sta, 'S') as sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
     coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum,
     m.rmnum as rooms, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
@@ -23,7 +23,10 @@ from master_base m left join master_guest g on g.id = m.id
     left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id)
     left join (select accnt, min(id) as id, sum(rmnum) as rmnum, min(rsv_arr_date) as arr from rsv_src where rmnum > 0 group by accnt) r
     on r.accnt = m.id and m.rsv_id = m.id
-where m.rsv_id <> m.id or m.sta <> 'R' or r.id > 0 or m.rsv_class = 'G';
+    left join (select id from master_base b where sta = 'R' and rsv_id = id and charge <> pay and not exists (select 1 from rsv_src
+        where accnt = b.id and rmnum > 0) and exists (select 1 from master_base where rsv_id = b.id and sta in ('O', 'S', 'T')) and
+        not exists (select 1 from master_base where rsv_id = b.id and id <> b.id and sta in ('R', 'I'))) o on o.id = m.id
+where m.rsv_id <> m.id or m.sta <> 'R' or r.id > 0 or o.id > 0 or m.rsv_class = 'G';
 
 -- Whose folios stand beside that of an account: the rooms of a reservation, for a group those that are in it now, and those that
 -- are linked with a stay.
