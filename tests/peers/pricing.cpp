@@ -608,6 +608,14 @@ private Q_SLOTS:
         QVERIFY(known());
         QVERIFY(base == before);
         QCOMPARE(pricing->guestType()->order, GuestKind::Company);
+        // The hours after midnight were no night.
+        base.rsvClass = StayClass::DAY_USE;
+        base.arr = QDateTime(before.dep.date().addDays(-1), QTime(21, 0));
+        base.dep = base.arr.addSecs(4 * 3600);
+        pricing->load(stay);
+        pricing->chooseClass("F");
+        QVERIFY(known());
+        QCOMPARE(base.dep, before.dep);
     }
 
     // On one page each block is priced by itself, and the first tells the codes of the whole reservation.

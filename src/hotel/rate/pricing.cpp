@@ -372,8 +372,9 @@ void Pricing::chooseClass(const QString &rsvClass)
     }
     const bool isReservation = block >= 0;
     const auto now = part();
-    // Who stays on by the hour does so from now; others stay a night at least.
-    if (stay().isNew() || (isKnownGuest() && (rsvClass == u"D" || now.days().nights() < 1))) {
+    // Who stays on by the hour does so from now; others stay a night at least, also after hours beyond midnight.
+    const bool isOther = rsvClass == u"D" || stay().isDayuse() || now.days().nights() < 1;
+    if (stay().isNew() || (isKnownGuest() && isOther)) {
         auto days = now.days();
         if (!isReservation && (stay().isNew() || rsvClass == u"D"))
             days.arr = rsvClass == u"D" ? DateUtils::serverTime() : arrivalNow();
