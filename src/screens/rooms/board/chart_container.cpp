@@ -424,10 +424,10 @@ void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
     const int tile = at(event->pos());
     if (tile < 0 || event->button() != Qt::LeftButton)
         return;
-    if (multiSelect)
-        press(tile);
-    else
+    if (!multiSelect)
         Q_EMIT opened(tiles[tile].room.rmno);
+    else if (tile != indexOf(current)) // a double click picks once
+        press(tile);
 }
 
 void ChartContainer::mouseMoveEvent(QMouseEvent *event)

@@ -434,7 +434,8 @@ void RoomStatusView::checkIn(const QString &rmno)
     const auto open = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
         for (const auto &stay : answer.lrif)
             if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
-                return openStay(stay.accntId.toDouble());
+                return openStay(stay.accntId.toDouble(), OpenStay::Any,
+                                StaticConst::MASTER_STEP5); // where "Check in" is
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.rmno = rmno;
         stay.masterBase.rmtype = rmtype;
