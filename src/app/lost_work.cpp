@@ -1,8 +1,8 @@
 #include "app/lost_work.h"
 
 #include "app/window/notice_bar.h"
-#include "device/police_reports.h"
 #include "hotel/calls/send_once.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_service.h"
@@ -52,7 +52,7 @@ void follow(const Underway &lost);
 
 void followLater(const Underway &lost)
 {
-    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [lost] { follow(lost); });
+    Unfinished::later([lost] { follow(lost); });
 }
 
 void follow(const Underway &lost)
@@ -123,7 +123,7 @@ void LostWork::tell(const Underway &lost, const QString &whose)
             NoticeBar::takeBack(name);
         watch->deleteLater();
     });
-    watch->start(PoliceReports::retryAfter);
+    watch->start(Unfinished::retryAfter);
 }
 
 void LostWork::start()

@@ -2,11 +2,11 @@
 
 #include "app/window/notice_bar.h"
 #include "device/police_reports.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
-#include "local/store/kept.h"
 #include "remote/background.h"
 #include "ui/panels/fault_message.h"
 
@@ -27,51 +27,42 @@ void tell(const QString &name, const QString &text, const QList<NoticeBar::Answe
     NoticeBar::say("police " + name, text, answers);
 }
 
-void send(const QString &point, Num stay);
+const char *const forServer = "police/server";
 
-void sendLater(const QString &point, Num stay)
-{
-    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [=] { send(point, stay); });
-}
+Unfinished reportOf(const QString &point, Num stay) { return {forServer, point + stay.toString()}; }
 
 void send(const QString &point, Num stay)
 {
-    const auto owner = MasterUtil::waitingReports("server"), key = point + stay.toString();
-    const int version = Kept::versions(owner).value(key);
-    if (!version)
-        return; // sent meanwhile
-    const auto held = Kept::hold(owner, key);
-    if (!held)
-        return sendLater(point, stay);
-    // Nobody waits for it: keys that are typed meanwhile count.
-    const LookUp background(UserManager::whileLoggedIn());
+    const auto report = reportOf(point, stay);
     const auto done = [=] {
-        held->release();
-        if (Kept::versions(owner).value(key) == version)
-            Kept::forget(owner, key);
-        else
-            send(point, stay); // the guest was changed once more
+        report.done();
+        send(point, stay); // the guest may have been changed once more
     };
-    // The answer counts for the next user, too.
-    InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
-        point, stay.toString(), {},
-        {PoliceReports::queue(),
-         [done] {
-             isTold = false;
-             done();
-         }},
-        {PoliceReports::queue(), [=](const Fault &fault) {
-             if (owner != MasterUtil::waitingReports("server"))
-                 return; // it waits for its hotel
-             if (fault.kind == Fault::Business) {
-                 done();
-                 return tell("refused " + point + stay.toString(), faultText(fault));
-             }
-             // While the program is locked it waits for who unlocks it.
-             if (fault.kind != Fault::Refused && !std::exchange(isTold, true))
-                 tell("waiting", faultText(fault) + waitingNote(Kept::all(owner).size()));
-             sendLater(point, stay);
-         }});
+    const auto failed = [=](const Fault &fault) {
+        report.letGo();
+        if (!report.isHere())
+            return; // it waits for its hotel
+        if (fault.kind == Fault::Business) {
+            done();
+            return tell("refused " + point + stay.toString(), faultText(fault));
+        }
+        // While the program is locked it waits for who unlocks it.
+        if (fault.kind != Fault::Refused && !std::exchange(isTold, true))
+            tell("waiting", faultText(fault) + waitingNote(Unfinished::all(forServer).size()));
+        Unfinished::later([=] { send(point, stay); });
+    };
+    report.attempt([=] {
+        // Nobody waits for it: keys that are typed meanwhile count.
+        const LookUp background(UserManager::whileLoggedIn());
+        // The answer counts for the next user, too.
+        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(point, stay.toString(), {},
+                                                                    {PoliceReports::queue(),
+                                                                     [done] {
+                                                                         isTold = false;
+                                                                         done();
+                                                                     }},
+                                                                    {PoliceReports::queue(), failed});
+    });
 }
 
 } // namespace
@@ -94,14 +85,15 @@ void PoliceDesk::start()
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isTold = false;
         MasterUtil::resumeReports();
-        for (const auto &waiting : Kept::all(MasterUtil::waitingReports("server")))
-            send(value(waiting, "point").toString(), value(waiting, "stay").toDouble());
+        for (const auto &report : Unfinished::all(forServer)) {
+            const auto what = report.what();
+            send(value(what, "point").toString(), value(what, "stay").toDouble());
+        }
     });
 }
 
 std::function<void()> PoliceDesk::report(const QString &point, Num stay)
 {
-    Kept::keep(MasterUtil::waitingReports("server"), point + stay.toString(),
-               QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
+    reportOf(point, stay).keep(QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
     return [=] { send(point, stay); };
 }

@@ -22,14 +22,18 @@ PoliceReports::PoliceReports()
     connect(&retry, &QTimer::timeout, this, &PoliceReports::next);
 }
 
+bool PoliceReports::awaits(const PoliceReport &report) const
+{
+    const auto last = std::find_if(reports.rbegin(), reports.rend(),
+                                   [&](const Waiting &other) { return other.report.masterId == report.masterId; });
+    return last != reports.rend() && last->report == report;
+}
+
 bool PoliceReports::add(const PoliceReport &report, const Reply<bool> &done)
 {
     if (!IntSocketUtil::checkOrders(IntSocketUtil::policeInfo(report).fields))
         return false;
-    // A stay that is saved again asks for the same report once more while that still waits.
-    const auto last = std::find_if(reports.rbegin(), reports.rend(),
-                                   [&](const Waiting &other) { return other.report.masterId == report.masterId; });
-    if (last != reports.rend() && last->report == report)
+    if (awaits(report))
         return true;
     reports.enqueue({report, done});
     if (!retry.isActive())

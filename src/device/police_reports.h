@@ -16,6 +16,8 @@ public:
     // `done` hears whether the report has left: the guest counts as reported from then on, not before. Give it an owner
     // that outlives the screen. Answers false when the report is refused at once.
     bool add(const PoliceReport &report, const Reply<bool> &done = {});
+    // A stay that is saved again asks for the same report once more while that still waits.
+    bool awaits(const PoliceReport &report) const;
     // Drops what waits; the one that has left is past recall.
     void clear();
     int waiting() const { return int(reports.size()); }

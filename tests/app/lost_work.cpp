@@ -1,7 +1,7 @@
 #include "app/lost_work.h"
 
 #include "app/window/notice_bar.h"
-#include "device/police_reports.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/cashier/deposits.h"
 #include "peers/open_hotel.h"
 
@@ -19,7 +19,7 @@ private Q_SLOTS:
         QTemporaryDir folder;
         const auto hotel = openHotel(folder.path());
         QVERIFY(hotel);
-        PoliceReports::retryAfter = std::chrono::milliseconds(50);
+        Unfinished::retryAfter = std::chrono::milliseconds(50);
         Underway::longestWay = std::chrono::seconds(0);
         LostWork::start();
         NoticeBar bar;

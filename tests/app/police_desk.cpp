@@ -3,11 +3,11 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "device/police_reports.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/login_util.h"
 #include "hotel/staff/session.h"
-#include "local/store/kept.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "other_program.h"
@@ -63,6 +63,7 @@ private Q_SLOTS:
         FMasterDto guest;
         guest.masterBase.id = 1001;
         guest.masterBase.rmno = "302";
+        guest.masterBase.arr = guest.masterGuest.birth = QDateTime::currentDateTime();
         guest.masterGuest.name = "周敏";
         guest.masterGuest.idNo = "990101199005170220";
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
@@ -88,7 +89,15 @@ private Q_SLOTS:
         QTRY_COMPARE(devices->received.size(), 2);
         QVERIFY(devices->received[0].startsWith("210|A|checkin|1001|周敏|"));
         QVERIFY(devices->received[1].startsWith("210|A|checkout|1001|周敏|"));
-        QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("machine")).isEmpty());
+        QTRY_VERIFY(Unfinished::all("police/machine").isEmpty());
+
+        // The user gives up one that goes wrong once more.
+        devices->tell(IntSocketUtil::POLICE, "fail");
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        QTRY_COMPARE(refused.size(), 3);
+        QCOMPARE(Unfinished::all("police/machine").size(), 1);
+        MasterUtil::forgetReport(refused.last().first().value<PoliceReport>());
+        QVERIFY(Unfinished::all("police/machine").isEmpty());
     }
 
     // Another hotel has its own police system.
@@ -111,13 +120,13 @@ private Q_SLOTS:
         // Another program was about to send it, and ends.
         OtherProgram other;
         other.take("police/machine");
-        const auto usual = std::exchange(PoliceReports::retryAfter, std::chrono::milliseconds(50));
+        const auto usual = std::exchange(Unfinished::retryAfter, std::chrono::milliseconds(50));
         logIn(9);
         QTest::qWait(200);
         QCOMPARE(devices.received, QStringList());
         other.end();
         QTRY_COMPARE(devices.received.size(), 1);
-        PoliceReports::retryAfter = usual;
+        Unfinished::retryAfter = usual;
     }
 
     void theServerHearsOfThemLater()
@@ -131,7 +140,7 @@ private Q_SLOTS:
             LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
             QTRY_VERIFY(inside);
         };
-        const auto waiting = [] { return Kept::all(MasterUtil::waitingReports("server")).size(); };
+        const auto waiting = [] { return Unfinished::all("police/server").size(); };
         enter();
         bool isBroken = false;
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},

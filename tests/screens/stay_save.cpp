@@ -1,9 +1,7 @@
 #include "screens/stay/record/stay_save.h"
 
-#include "device/police_reports.h"
-#include "hotel/guest/guest_registration.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/stay/stay_service.h"
-#include "local/store/kept.h"
 #include "local/store/key_value_store.h"
 #include "own_codes.h"
 #include "peers/open_devices.h"
@@ -25,7 +23,7 @@ class StaySaveTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        PoliceReports::retryAfter = std::chrono::milliseconds(200);
+        Unfinished::retryAfter = std::chrono::milliseconds(200);
         DeviceChannel::pause = std::chrono::milliseconds(5);
         QVERIFY(hotel = openHotel(folder.path()));
     }
@@ -116,7 +114,7 @@ private Q_SLOTS:
         QSignalSpy saved(again, &StaySave::saved);
         again->begin();
         QTRY_COMPARE(saved.size(), 1);
-        QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("server")).isEmpty());
+        QTRY_VERIFY(Unfinished::all("police/server").isEmpty());
         QCOMPARE(reportsOf("Olga Lind"), 1);
     }
 

@@ -3,14 +3,11 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "device/police_reports.h"
-#include "hotel/calls/underway.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "local/store/kept.h"
-
-#include <QTimer>
 
 namespace {
 
@@ -38,18 +35,49 @@ void complete(MasterGuest &guest, bool isMain)
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
 
-// A guest's later report takes the place of an earlier one that still waits.
-QHash<QString, PoliceReport> waitingReport;
-
-QString keyOf(const PoliceReport &report) { return report.flag + report.masterId + u' ' + report.rmno; }
-
-void forgetWaiting(const QString &owner, const PoliceReport &report)
+PoliceReport reportOf(const QVariant &kept)
 {
-    const auto key = keyOf(report);
-    if (waitingReport.value(owner + key) != report)
-        return;
-    waitingReport.remove(owner + key);
-    Kept::forget(owner, key);
+    const auto guest = toRecord<FMasterDto>(value(kept, "guest"));
+    const auto &person = guest.masterGuest;
+    const auto &stay = guest.masterBase;
+    const auto time = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
+    PoliceReport report;
+    report.flag = value(kept, "isLeaving").toBool() ? MasterUtil::CHECK_OUT : MasterUtil::CHECK_IN;
+    report.masterId = stay.id.toString();
+    report.name = person.name;
+    report.sex = person.sex;
+    report.race = person.race;
+    report.birth = person.birth.toString("yyyyMMdd");
+    report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
+    report.idNo = person.idNo;
+    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // a passport has none
+    report.street = person.street;
+    report.arr = time(stay.arr);
+    report.dep = time(stay.dep);
+    report.rmno = stay.rmno;
+    return report;
+}
+
+const char *const forMachine = "police/machine";
+
+// A guest's later report takes the place of an earlier one that still waits.
+Unfinished keptAs(const PoliceReport &report)
+{
+    return {forMachine, report.flag + report.masterId + u' ' + report.rmno};
+}
+
+bool send(const Unfinished &report, const QVariant &what, const Reply<> &sent = {})
+{
+    const auto done = [=](bool hasLeft) {
+        if (!hasLeft)
+            return; // it stays until the user has decided
+        report.done();
+        if (value(what, "updateServer").toBool())
+            FMasterFacadeService::updatePoliceSendFlag(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,
+                                                       value(what, "isLeaving").toBool() ? "F" : "T");
+        sent();
+    };
+    return PoliceReports::queue()->add(reportOf(what), {PoliceReports::queue(), done});
 }
 
 } // namespace
@@ -83,70 +111,30 @@ void prepareData(FMasterDto &stay)
 
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent)
 {
-    const auto &person = guest.masterGuest;
-    const auto &stay = guest.masterBase;
-    if (person.idNo.isEmpty())
+    const QVariantMap what{
+        {"guest", QVariant::fromValue(guest)}, {"isLeaving", flag == CHECK_OUT}, {"updateServer", updateServer}};
+    const auto report = reportOf(what);
+    if (report.idNo.isEmpty() || PoliceReports::queue()->awaits(report))
         return;
-    const auto time = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
-    PoliceReport report;
-    report.flag = flag;
-    report.masterId = stay.id.toString();
-    report.name = person.name;
-    report.sex = person.sex;
-    report.race = person.race;
-    report.birth = person.birth.toString("yyyyMMdd");
-    report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
-    report.idNo = person.idNo;
-    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // a passport has none
-    report.street = person.street;
-    report.arr = time(stay.arr);
-    report.dep = time(stay.dep);
-    report.rmno = stay.rmno;
-    const auto owner = waitingReports("machine");
-    const auto key = keyOf(report);
-    const auto done = [=, id = stay.id, held = Kept::hold(owner, key)](bool hasLeft) {
-        if (!hasLeft)
-            return; // it stays until the user has decided
-        forgetWaiting(owner, report);
-        if (updateServer)
-            FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
-        sent();
-    };
-    if (!PoliceReports::queue()->add(report, {PoliceReports::queue(), done}))
+    const auto kept = keptAs(report);
+    if (!send(kept, what, sent))
         return;
-    waitingReport.insert(owner + key, report);
-    Kept::keep(owner, key,
-               QVariantMap{{"guest", QVariant::fromValue(guest)},
-                           {"isLeaving", flag == CHECK_OUT},
-                           {"updateServer", updateServer}});
+    kept.keep(what);
+    kept.hold();
 }
 
-QString waitingReports(const char *way) { return keptHere(QByteArray("police/") + way); }
-
-void forgetReport(const PoliceReport &report) { forgetWaiting(waitingReports("machine"), report); }
-
-static void resumeReport(const QString &owner, const QString &key)
+void forgetReport(const PoliceReport &report)
 {
-    const auto report = Kept::get(owner, key);
-    if (!report.isValid() || owner != waitingReports("machine"))
-        return;
-    if (Kept::isHeld(owner, key)) // another program sends it, unless it ends before
-        return QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(),
-                                  [=] { resumeReport(owner, key); });
-    sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
-                     value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
-                     value(report, "updateServer").toBool());
+    const auto kept = keptAs(report);
+    if (reportOf(kept.what()) == report)
+        kept.done();
 }
 
 void resumeReports()
 {
     PoliceReports::queue()->clear();
-    const auto owner = waitingReports("machine");
-    const auto waiting = Kept::versions(owner);
-    auto keys = waiting.keys();
-    std::ranges::sort(keys, {}, [&](const QString &key) { return waiting[key]; });
-    for (const auto &key : keys)
-        resumeReport(owner, key);
+    for (const auto &report : Unfinished::all(forMachine))
+        report.attempt([report] { send(report, report.what()); });
 }
 
 GuestFault faultOf(const FMasterDto &stay, GuestNeeds needs)

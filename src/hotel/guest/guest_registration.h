@@ -24,8 +24,6 @@ inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().is
 
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
-// Reports that wait are kept for this hotel under a name of their own for each way that they go.
-QString waitingReports(const char *way);
 // Those that an earlier login left, and those that went wrong.
 void resumeReports();
 void forgetReport(const PoliceReport &report);

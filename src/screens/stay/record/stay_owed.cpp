@@ -4,7 +4,7 @@
 #include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "device/police_reports.h"
+#include "hotel/calls/unfinished.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
@@ -13,7 +13,6 @@
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "local/store/kept.h"
 #include "remote/background.h"
 #include "screens/stay/record/check_in_questions.h"
 #include "ui/panels/fault_message.h"
@@ -31,16 +30,10 @@ struct StaySave::Owed
     bool isOneOfMany = true;
     bool hasArrived = false; // as the hotel said
     QDateTime sentAt = QDateTime::currentDateTime();
-    QString key = (isLeaving ? "out " : before.isNew() ? "in " : "") + stays.value(0);
-    std::shared_ptr<Kept::Hold> held{}; // while it is looked after
-    QSet<QString> documents{};          // of who is in one of the rooms
+    Unfinished work{name, (isLeaving ? "out " : before.isNew() ? "in " : "") + stays.value(0)};
+    QSet<QString> documents{}; // of who is in one of the rooms
 
-    bool hold() { return held || (held = Kept::hold(owner(), key)); }
-
-    static QString owner() { return keptHere("owed"); }
-    // It wasn't sent again meanwhile, and heard of.
-    bool isOpen() const { return value(Kept::get(owner(), key), "sentAt").toDateTime() == sentAt; }
-    void forget() const { Kept::forget(owner(), key); }
+    static constexpr auto name = "owed";
 };
 
 // Who was reserved only, the police never heard of.
@@ -52,14 +45,12 @@ static void tellLeft(const FMasterDto &guest)
 
 std::shared_ptr<StaySave::Owed> StaySave::owe(const Owed &owed)
 {
-    Kept::keep(Owed::owner(), owed.key,
-               QVariantMap{{"stays", owed.stays},
-                           {"before", QVariant::fromValue(owed.before)},
-                           {"isLeaving", owed.isLeaving},
-                           {"sentAt", owed.sentAt}});
-    const auto kept = std::make_shared<Owed>(owed);
-    kept->hold();
-    return kept;
+    owed.work.keep(QVariantMap{{"stays", owed.stays},
+                               {"before", QVariant::fromValue(owed.before)},
+                               {"isLeaving", owed.isLeaving},
+                               {"sentAt", owed.sentAt}});
+    owed.work.hold();
+    return std::make_shared<Owed>(owed);
 }
 
 std::shared_ptr<StaySave::Owed> StaySave::owe(const FMasterDto &stay, const FMasterDto &before)
@@ -67,31 +58,32 @@ std::shared_ptr<StaySave::Owed> StaySave::owe(const FMasterDto &stay, const FMas
     return owe({{stay.masterBase.id.toString()}, before});
 }
 
-void StaySave::forget(const std::shared_ptr<Owed> &owed) { owed->forget(); }
+void StaySave::forget(const std::shared_ptr<Owed> &owed) { owed->work.done(); }
 
 void StaySave::unheard(const std::shared_ptr<Owed> &owed, const Fault &fault)
 {
     if (Underway::isRefused(fault))
-        return owed->forget();
+        return owed->work.done();
     for (const auto &id : owed->stays)
         lookLater(owed, id);
 }
 
 void StaySave::lookLater(const std::shared_ptr<Owed> &owed, const QString &id)
 {
-    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [=] {
-        if (owed->isOpen())
-            look(owed, id);
-    });
+    Unfinished::later([=] { look(owed, id); });
 }
 
+// Another program may be at it, or what the last login has sent.
 void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
 {
-    if (!owed->hold()) // another program may be at it, or what the last login has sent
-        return lookLater(owed, id);
+    owed->work.attempt([=] { ask(owed, id); });
+}
+
+void StaySave::ask(const std::shared_ptr<Owed> &owed, const QString &id)
+{
     auto *login = UserManager::whileLoggedIn();
     const auto follow = [=](const std::optional<FMasterDto> &now) {
-        if (!owed->isOpen())
+        if (!owed->work.isOpen())
             return;
         const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
         const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
@@ -115,7 +107,7 @@ void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
         }
         owed->stays.removeOne(id);
         if (owed->stays.isEmpty())
-            owed->forget();
+            owed->work.done();
     };
     const LookUp background(login);
     StayDesk::load(id.toDouble(), false, {login, follow}, {login, [=](const Fault &) { lookLater(owed, id); }});
@@ -129,7 +121,7 @@ void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
                                        {UserManager::whileLoggedIn(),
                                         [=](const FMasterDto &left) {
                                             tellLeft(guest);
-                                            owed->forget();
+                                            owed->work.done();
                                             done(left);
                                         }},
                                        {UserManager::whileLoggedIn(), [=](const Fault &fault) {
@@ -202,24 +194,24 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
     const auto owed = owe({.stays = stays, .isOneOfMany = stays.size() > 1});
-    FMasterFacadeService::checkIn(
-        {}, reservation, stays,
-        {login,
-         [=](const std::optional<FMasterDto> &answer) {
-             done(answer);
-             const auto follows =
-                 owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true, .held = owed->held});
-             for (const auto &id : stays)
-                 look(follows, id);
-         }},
-        {login, [=](const Fault &fault) {
-             failed(fault);
-             if (Underway::isRefused(fault))
-                 return owed->forget();
-             // They are in most likely, and nobody presses the same again.
-             for (const auto &id : stays)
-                 look(owed, id);
-         }});
+    FMasterFacadeService::checkIn({}, reservation, stays,
+                                  {login,
+                                   [=](const std::optional<FMasterDto> &answer) {
+                                       done(answer);
+                                       owed->work.letGo();
+                                       const auto follows =
+                                           owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true});
+                                       for (const auto &id : stays)
+                                           look(follows, id);
+                                   }},
+                                  {login, [=](const Fault &fault) {
+                                       failed(fault);
+                                       if (Underway::isRefused(fault))
+                                           return owed->work.done();
+                                       // They are in most likely, and nobody presses the same again.
+                                       for (const auto &id : stays)
+                                           look(owed, id);
+                                   }});
 }
 
 void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done)
@@ -290,11 +282,13 @@ static bool isOld(const Underway &sent) { return sent.sentAt.daysTo(QDateTime::c
 void StaySave::resume()
 {
     const LookUp background(UserManager::whileLoggedIn());
-    for (const auto &kept : Kept::all(Owed::owner())) {
+    for (const auto &work : Unfinished::all(Owed::name)) {
+        const auto kept = work.what();
         const auto owed = std::make_shared<Owed>(Owed{.stays = value(kept, "stays").toStringList(),
                                                       .before = toRecord<FMasterDto>(value(kept, "before")),
                                                       .isLeaving = value(kept, "isLeaving").toBool(),
-                                                      .sentAt = value(kept, "sentAt").toDateTime()});
+                                                      .sentAt = value(kept, "sentAt").toDateTime(),
+                                                      .work = work});
         // What this login owes it looks after itself.
         if (owed->sentAt < UserManager::getLoginTimeClient())
             for (const auto &id : QStringList(owed->stays))
@@ -332,7 +326,7 @@ void StaySave::tellUnheard(const Fault &fault)
     };
     auto *next = new QTimer(message);
     connect(next, &QTimer::timeout, message, look);
-    next->start(PoliceReports::retryAfter);
+    next->start(Unfinished::retryAfter);
 }
 
 void StaySave::hearLater(const Fault &fault)
@@ -343,7 +337,7 @@ void StaySave::hearLater(const Fault &fault)
             continue;
         awaited.insert(sent.subject);
         std::shared_ptr<void> until(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
-        QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [sent, until]() mutable {
+        Unfinished::later([sent, until]() mutable {
             until.reset();
             hearOf(sent);
         });

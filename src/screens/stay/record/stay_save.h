@@ -57,6 +57,7 @@ private:
     static void unheard(const std::shared_ptr<Owed> &owed, const Fault &fault);
     static void look(const std::shared_ptr<Owed> &owed, const QString &id);
     static void lookLater(const std::shared_ptr<Owed> &owed, const QString &id);
+    static void ask(const std::shared_ptr<Owed> &owed, const QString &id);
     // Check-ins whose answers got lost: what follows them goes on as soon as the hotel tells that they arrived.
     static void hearOf(const Underway &sent);
     static void hearLater(const Fault &fault);
