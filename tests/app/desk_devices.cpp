@@ -104,6 +104,8 @@ private Q_SLOTS:
         QPushButton save("Save");
         NoticeBar notices;
         Column{{&save, 1}, &notices}.attachTo(&desk);
+        desk.resize(600, 400);
+        save.setMinimumHeight(300);
         desk.show();
         QVERIFY(QTest::qWaitForWindowExposed(&desk));
         const auto onSave = save.mapToGlobal(save.rect().center());
@@ -113,6 +115,15 @@ private Q_SLOTS:
         QVERIFY(notices.isHidden());
         QCursor::setPos(desk.mapToGlobal(QPoint(2, 2)));
         QTRY_VERIFY(notices.isVisible());
+        // It rests there while the hands are on the keys.
+        QCursor::setPos(onSave);
+        QTest::qWait(450);
+        notices.findChild<QPushButton *>()->click();
+        QVERIFY(notices.isHidden());
+        notices.say("sameId", "reserved, too");
+        QTRY_VERIFY(notices.isVisible());
+        notices.takeBack("sameId");
+        QVERIFY(notices.isVisible()); // the next change waits anew
     }
 };
 

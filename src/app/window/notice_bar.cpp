@@ -47,7 +47,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     });
     aimed.setSingleShot(true);
     aimed.setInterval(100);
-    connect(&aimed, &QTimer::timeout, this, [this] { show(); });
+    connect(&aimed, &QTimer::timeout, this, &NoticeBar::showSoon);
     followLanguage(this, [this] { show(); });
 }
 
@@ -66,7 +66,7 @@ void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answ
             {name, text, answers, about});
     else
         *known = {name, text, answers, about};
-    bar->show();
+    bar->showSoon();
 }
 
 bool NoticeBar::says(const QString &name)
@@ -78,7 +78,7 @@ bool NoticeBar::says(const QString &name)
 void NoticeBar::takeBack(const QString &name)
 {
     if (bar && bar->notices.removeIf([&](const Notice &notice) { return notice.name == name; }) > 0)
-        bar->show();
+        bar->showSoon();
 }
 
 // Coming, growing or going, it moves the buttons above, of which one may be about to be pressed. Whoever only rests
@@ -93,10 +93,11 @@ bool NoticeBar::isAimedAbove()
     return aimedSince.isValid() && !aimedSince.hasExpired(3000);
 }
 
+void NoticeBar::showSoon() { isAimedAbove() ? aimed.start() : show(); }
+
 void NoticeBar::show()
 {
-    if (isAimedAbove())
-        return aimed.start();
+    aimedSince.invalidate(); // the next one waits anew
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();

@@ -46,6 +46,7 @@ private:
         About about;
     };
     bool isAimedAbove();
+    void showSoon();
     void show();
     void answer(int index);
     void goBack();
