@@ -466,12 +466,22 @@ private Q_SLOTS:
         const auto say = [&](const char *key) { return journey.text(key); };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(find(journey, "Lindq"));
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(say("address_colon")));
+        journey.type("Low Road");
+        journey.key("Alt+5");
         journey.key("Alt+L");
         QVERIFY(journey.goTo(say("room_link_with")));
         journey.type("201\t");
         journey.picture("link");
+        journey.key("Alt+S"); // both
+        QVERIFY(journey.shows(say("form_not_saved")));
         journey.key("Return");
-        QVERIFY(journey.shows(say("delete_label")));
+        QVERIFY(journey.shows(say("comm_save_success")) && journey.shows(say("delete_label")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(
+            hotel.cell("select street from master_guest join master_base using (id) where link_id > 0 and rmno = '205'"),
+            "Low Road");
         journey.picture("links");
         journey.key("Escape");
         journey.picture("board");

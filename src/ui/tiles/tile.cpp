@@ -3,7 +3,6 @@
 #include "base/reply.h"
 #include "base/text/language.h"
 #include "ui/forms/draft.h"
-#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -156,23 +155,24 @@ void Tile::openApp()
     Q_EMIT tileOpened();
 }
 
-void Tile::keep(const FieldTable *fields, const std::function<bool()> &isHeld, const std::function<bool()> &isReady)
+void Tile::keep(const std::function<bool()> &isTyped, const std::function<bool()> &isReady)
 {
-    const auto counts = [this, isHeld] { return isOpen && (!isHeld || isHeld()); };
-    new Draft(this, {.isTyped = [=] { return counts() && fields->isTyped(); },
+    new Draft(this, {.isTyped = [=, this] { return isOpen && isTyped(); },
                      .giveUp = [this] { closeApp(); },
                      .save =
                          [this](const Reply<> &saved) {
                              whenStored = saved;
                              doOk();
                          },
-                     .isReady = [=] { return counts() && isReady && isReady(); }});
+                     .isReady = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
-void Tile::stored(const std::function<void()> &end)
+void Tile::stored(const std::function<void(const Reply<> &goOn)> &end)
 {
     const auto goOn = std::exchange(whenStored, {});
-    end ? end() : closeApp();
+    if (end)
+        return end(goOn);
+    closeApp();
     goOn();
 }
 

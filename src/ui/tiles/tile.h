@@ -5,7 +5,6 @@
 
 #include <QLayout>
 
-class FieldTable;
 class QLabel;
 class QPushButton;
 class QToolButton;
@@ -51,12 +50,12 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
-    // What stands in the form is asked about before the screen is left or saved. `isHeld` says whether it counts.
-    void keep(const FieldTable *fields, const std::function<bool()> &isHeld = {},
-              const std::function<bool()> &isReady = {});
-    // To be called once the form is stored: closes it, or does what it does then, and goes on with a save of the
-    // screen.
-    void stored(const std::function<void()> &end = {});
+    // What was typed in the form is asked about before the screen is left or saved, and what stands ready there before it
+    // is saved.
+    void keep(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
+    // To be called once the form is stored: closes it, or does what it does then, which goes on with a save of the
+    // screen. That must not meet what is still read.
+    void stored(const std::function<void(const Reply<> &goOn)> &end = {});
     Reply<> whenStored; // goes on with that, unless the form is given up
 
     virtual void doOk() { closeApp(); }

@@ -20,10 +20,11 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     fields = new FieldTable(this, QList<FormField>{until} + prices.fields());
     setLook(what, "title");
     Column{what, fields->form(), stretch}.attachTo(content());
-    keep(fields);
+    keep([this] { return isTyped; });
 
     const auto follow = [this] { prices.follow(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
+        isTyped = true; // the fields follow the record at once
         fields->take(changed->masterBase, name);
         pricing.chosen();
         follow();
@@ -35,6 +36,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
 
 void DayUseToNormalTile::opened()
 {
+    isTyped = false;
     changed.replace(stay.loaded());
     pricing.load(changed.loaded());
     const bool byHour = !changed->isDayuse();
@@ -64,8 +66,8 @@ void DayUseToNormalTile::send()
                                                     }});
                               }};
     const auto done = [this](const QVariant &) {
-        stored([this] {
-            stay.reload();
+        stored([this](const Reply<> &goOn) {
+            stay.reload({this, [goOn](const FMasterDto &) { goOn(); }});
             closeApp();
         });
     };

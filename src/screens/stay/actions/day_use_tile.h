@@ -26,4 +26,5 @@ private:
     PriceFields prices;
     QLabel *what;
     FieldTable *fields;
+    bool isTyped = false;
 };

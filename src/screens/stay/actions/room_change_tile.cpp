@@ -39,7 +39,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                  {"remark", "remark", new QLineEdit}}))
 {
     Column{fields->form(), stretch}.attachTo(content());
-    keep(fields);
+    keep([this] { return fields->isTyped(); });
     connect(room, &SuggestDataInput::refused, this, [this](const QString &rmno) {
         const auto explain = [=, this](const RoomToopTip &found) {
             const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
@@ -132,11 +132,12 @@ void ChangeRoomTile::move()
             {login, [=](const Fault &fault) { Underway::isRefused(fault) ? failed(fault) : look(fault); }});
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
-        stored([=, this] {
+        stored([=, this](const Reply<> &goOn) {
             stay.follow(now);
             closeApp();
             Q_EMIT stay.told(
                 LanguageUtil::getMessage(Language::text("stay_moved"), now.masterGuest.name, now.masterBase.rmno));
+            goOn();
         });
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {

@@ -11,7 +11,7 @@ StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh,
     , save(std::move(save))
 {
     Column{this->fields->form(), stretch}.attachTo(content());
-    keep(this->fields);
+    keep([this] { return this->fields->isTyped(); });
 }
 
 void StayForm::opened()

@@ -22,8 +22,8 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
         setText(otherBtn, list.other);
     connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::offerOther);
     // A wake-up call for the next morning waits for nothing but OK.
-    keep(
-        fields, [this] { return !isSaved; }, [this] { return hasNew && fields->isRight(); });
+    keep([this] { return !isSaved && fields->isTyped(); },
+         [this] { return !isSaved && hasNew && fields->isRight(); });
 }
 
 void StayRecordsTile::opened()
@@ -86,13 +86,17 @@ void StayRecordsTile::reset()
 
 Done StayRecordsTile::changed(const char *told)
 {
-    const auto follow = [this] {
+    const auto follow = [this](const Reply<> &goOn) {
+        const auto show = [this, goOn] {
+            goOn(); // what was typed for it is saved until the list comes
+            refresh();
+        };
         if (list.isInRecord)
-            return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
-        refresh();
+            return stay.reload({this, [show](const FMasterDto &) { show(); }});
         if (list.changed)
             list.changed();
         stay.askNotes();
+        show();
     };
     return {this,
             [=, this] {
