@@ -480,7 +480,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows(say("comm_save_success")) && journey.shows(say("delete_label")));
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(
-            hotel.cell("select street from master_guest join master_base using (id) where link_id > 0 and rmno = '205'"),
+            hotel.cell(
+                "select street from master_guest join master_base using (id) where link_id > 0 and rmno = '205'"),
             "Low Road");
         journey.picture("links");
         journey.key("Escape");

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/stay/stay_marks.h"
 
 namespace MivoUtil {
 
@@ -30,7 +31,7 @@ QString marketplaceFailure(const QString &message, const QString &detail)
 
 QString withAttachments(QString marks, int files)
 {
-    return marks.replace(0, 1, files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
+    return marks.replace(StayMark::Files, 1, files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
 }
 
 } // namespace MivoUtil

@@ -138,6 +138,7 @@ void ResrvList::setPageValues()
     if (std::exchange(shownFor, stay->masterBase.id) != stay->masterBase.id) {
         latestFree.forget();
         rooms.clear();
+        wanted = {};
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});

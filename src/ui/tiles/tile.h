@@ -50,8 +50,8 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
-    // What was typed in the form is asked about before the screen is left or saved, and what stands ready there before it
-    // is saved.
+    // What was typed in the form is asked about before the screen is left or saved, and what stands ready there before
+    // it is saved.
     void keep(const std::function<bool()> &isTyped, const std::function<bool()> &isReady = {});
     // To be called once the form is stored: closes it, or does what it does then, which goes on with a save of the
     // screen. That must not meet what is still read.

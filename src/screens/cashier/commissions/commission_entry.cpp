@@ -228,8 +228,8 @@ private:
         };
         if (!now.isNew() || askedFor == now.accnt)
             return save();
-        CmsList ofStay;
-        ofStay.accnt = now.accnt;
+        CmsList others;
+        others.accnt = now.accnt;
         const auto ask = [=, this](const Container &page) {
             const auto known = asRecords<CmsList>(page.results);
             const auto other =
@@ -240,7 +240,7 @@ private:
                                                    other->amount.toString()),
                           {this, save});
         };
-        CmsCoodeFacadeService::readCmsList(ofStay, {}, {}, 0, 100, {this, ask}, done);
+        CmsCoodeFacadeService::readCmsList(others, {}, {}, 0, 100, {this, ask}, done);
     }
 
     const CmsList before;

@@ -22,8 +22,7 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
         setText(otherBtn, list.other);
     connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::offerOther);
     // A wake-up call for the next morning waits for nothing but OK.
-    keep([this] { return !isSaved && fields->isTyped(); },
-         [this] { return !isSaved && hasNew && fields->isRight(); });
+    keep([this] { return !isSaved && fields->isTyped(); }, [this] { return !isSaved && hasNew && fields->isRight(); });
 }
 
 void StayRecordsTile::opened()
