@@ -11,6 +11,7 @@
 #include "screens/breakfast/meal_lists.h"
 #include "ui/fields/inputs.h"
 
+#include <QApplication>
 #include <QCheckBox>
 
 using namespace PosInterfaceQuellanFacadeService;
@@ -202,6 +203,11 @@ void PackagesBlendClient::dayBegun()
 
 void PackagesBlendClient::checkFirst(bool byCard)
 {
+    // Enter twice on one number is no second guest of the room.
+    const bool isAgain = pressed.isValid() && pressed.elapsed() < QApplication::doubleClickInterval();
+    pressed.start();
+    if (isAgain && !room->isModified())
+        return;
     const auto typed = room->text().trimmed();
     if (typed.isEmpty() && !rules.goesByAccount) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::text("system_hint_colon"), TheAlert::OK,

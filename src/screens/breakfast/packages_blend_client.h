@@ -4,6 +4,7 @@
 #include "device/sounds.h"
 #include "screens/breakfast/meal_windows.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 
 class QCheckBox;
@@ -74,6 +75,7 @@ private:
     std::optional<PosBfStation> station;
     std::optional<MealCheck> guest; // is being served
     int served = 0;
+    QElapsedTimer pressed;
     QTimer patience; // nobody queues for a hotel that doesn't answer
     QList<MealCheck> waiting;
     QString shownRoom, shownAccnt;

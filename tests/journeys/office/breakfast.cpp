@@ -47,8 +47,11 @@ private Q_SLOTS:
         journey.type("203\n"); // who looks at the next guest pays for nobody
         QVERIFY(journey.click(say("noLabel")) && journey.shows(answer("meal_all_used", "202")));
 
+        journey.type("210\n\n"); // one of two, however often Enter is pressed on it
+        QVERIFY(journey.shows(answer("meal_eaten", "210", 1, 1)));
+
         Store books(journey.folder.filePath("hotel.db"));
-        QCOMPARE(books.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(), "202 1");
+        QCOMPARE(books.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(), "202 1,210 1");
         QCOMPARE(books
                      .cell("select group_concat(rmno || ' ' || charge) from account where ta_code = '2000' and "
                            "create_user = 'ZHOU'")

@@ -446,6 +446,8 @@ void RoomStatusView::checkIn(const QString &rmno)
 
 void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
 {
+    if (stays.isEmpty())
+        return load(true); // a colleague may have sold the room meanwhile
     endMode();
     load(false);
     Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));

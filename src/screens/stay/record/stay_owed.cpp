@@ -241,8 +241,7 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
             room.name = stay.masterGuest.name;
             made << room;
         }
-        if (!made.isEmpty())
-            done(made);
+        done(made);
         for (const auto &others : std::as_const(rooms->given))
             TheAlert::show(others);
         for (const auto &room : std::as_const(made))

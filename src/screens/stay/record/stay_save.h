@@ -32,7 +32,7 @@ public:
     // reservation when its deposit may move to one of them.
     static void checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
                         const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed);
-    // Checks walk-ins in, each into a room of its own; answers those who are in, and tells of the others.
+    // Checks walk-ins in, each into a room of its own; answers those who are in, if any, and tells of the others.
     static void checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
     // Takes somebody out of the room and answers its stay.
     static void takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done);
