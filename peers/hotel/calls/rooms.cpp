@@ -173,20 +173,24 @@ RoomToopTip findRoomToopTip(Call &call, const QString &room)
         {room});
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
+    const bool isChinese = call.locale.startsWith("zh");
     const auto pauses =
-        call.store.objects("select o.rmno, o.begin_date as arr, o.end_date as dep, c.descript as reason, "
+        call.store.objects("select o.rmno, o.begin_date as arr, o.end_date as dep, "
+                           "iif(?2, c.descript, c.descript_en) as reason, "
                            "o.remark from room_out o left join code_reason c on c.code = o.reason "
-                           "where o.rmno = ?1 union all select t.rmno, null, null, c.descript, t.remark from "
+                           "where o.rmno = ?1 union all select t.rmno, null, null, "
+                           "iif(?2, c.descript, c.descript_en), t.remark from "
                            "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
-                           {room});
+                           {room, isChinese});
     for (const auto &pause : pauses)
         tip.lrid.append(toRecord<RoomItemDto>(pause));
-    const auto known = call.store
-                           .rows("select rmtype, remark, (select group_concat(descript, '、') from code_base where "
-                                 "parent_code = 'room_feature' and find_in_set(code, room_no.feature)) as feature "
-                                 "from room_no where code = ?",
-                                 {room})
-                           .value(0);
+    const auto known =
+        call.store
+            .rows("select rmtype, remark, (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
+                  "from code_base where parent_code = 'room_feature' and "
+                  "find_in_set(code, room_no.feature)) as feature from room_no where code = ?1",
+                  {room, isChinese})
+            .value(0);
     tip.roomType = value(known, "rmtype").toString();
     tip.remark = value(known, "remark").toString();
     tip.feature = value(known, "feature").toString();
