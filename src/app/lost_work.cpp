@@ -48,19 +48,19 @@ void nameWhose(const Underway &lost, const Reply<QString> &named)
         named({});
 }
 
-void follow(const Underway &lost);
+void lookInto(const Underway &lost);
 
-void followLater(const Underway &lost)
+void lookIntoLater(const Underway &lost)
 {
-    Unfinished::later([lost] { follow(lost); });
+    Unfinished::later([lost] { lookInto(lost); });
 }
 
-void follow(const Underway &lost)
+void lookInto(const Underway &lost)
 {
     if (!lost.isStill() || isElsewhere(lost))
         return;
     if (lost.isHeld() || isByCard(lost)) // somebody sends it just now
-        return followLater(lost);
+        return lookIntoLater(lost);
     auto *login = UserManager::whileLoggedIn();
     const auto judge = [lost, login](bool isThere) {
         auto now = Underway::of(lost.subject);
@@ -71,14 +71,14 @@ void follow(const Underway &lost)
             return now->keep();
         }
         if (now->mayArrive())
-            return followLater(lost);
+            return lookIntoLater(lost);
         nameWhose(*now, {login, [now](const QString &whose) { LostWork::tell(*now, whose); }});
     };
     const auto *kind = LostKind::of(lost);
     if (!kind)
         return judge(false);
     const Unheard quiet;
-    kind->lookFor(lost, {login, judge}, {login, [lost](const Fault &) { followLater(lost); }});
+    kind->lookFor(lost, {login, judge}, {login, [lost](const Fault &) { lookIntoLater(lost); }});
 }
 
 } // namespace
@@ -128,10 +128,10 @@ void LostWork::tell(const Underway &lost, const QString &whose)
 
 void LostWork::start()
 {
-    Underway::lost = followLater;
+    Underway::lost = lookIntoLater;
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         for (const auto &sent : Underway::all())
             if (sent.sentAt < UserManager::getLoginTimeClient())
-                follow(sent);
+                lookInto(sent);
     });
 }

@@ -54,7 +54,7 @@ void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &kno
             const auto stay = rowsWith(stays, [&](const QVariant &row) {
                                   return value(row, "accnt").toDouble() == call.accnt.toDouble();
                               }).value(0);
-            call.follow(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
+            call.nameRoomOf(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Somebody else may sleep there by now.
             if (call.accnt > 0 && (!stay.isValid() || value(stay, "sta").toString() == u"S"))
                 call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';

@@ -45,14 +45,14 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
 Num idOf(const RsvSrc &block) { return block.id; }
 
-void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now, Follow whose)
+void mergeStay(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now, Whose whose)
 {
-    follow(stay.masterBase, loaded.masterBase, now.masterBase, whose);
-    follow(stay.masterGuest, loaded.masterGuest, now.masterGuest, whose);
-    follow(stay.masterSub, loaded.masterSub, now.masterSub, whose);
+    merge(stay.masterBase, loaded.masterBase, now.masterBase, whose);
+    merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, whose);
+    merge(stay.masterSub, loaded.masterSub, now.masterSub, whose);
     stay.masterStalog = now.masterStalog;
     // Who was taken out of the room, and a block that was deleted, don't come back.
-    const auto followList = [&]<class T>(QList<T> FMasterDto::*list, auto followOne) {
+    const auto mergeList = [&]<class T>(QList<T> FMasterDto::*list, auto mergeOne) {
         const auto in = [list](const FMasterDto &record, const T &part) -> const T * {
             const auto &all = record.*list;
             const auto found =
@@ -63,13 +63,13 @@ void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterD
         (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !in(now, part); });
         for (auto &part : stay.*list)
             if (const auto *before = in(loaded, part); before && !isNew(part))
-                followOne(part, *before, *in(now, part), whose);
+                mergeOne(part, *before, *in(now, part), whose);
     };
-    followList(&FMasterDto::masterLiveList, followColleagues);
-    followList(&FMasterDto::rsvSrcList, [](RsvSrc &block, const RsvSrc &loaded, const RsvSrc &now, Follow whose) {
+    mergeList(&FMasterDto::masterLiveList, mergeStay);
+    mergeList(&FMasterDto::rsvSrcList, [](RsvSrc &block, const RsvSrc &loaded, const RsvSrc &now, Whose whose) {
         // Rooms that were arranged meanwhile don't come back.
         const int rooms = std::max(0, now.rmnum + block.rmnum - loaded.rmnum);
-        follow(block, loaded, now, whose);
+        merge(block, loaded, now, whose);
         block.rmnum = rooms;
     });
     for (const auto &block : now.rsvSrcList)
@@ -121,7 +121,7 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
                              isOtherGuest(typed.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             auto merged = typed;
-            followColleagues(merged, loaded, *now, Follow::Mine);
+            mergeStay(merged, loaded, *now, Whose::Mine);
             return go(merged, *now);
         }
         failed(Fault::business(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
@@ -138,12 +138,12 @@ FMasterDto StayDesk::receivedAs(FMasterDto now, const FMasterDto &typed, const F
     return now;
 }
 
-FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded, Follow whose)
+FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded, Whose whose)
 {
     if (isReadOnly(now) || !isChanged(typed, loaded))
         return now;
     auto mine = typed;
-    followColleagues(mine, loaded, now, whose);
+    mergeStay(mine, loaded, now, whose);
     for (const auto &sharer : now.masterLiveList)
         if (!guestOf(mine, sharer.masterBase.id))
             mine.masterLiveList.append(sharer);

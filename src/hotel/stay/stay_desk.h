@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/follow.h"
+#include "base/merge.h"
 #include "base/reply.h"
 #include "hotel/calls/underway.h"
 #include "hotel/stay/stay.h"
@@ -18,7 +18,7 @@ bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
 
 // What the hotel has now, with what was typed since the stay was loaded.
 FMasterDto withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded,
-                     Follow whose = Follow::Mine);
+                     Whose whose = Whose::Mine);
 // As what it was received then, for the next save.
 FMasterDto receivedAs(FMasterDto now, const FMasterDto &typed, const FMasterDto &loaded);
 

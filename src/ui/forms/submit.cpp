@@ -49,15 +49,15 @@ QString shownText(const QWidget *control, const QVariant &value)
 } // namespace
 
 // What is on its way that follows from a change in a field.
-class FollowUps : public QObject
+class Consequences : public QObject
 {
     Q_OBJECT
 
 public:
-    static FollowUps *now()
+    static Consequences *now()
     {
-        static auto *const following = new FollowUps; // some of it ends with the program
-        return following;
+        static auto *const all = new Consequences; // some of it ends with the program
+        return all;
     }
 
     std::shared_ptr<void> of(const QWidget *field)
@@ -88,7 +88,7 @@ private:
     QHash<const QWidget *, std::weak_ptr<void>> tokens;
 };
 
-std::shared_ptr<void> whatFollows(const QWidget *field) { return FollowUps::now()->of(field); }
+std::shared_ptr<void> whatFollows(const QWidget *field) { return Consequences::now()->of(field); }
 
 // Waits until nothing follows any more from what was typed in some parts of a screen. Who presses once more meanwhile
 // means the same.
@@ -116,7 +116,7 @@ private:
         , report(report)
         , goOn(goOn)
     {
-        connect(FollowUps::now(), &FollowUps::ended, this, &Settling::look, Qt::QueuedConnection);
+        connect(Consequences::now(), &Consequences::ended, this, &Settling::look, Qt::QueuedConnection);
         Popup::onChange(this, [this] {
             if (!hasEnded && Popup::covers(part()))
                 end();
@@ -140,7 +140,7 @@ private:
             if (auto *code = part ? settlingIn(part) : nullptr)
                 return await(code);
         for (const auto &part : std::as_const(parts))
-            if (part && FollowUps::now()->isFrom(part))
+            if (part && Consequences::now()->isFrom(part))
                 return await();
         end();
         goOn();

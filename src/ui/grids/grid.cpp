@@ -265,7 +265,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
         if (records->columns[cell.column()].kind != GridColumn::Select && press(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
-            MessageLink::follow(link);
+            MessageLink::open(link);
             return;
         }
         if (cells->isArrow(visualRect(cell), cell, event->pos()))

@@ -17,7 +17,7 @@ QList<Num> MessageLink::stayIds(const QString &parameters)
     return ids;
 }
 
-void MessageLink::follow(const QString &link)
+void MessageLink::open(const QString &link)
 {
     const auto fields = link.mid(link.startsWith(u"event:") ? 6 : 0).split(u'|');
     if (fields.size() < 2)

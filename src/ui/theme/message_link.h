@@ -11,7 +11,7 @@ namespace MessageLink {
 extern std::function<void(Num stayId)> openStay;
 
 // TOOLBAR opens stays, HTTP a page in the browser, any other kind is the title of a notice.
-void follow(const QString &link);
+void open(const QString &link);
 QList<Num> stayIds(const QString &parameters);
 
 } // namespace MessageLink

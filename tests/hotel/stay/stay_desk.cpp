@@ -179,7 +179,7 @@ private Q_SLOTS:
         typed.masterBase.remark = "quiet";
         now.masterGuest.mobile = "1";
         now.masterBase.rmno = "302";
-        for (const auto &[whose, mobile] : {std::pair(Follow::Mine, "2"), {Follow::Theirs, "1"}}) {
+        for (const auto &[whose, mobile] : {std::pair(Whose::Mine, "2"), {Whose::Theirs, "1"}}) {
             const auto stay = StayDesk::withTyped(now, typed, loaded, whose);
             QCOMPARE(stay.masterGuest.mobile, mobile);
             QCOMPARE(stay.masterBase.remark, "quiet");

@@ -183,7 +183,7 @@ MasterQuickClient::MasterQuickClient()
     });
     // Who comes next lays down their document, and Enter saves.
     connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
-    connect(&room, &ShownStay::followed, this, [this](const FMasterDto &now, Follow whose) {
+    connect(&room, &ShownStay::mergeAsked, this, [this](const FMasterDto &now, Whose whose) {
         room.replace(StayDesk::withTyped(now, *room, room.loaded(), whose), now);
     });
     connect(&room, &ShownStay::replaced, this, [this] {
@@ -438,7 +438,7 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
         nextRoom.reset();
         reload(); // a colleague may have been there
         if (fault.isTold && isShown())
-            room.reload({}, Follow::Theirs);
+            room.reload({}, Whose::Theirs);
     });
     connect(save, &StaySave::declined, this, [this] {
         setSaving(false);

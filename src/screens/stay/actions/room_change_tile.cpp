@@ -133,7 +133,7 @@ void ChangeRoomTile::move()
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
         stored([=, this](const Reply<> &goOn) {
-            stay.follow(now);
+            stay.merge(now);
             closeApp();
             Q_EMIT stay.told(
                 LanguageUtil::getMessage(Language::text("stay_moved"), now.masterGuest.name, now.masterBase.rmno));

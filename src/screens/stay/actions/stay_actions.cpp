@@ -75,7 +75,7 @@ void tellPolice(const FMasterDto &stay)
 // What the hotel answers is the stay as it is now.
 auto follows(ShownStay &shown, const Done &done)
 {
-    return done.after([&shown](const FMasterDto &now) { shown.follow(now); });
+    return done.after([&shown](const FMasterDto &now) { shown.merge(now); });
 }
 
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)

@@ -52,7 +52,7 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                     },
                 .change = [](const FMasterDto &one, const auto &saved) { StayDesk::send(one, saved, saved); }};
             stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {
-                                   stay.follow(now);
+                                   stay.merge(now);
                                    done();
                                }});
         });

@@ -86,7 +86,7 @@ void listCalls(Num stay, const QString &guest, const ListAnswer &rows)
 {
     FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay, {rows, [=](QList<AlarmClock> calls) {
                                                                       for (auto &call : calls)
-                                                                          call.follow(guest);
+                                                                          call.nameRoomOf(guest);
                                                                       rows(asRows(calls));
                                                                   }});
 }

@@ -29,13 +29,13 @@ void ShownStay::learn(Num guest, const std::function<void(FMasterDto &)> &change
     });
 }
 
-void ShownStay::reload(const Reply<FMasterDto> &then, Follow whose)
+void ShownStay::reload(const Reply<FMasterDto> &then, Whose whose)
 {
     StayDesk::load(live->masterBase.id, live->isHistory(),
                    {this, [=, this, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
                         if (!now || id != live->masterBase.id)
                             return;
-                        follow(*now, whose);
+                        merge(*now, whose);
                         then(*now);
                     }});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/follow.h"
+#include "base/merge.h"
 #include "base/reply.h"
 #include "hotel/stay/stay.h"
 
@@ -31,16 +31,16 @@ public:
     void learn(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
     // The user had the hotel change the stay at once; what was typed elsewhere stays.
-    void follow(const FMasterDto &now, Follow whose = Follow::Mine) { Q_EMIT followed(now, whose); }
+    void merge(const FMasterDto &now, Whose whose = Whose::Mine) { Q_EMIT mergeAsked(now, whose); }
     // The same where the hotel doesn't answer the stay.
-    void reload(const Reply<FMasterDto> &then = {}, Follow whose = Follow::Mine);
+    void reload(const Reply<FMasterDto> &then = {}, Whose whose = Whose::Mine);
     // Goes on once the hotel has what was typed; not at all where it can't be saved.
     void whenSaved(const Reply<> &goOn) { isChanged() ? Q_EMIT saveAsked(goOn) : goOn(); }
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
     void askNotes();
 
 Q_SIGNALS:
-    void followed(const FMasterDto &now, Follow whose);
+    void mergeAsked(const FMasterDto &now, Whose whose);
     void replaced();
     void changed();
     // A payment or charge was posted.

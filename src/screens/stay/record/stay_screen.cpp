@@ -109,11 +109,11 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
-    connect(&stay, &ShownStay::followed, this, [this](FMasterDto now, Follow whose) {
+    connect(&stay, &ShownStay::mergeAsked, this, [this](FMasterDto now, Whose whose) {
         getStepValues();
         now.selectedStepName = steps->selectedStepName();
         const auto typed = StayDesk::withTyped(now, *stay, stay.loaded(), whose);
-        stay.replace(typed, whose == Follow::Mine ? StayDesk::receivedAs(now, *stay, stay.loaded()) : now);
+        stay.replace(typed, whose == Whose::Mine ? StayDesk::receivedAs(now, *stay, stay.loaded()) : now);
         begin();
     });
     followLanguage(this, [this] { showTitle(); });
@@ -161,7 +161,7 @@ void StayScreen::lookAgain(const Fault &fault)
     if (stay->isNew() || !(givesWay || Underway::isInDoubt(fault)))
         return;
     const Unheard quiet;
-    stay.reload({}, givesWay ? Follow::Theirs : Follow::Mine);
+    stay.reload({}, givesWay ? Whose::Theirs : Whose::Mine);
 }
 
 void StayScreen::setSaving(bool isOn)

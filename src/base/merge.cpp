@@ -1,4 +1,4 @@
-#include "base/follow.h"
+#include "base/merge.h"
 
 bool sameValue(const RecordField &field, const void *a, const void *b)
 {

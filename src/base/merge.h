@@ -6,15 +6,15 @@
 bool sameValue(const RecordField &field, const void *a, const void *b);
 
 // Whose value counts where a colleague has changed what was typed in.
-enum class Follow { Mine, Theirs };
+enum class Whose { Mine, Theirs };
 
 // What was typed in a record, and what colleagues changed meanwhile: fields in which nothing was typed since it was
 // loaded follow what the hotel has now.
 template <IsRecord T>
-void follow(T &typed, const T &loaded, const T &now, Follow whose = Follow::Mine)
+void merge(T &typed, const T &loaded, const T &now, Whose whose = Whose::Mine)
 {
     for (const auto &field : RecordType::of<T>().fields)
-        if (sameValue(field, &typed, &loaded) || (whose == Follow::Theirs && !sameValue(field, &now, &loaded)))
+        if (sameValue(field, &typed, &loaded) || (whose == Whose::Theirs && !sameValue(field, &now, &loaded)))
             field.setValue(&typed, field.value(&now));
 }
 
