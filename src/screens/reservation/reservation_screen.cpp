@@ -129,28 +129,25 @@ void ReservationScreen::send(bool goingOn)
     if (goingOn)
         tell(Language::text("system_auto_save"));
     setSaving(true);
-    // The answer may come when the screen shows something else.
+    // The tray forgets what was parked also when the screen shows something else by then.
     auto *login = UserManager::whileLoggedIn();
     const auto parked = trayId(*stay);
-    const QPointer<ReservationScreen> self(this);
-    const auto isShown = [self, serial = stay->serialVersionUID] {
-        return self && self->openFlag() && self->stay->serialVersionUID == serial;
-    };
+    const auto isShown = stay.stillOn(this);
     saveTyped(*stay, stay.loaded(),
               {login,
-               [=](const FMasterDto &answer) {
+               [=, this](const FMasterDto &answer) {
                    TrayManager::getInstance().removeTray(parked);
                    if (!isShown())
                        return;
-                   self->setSaving(false);
-                   self->showSaved(answer, goingOn);
+                   setSaving(false);
+                   showSaved(answer, goingOn);
                }},
-              {login, [=](const Fault &fault) {
+              {login, [=, this](const Fault &fault) {
                    MivoUtil::showFaultMessage(fault);
                    if (!isShown())
                        return;
-                   self->tell({});
-                   self->setSaving(false);
-                   self->lookAgain(fault);
+                   tell({});
+                   setSaving(false);
+                   lookAgain(fault);
                }});
 }

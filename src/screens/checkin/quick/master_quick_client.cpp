@@ -430,9 +430,7 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
         };
         typedOver(stay, loaded, {UserManager::whileLoggedIn(), go}, failed);
     };
-    const auto isShown = [this, serial = room->serialVersionUID] {
-        return openFlag() && room->serialVersionUID == serial;
-    };
+    const auto isShown = room.stillOn(this);
     connect(save, &StaySave::failed, this, [this, isShown](const Fault &fault) {
         setSaving(false);
         nextRoom.reset();

@@ -173,10 +173,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
     auto *save = new StaySave(*stay, before);
     save->goesOn = goingOn;
     save->documents = guests->documents();
-    // The answer may come when the screen shows something else.
-    const auto isShown = [this, serial = stay->serialVersionUID] {
-        return openFlag() && stay->serialVersionUID == serial;
-    };
+    const auto isShown = stay.stillOn(this);
     const auto stays = [this, isShown](bool needsRoom) {
         if (!isShown())
             return;

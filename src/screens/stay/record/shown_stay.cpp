@@ -4,6 +4,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/background.h"
+#include "ui/panels/opened.h"
 
 void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
@@ -12,6 +13,13 @@ void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto
     original = received.value_or(*live);
     original.selectedStepName = live->selectedStepName;
     Q_EMIT replaced();
+}
+
+std::function<bool()> ShownStay::stillOn(const OCContainer *screen) const
+{
+    return [self = QPointer(this), screen, serial = live->serialVersionUID] {
+        return self && screen->openFlag() && self->live->serialVersionUID == serial;
+    };
 }
 
 void ShownStay::learn(const std::function<void(FMasterDto &)> &change)

@@ -6,6 +6,8 @@
 
 #include <QObject>
 
+class OCContainer;
+
 // The stay or reservation that a screen shows. All its steps edit, and all its summaries read, the one live record;
 // what one step has to tell another goes through here.
 class ShownStay : public QObject
@@ -22,6 +24,8 @@ public:
     // A record that was changed before comes with the one that was received then.
     void replace(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
     bool isChanged() const;
+    // For an answer that may come late: whether the screen is open then, and still shows this stay.
+    std::function<bool()> stillOn(const OCContainer *screen) const;
     // Steps write into the record when they are left; the summaries then follow.
     void edited() { Q_EMIT changed(); }
 
