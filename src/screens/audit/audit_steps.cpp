@@ -26,18 +26,22 @@ struct StepWindow
     const char *picked;
 };
 
-QString namesOf(const Rows &rows, const char *field)
+QString namesOf(const Rows &rows, const char *fields)
 {
     QStringList names;
-    for (const auto &row : rows)
-        names << value(row, field).toString();
+    for (const auto &row : rows) {
+        QStringList parts;
+        for (const auto &field : QByteArray(fields).split(' '))
+            parts << value(row, field).toString();
+        names << parts.join(u' ');
+    }
     return names.size() > 5 ? names.mid(0, 5).join(", ") + QStringLiteral(" … (%1)").arg(names.size())
                             : names.join(", ");
 }
 
-ActionText<Rows> question(const char *text, const char *field)
+ActionText<Rows> question(const char *text, const char *fields)
 {
-    return [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), namesOf(rows, field)); };
+    return [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), namesOf(rows, fields)); };
 }
 
 QString askNoShows(const Rows &rows)
@@ -45,7 +49,7 @@ QString askNoShows(const Rows &rows)
     Money deposits(0);
     for (const auto &row : rows)
         deposits -= std::min(FrontDesk::balance(row), Money(0));
-    const auto asked = question("night_audit_no_show", "username")(rows);
+    const auto asked = question("night_audit_no_show", "rsvNo username")(rows);
     return deposits == Money(0)
                ? asked
                : asked + u'\n' +

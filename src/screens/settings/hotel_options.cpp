@@ -38,13 +38,25 @@ bool isYesOrNo(const SysOption &option)
     return is(option.setValue) && (is(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
 }
 
+// A value is mostly typed anew.
+class ValueText : public TextAreaCanEnter
+{
+protected:
+    void focusInEvent(QFocusEvent *event) override
+    {
+        TextAreaCanEnter::focusInEvent(event);
+        if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::OtherFocusReason)
+            selectAll();
+    }
+};
+
 // As the option is set: in words, hidden, or chosen.
 QWidget *fieldOf(const SysOption &option)
 {
     if (isYesOrNo(option))
         return new ChoiceBox(yesOrNo);
     if (!isSecret(option.item))
-        return new TextAreaCanEnter;
+        return new ValueText;
     auto *hidden = new QLineEdit;
     hidden->setEchoMode(QLineEdit::Password);
     return hidden;
@@ -68,7 +80,11 @@ QString valueOf(const QVariant &row)
 
 void saveOption(const SysOption &option, const Stored<SysOption>::Saved &saved)
 {
-    SysOptionFacadeService::updateSysOptionByitem({}, option.catalog, option.item, option.setValue,
+    // An Enter behind the value isn't part of it.
+    auto text = option.setValue;
+    while (text.endsWith(u'\n'))
+        text.chop(1);
+    SysOptionFacadeService::updateSysOptionByitem({}, option.catalog, option.item, text,
                                                   {UserManager::whileLoggedIn(), [saved] {
                                                        sayInPassing(Language::text("settings_follow"));
                                                        saved();

@@ -80,8 +80,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("business_accnt"));
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("cancelLabel")));
-        journey.key("Ctrl+A");
-        journey.type("10092");
+        journey.type("10092\n"); // over the former value, and the Enter isn't part of it
         QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("10092"));
 
         // A bill has its printers, and a layout of its own.
