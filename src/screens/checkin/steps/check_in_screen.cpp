@@ -105,73 +105,91 @@ void CheckInScreen::save(bool goingOn, const Reply<> &then)
     afterSave = then;
     const auto settled = [this, goingOn] {
         getStepValues();
-        // Whoever asks again while a document or the price is being looked at saves once.
-        guests->confirm(
-            {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
+        goesOn = goingOn;
+        delete asking;
+        asking = new QObject(whileOpen());
+        ask(0);
     };
     FieldTable::submit(this, {this, settled});
 }
 
-void CheckInScreen::saveKnown(bool goingOn)
+void CheckInScreen::ask(size_t place)
+{
+    // What a save waits for, in this order. Whatever doesn't go on ends it.
+    static constexpr void (CheckInScreen::*questions[])(const Reply<> &goOn) = {
+        &CheckInScreen::confirmGuests, // whose documents are still being looked at
+        &CheckInScreen::confirmForm,   // is right, and has something new
+        &CheckInScreen::confirmPrice,  // and the day, where the form was begun on another one
+        &CheckInScreen::confirmRest,   // such as the deposit
+        &CheckInScreen::confirmNights, // that are added
+    };
+    if (place == std::size(questions))
+        return send();
+    const auto goOn = [this, place, keysWait = TypedAhead::pause(this)] { ask(place + 1); };
+    (this->*questions[place])({asking, goOn});
+}
+
+void CheckInScreen::confirmGuests(const Reply<> &goOn) { guests->confirm(goOn); }
+
+void CheckInScreen::confirmForm(const Reply<> &goOn)
 {
     if (!steps->validateAll())
         return;
-    if (!goingOn && !stay.isChanged() && !stay->isTray) {
+    if (goesOn || stay.isChanged() || stay->isTray)
+        goOn();
+    else
         tell(Language::text("not_find_modify"));
-        return;
-    }
-    const Reply<> sure{whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
-                           getStepValues();
-                           MasterUtil::prepareData(*stay);
-                           send(goingOn);
-                       })};
-    const auto quoted = stay->masterBase;
-    pricing.arrive();
-    pricing.confirm(
-        {whileOpen(), [this, quoted, sure] {
-             if (steps->validateAll()) // also what has only come by now
-                 confirmNextDay(quoted, stay->masterBase, {whileOpen(), [this, sure] { confirmRest(sure); }});
-         }});
 }
 
-void CheckInScreen::send(bool goingOn)
+void CheckInScreen::confirmPrice(const Reply<> &goOn)
 {
+    const auto quoted = stay->masterBase;
+    pricing.arrive();
+    pricing.confirm({asking, [this, quoted, goOn] {
+                         if (steps->validateAll()) // also what has only come by now
+                             confirmNextDay(quoted, stay->masterBase, goOn);
+                     }});
+}
+
+void CheckInScreen::confirmNights(const Reply<> &goOn)
+{
+    getStepValues();
+    MasterUtil::prepareData(*stay);
+    stay->stayRsvRate.clear(); // what was refused or cancelled doesn't travel with the next save
     const auto &before = stay.loaded();
     const auto &base = stay->masterBase;
     const auto leaves = before.masterBase.dep;
     if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date()) {
         if (!stay->isNew() && base.dep != leaves)
             StayDesk::leaveTogether(*stay, before);
-        return send(goingOn, {});
+        return goOn();
     }
-    const auto lengthen = [this, goingOn](const StayExtension &longer) {
+    const auto lengthen = [this, goOn](const StayExtension &longer) {
         stay->masterBase.dep = longer.dep;
+        stay->stayRsvRate = longer.nights;
         if (longer.sharersToo)
             StayDesk::leaveTogether(*stay, stay.loaded());
-        send(goingOn, longer.nights);
+        goOn();
     };
     // A colleague may have changed the rate meanwhile.
     const auto offer = [this, lengthen](const FMasterDto &typed, const FMasterDto &now) {
-        (new StayLiveView(now, typed))->open(nullptr, {whileOpen(), lengthen});
+        (new StayLiveView(now, typed))->open(nullptr, {asking, lengthen});
     };
-    StayDesk::asItIs(*stay, before, {whileOpen(), confirmed(offer)}, tellFault(whileOpen()));
+    StayDesk::asItIs(*stay, before, {asking, offer}, tellFault(whileOpen()));
 }
 
-void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
+void CheckInScreen::send()
 {
-    const auto &before = stay.loaded();
-    // What was refused or cancelled doesn't travel with the next save.
-    stay->stayRsvRate = addedNights;
     if (stay->isNew()) {
         stay->masterBase.isSecret = "0";
         savesByItself = false;
-        if (goingOn)
+        if (goesOn)
             tell(Language::text("system_auto_save"));
     }
 
     setSaving(true);
-    auto *save = new StaySave(*stay, before);
-    save->goesOn = goingOn;
+    auto *save = new StaySave(*stay, stay.loaded());
+    save->goesOn = goesOn;
     save->documents = guests->documents();
     const auto isShown = stay.stillOn(this);
     const auto stays = [this, isShown](bool needsRoom) {
@@ -183,7 +201,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
             chooseOtherRoom();
     };
     connect(save, &StaySave::declined, this, [stays] { stays(true); });
-    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn](const Fault &fault) {
+    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn = goesOn](const Fault &fault) {
         const bool isRefused = fault.kind == Fault::Business;
         stays(goingOn && isRefused);
         if (isShown())
@@ -191,7 +209,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
         if (isRefused && !fault.isTold && !goingOn && isShown())
             Q_EMIT stay.roomDoubted();
     });
-    connect(save, &StaySave::saved, this, [this, isShown, goingOn](const FMasterDto &answer) {
+    connect(save, &StaySave::saved, this, [this, isShown, goingOn = goesOn](const FMasterDto &answer) {
         guests->saved(answer);
         if (!isShown())
             return;

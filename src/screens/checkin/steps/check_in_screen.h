@@ -37,13 +37,16 @@ protected:
     bool savesByItself = true;  // once a room: who was asked about it has to press Save
 
 private:
-    void saveKnown(bool goingOn);
-    // Who stays longer than before is asked about the added nights.
-    void send(bool goingOn);
-    void send(bool goingOn, const QList<RsvRate> &addedNights);
+    void ask(size_t place);
+    void confirmGuests(const Reply<> &goOn);
+    void confirmForm(const Reply<> &goOn);
+    void confirmPrice(const Reply<> &goOn);
+    void confirmNights(const Reply<> &goOn);
+    void send();
     void showAlerts();
     void offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
 
-    Latest confirmed;
+    bool goesOn = false;      // saved on the way
+    QPointer<QObject> asking; // owns the answers that a save waits for: whoever saves again meanwhile saves once
     Reply<> afterSave;
 };
