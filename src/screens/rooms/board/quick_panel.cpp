@@ -19,6 +19,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
@@ -318,7 +319,9 @@ void QuickPanel::confirmRates(int from)
 {
     for (int i = from; i < rates.size(); ++i)
         if (!rates[i]->rmtype().isEmpty())
-            return rates[i]->confirm({this, [this, i] { confirmRates(i + 1); }});
+            return rates[i]->confirm({this, [this, i, keysWait = TypedAhead::pause(parentWidget())] {
+                                          confirmRates(i + 1); // the next keys are the guest's name
+                                      }});
     send();
 }
 
