@@ -269,7 +269,12 @@ void QuickPanel::takeMember(const QString &cardNo, bool isSelf)
     const auto open = std::make_shared<int>();
     finding = open;
     confirmsThen = false;
-    const auto take = [this, isSelf, open](const VipGuestInfoDto &holder) {
+    const auto leave = [this] {
+        if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
+            Q_EMIT guestKnown();
+    };
+    leave(); // the next Enter is meant for the rooms, and not for the reader of cards
+    const auto take = [this, isSelf, open, leave](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Vip) {
             guestType->setSelectedIndex(Vip);
             showGuestType();
@@ -278,8 +283,7 @@ void QuickPanel::takeMember(const QString &cardNo, bool isSelf)
         member->isSelf = isSelf;
         vipInput->setText(member->cardNo);
         restart();
-        if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
-            Q_EMIT guestKnown();
+        leave();
         finding.reset();
         if (std::exchange(confirmsThen, false))
             confirm();
