@@ -112,6 +112,15 @@ private Q_SLOTS:
         journey.key("Alt+S");
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select street from master_guest where name = 'Bo Baker'").toString(), "Low Road 3");
+        // The answer gets lost, and the next save begins while the program still looks.
+        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        journey.type("4");
+        journey.tellHotel("trouble?call=updateMaster&kind=cut");
+        journey.tellHotel("slow?ms=1500");
+        journey.key("Alt+S");
+        QVERIFY(journey.answer(journey.text("okLabel")));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("comm_save_success")));
     }
 
     // Two nights more at the price of before, then two more at those of the rate code.

@@ -112,6 +112,8 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     connect(&stay, &ShownStay::mergeAsked, this, [this](FMasterDto now, Whose whose) {
         getStepValues();
         now.selectedStepName = steps->selectedStepName();
+        if (stay.isChanged()) // what is typed is still the same work, also for the answer to its save
+            now.serialVersionUID = stay->serialVersionUID;
         const auto typed = StayDesk::withTyped(now, *stay, stay.loaded(), whose);
         stay.replace(typed, whose == Whose::Mine ? StayDesk::receivedAs(now, *stay, stay.loaded()) : now);
         begin();
