@@ -219,12 +219,18 @@ private Q_SLOTS:
         journey.key("Alt+2");
         QVERIFY(journey.goTo(journey.text("card_no_type_colon")));
         journey.type("01\t");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("create table written(id_no)");
+        hotel.run("create trigger writes after update on master_guest begin insert into written values(new.id_no); end");
         journey.tellHotel("slow?ms=500");
         journey.type("110101199003071230");
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("card_no_exception")));
-        QTest::qWait(1500);
-        QVERIFY(!journey.texts().contains(journey.text("comm_save_success")));
+        QTest::qWait(1500); // keys of before are refused with it
+        journey.key("Ctrl+A");
+        journey.type("110101199003071233");
+        journey.key("Alt+S");
+        QTRY_COMPARE(hotel.cell("select group_concat(distinct id_no) from written"), "110101199003071233");
     }
 
     // Nor is a member's card left out, or does a code come through that a late list doesn't have, also where the last
