@@ -80,7 +80,7 @@ void PoliceDesk::start()
                               {{"underway_send", {reports, [] { MasterUtil::resumeReports(); }}},
                                {"close_label", {reports, [report] { MasterUtil::forgetReport(report); }}}});
                      });
-    // They are kept, and leave when somebody works for their hotel again: another one has its own police system.
+    // Reports are kept, and leave when somebody works for their hotel again: another one has its own police system.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReports::queue()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isTold = false;

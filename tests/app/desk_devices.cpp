@@ -115,7 +115,7 @@ private Q_SLOTS:
         QVERIFY(notices.isHidden());
         QCursor::setPos(desk.mapToGlobal(QPoint(2, 2)));
         QTRY_VERIFY(notices.isVisible());
-        // It rests there while the hands are on the keys.
+        // The pointer rests there while the hands are on the keys.
         QCursor::setPos(onSave);
         QTest::qWait(450);
         notices.findChild<QPushButton *>()->click();

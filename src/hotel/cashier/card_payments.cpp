@@ -225,7 +225,7 @@ bool CardPayments::ask(const QString &taCode, const QString &operation, const Po
     const QPointer<QObject> login(UserManager::whileLoggedIn());
     const auto answered = [=, this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
                                                                 const QString &why) {
-        // Its own call is still under way there.
+        // The terminal's own call is still under way there.
         QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminal))] {});
         if (login) // else it is asked about again in its own hotel
             answer(outcome, result, why);

@@ -221,7 +221,8 @@ private Q_SLOTS:
         journey.type("01\t");
         Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("create table written(id_no)");
-        hotel.run("create trigger writes after update on master_guest begin insert into written values(new.id_no); end");
+        hotel.run(
+            "create trigger writes after update on master_guest begin insert into written values(new.id_no); end");
         journey.tellHotel("slow?ms=500");
         journey.type("110101199003071230");
         journey.key("Alt+S");

@@ -26,7 +26,7 @@ public:
     void refresh() override;
     void park() override;
     void leaving(const Reply<> &go) override;
-    // Its short key goes on to the next one; what isn't saved yet waits in the tray.
+    // The screen's short key goes on to the next one; what isn't saved yet waits in the tray.
     bool beginsAnew() const override { return true; }
     // The shown step says so.
     QString memberUse() const override;
