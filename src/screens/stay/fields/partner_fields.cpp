@@ -88,6 +88,10 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
                                                             Q_EMIT ratecodeChosen(code);
                                                         }});
     });
+    connect(&pricing, &Pricing::changed, this, [this] {
+        if (this->stay->masterBase.memberNo.isEmpty())
+            RateCodeSelectView::withdraw();
+    });
 }
 
 FormField PartnerFields::category()

@@ -7,14 +7,19 @@
 namespace {
 
 constexpr CodeList SuggestOfferedRate{.free = true};
+QPointer<FormDialog> last;
 
+} // namespace
+
+void RateCodeSelectView::withdraw()
+{
+    if (last)
+        last->close(false);
 }
 
 void RateCodeSelectView::choose(const QString &rateCodeStr, Reply<QString> picked)
 {
-    static QPointer<FormDialog> last;
-    if (last)
-        last->close(false);
+    withdraw();
     auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestAnswer &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });

@@ -8,4 +8,6 @@
 namespace RateCodeSelectView {
 // The codes are separated by ",". A user who cancels answers nothing.
 void choose(const QString &rateCodeStr, Reply<QString> picked);
+// The card is gone, and its codes with it.
+void withdraw();
 } // namespace RateCodeSelectView
