@@ -9,6 +9,7 @@
 #include "local/store/storage.h"
 #include "screens/checkin/one_page/walk_in_page.h"
 #include "screens/checkin/quick/quick_guest_step.h"
+#include "screens/checkin/steps/guest_step.h"
 #include "screens/checkin/steps/master_client.h"
 #include "screens/checkin/steps/rate_step.h"
 #include "screens/checkin/steps/room_step.h"
@@ -125,6 +126,24 @@ private Q_SLOTS:
         guests.addGuest();
         shared.learn([](FMasterDto &stay) { stay.masterLiveList.clear(); });
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
+    }
+
+    // Whoever was named by telephone shows a passport now, which may be of any country.
+    void aDocumentShowsWhatIsMissing()
+    {
+        ShownStay named;
+        MasterStepContainer2 guests(named);
+        auto stay = inHouse();
+        stay.masterBase.sta = StaySta::RESERVED;
+        stay.masterGuest.name = "Nadia Berg";
+        stay.masterGuest.idCode = "02";
+        named.replace(stay);
+        QVERIFY(guests.validate());
+        named->masterGuest.idNo = "P1";
+        QVERIFY(!guests.validate());
+        named->masterGuest.nation = "SE";
+        named->masterGuest.sex = "2";
+        QVERIFY(guests.validate());
     }
 
     // A slip in the hour or in the year.

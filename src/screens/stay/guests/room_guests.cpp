@@ -472,12 +472,13 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     const auto &asked = at(guest);
     if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
         return fault;
-    // What went with who was there before is asked for. Where it can't be seen, the hotel's usual one stands in.
+    // What went with who was there before is asked for, and what wasn't known until the document was there. Where it
+    // can't be seen, the hotel's usual one stands in.
     auto before = stay.loaded();
     const auto *known = StayDesk::guestOf(before, asked.masterBase.id);
     const auto isMissing = [&](QString MasterGuest::*field) {
         return (asked.masterGuest.*field).isEmpty() && !ways.inLines &&
-               (!known || !(known->masterGuest.*field).isEmpty());
+               (!known || !(known->masterGuest.*field).isEmpty() || known->masterGuest.idNo != asked.masterGuest.idNo);
     };
     if (isMissing(&MasterGuest::sex) && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
         return {"sex", "sex_missing"};
