@@ -197,7 +197,10 @@ private Q_SLOTS:
                       "(select rmno from master_base where sta = 'R')")
                 .toString();
         };
+        // Another guest's room doesn't have the booker's document.
+        hotel->store.run("update master_guest set id_no = '990101198801010011' where id = ?", {id.toDouble()});
         arrange("");
+        QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
         const auto named = cell("select max(id) from master_base where rsv_id = ?");
         const auto found = ask(FMasterFacadeService::listDetailResrvListDtoByRsvSrcs, HotelIds(), QStringList{named});
         QVERIFY(std::any_of(found.begin(), found.end(), [&](const auto &room) { return room.id.toString() == named; }));

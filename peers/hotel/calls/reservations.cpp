@@ -88,8 +88,19 @@ double lineOf(Call &call, const ResrvListDto &row)
     base.dscReason = block->dscReason;
     base.packages = block->packages;
     base.charge = base.pay = 0;
+    auto &guest = line.masterGuest;
+    // Who booked has one room of their own; the others are somebody's whom nobody knows yet.
+    if ((!row.name.isEmpty() && row.name != guest.name) ||
+        call.store
+            .cell("select 1 from master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 "
+                  "and g.id_no = ?2",
+                  {block->accnt.toDouble(), guest.idNo})
+            .toBool()) {
+        guest.idNo = "";
+        guest.profileId = 0;
+    }
     if (!row.name.isEmpty())
-        line.masterGuest.name = row.name;
+        guest.name = row.name;
     const auto id = keep(call, line);
     call.store.run(
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) select ?1, "

@@ -110,29 +110,39 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
     FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back});
 }
 
-// Without any room a reservation couldn't be found nor taken back, so it goes with the last one.
-Done withReservation(const Stay &at, const Done &done)
+// Without any room a reservation couldn't be found nor taken back: it goes with the last one, and they come back
+// together.
+Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
 {
-    if (!isReserved(at))
-        return done;
-    const auto reservation = at.stay.masterBase.rsvId;
-    const auto look = [=](const std::optional<FMasterDto> &now) {
-        if (!now || now->masterBase.sta != StaySta::RESERVED || hasRooms(*now))
-            return done();
-        FMasterFacadeService::cancelResrv({}, reservation, {}, {}, "F", done);
+    const auto &base = at.stay.masterBase;
+    const auto cancelled = follows(shown, done);
+    const auto alone = [=, id = base.id] { FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, cancelled); };
+    const auto allCancelled = done.after([&shown] { shown.reload(); });
+    const auto look = [=, id = base.id](std::optional<FMasterDto> reservation) {
+        if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
+            return alone();
+        reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
+        if (hasRooms(*reservation))
+            return alone();
+        FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", allCancelled);
     };
-    return {login(),
-            [=] {
-                StayDesk::load(reservation, false, {login(), look}, done);
-            },
-            [failed = done.failed()](const Fault &fault) { failed(fault); }};
+    const auto cancel = [=, isReserved = isReserved(at), reservation = base.rsvId] {
+        isReserved ? StayDesk::load(reservation, false, {login(), look}, done) : alone();
+    };
+    return {login(), cancel, [failed = done.failed()](const Fault &fault) { failed(fault); }};
 }
 
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 {
     return [&shown, backToReservation](const Stay &at, const Done &done) {
-        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation,
-                                            follows(shown, backToReservation ? done : withReservation(at, done)));
+        const auto cancel = [&](bool back, const auto &cancelled) {
+            FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, back, cancelled);
+        };
+        // Who was reserved is so again before the room is cancelled.
+        if (!backToReservation && isReserved(at))
+            cancel(true, cancelsRoom(shown, at, done));
+        else
+            cancel(backToReservation, follows(shown, done));
     };
 }
 
@@ -377,11 +387,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .shows = [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
          .refusal = [](const Stay &at) { return cancelRefusal(at.stay); },
          .question = "ok_cancel_master",
-         .call =
-             [&shown](const Stay &at, const Done &done) {
-                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {},
-                                                               follows(shown, withReservation(at, done)));
-             }},
+         .call = [&shown](const Stay &at, const Done &done) { cancelsRoom(shown, at, done)(); }},
         {.caption = "cancel_inlive",
          .icon = "undo",
          .shows = isSta("I"),

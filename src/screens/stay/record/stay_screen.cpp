@@ -357,7 +357,14 @@ void StayScreen::park()
 QVariant StayScreen::returnHistroyData()
 {
     park();
-    const auto *parked = StayDesk::isReadOnly(*stay) ? nullptr : parkedWork(trayId(*stay));
+    if (StayDesk::isReadOnly(*stay)) { // until somebody restores it, perhaps
+        TrayData seen;
+        seen.id = trayId(*stay);
+        seen.data = QVariant::fromValue(*stay);
+        seen.currentStep = steps->selectedStepName();
+        return QVariant::fromValue(seen);
+    }
+    const auto *parked = parkedWork(trayId(*stay));
     return parked ? QVariant::fromValue(*parked) : QVariant::fromValue(*stay);
 }
 
