@@ -80,7 +80,7 @@
 #include "screens/stay/lists/house_accounts_client.h"
 #include "screens/stay/lists/stay_lists_client.h"
 #include "screens/stay/record/master_detail_client.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/stay_owed.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
@@ -196,6 +196,6 @@ void connectWindows()
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
     connectCardDesk();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StayOwed::resume);
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);
 }

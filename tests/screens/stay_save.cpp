@@ -6,6 +6,7 @@
 #include "own_codes.h"
 #include "peers/open_devices.h"
 #include "peers/open_hotel.h"
+#include "screens/stay/record/check_ins.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -33,14 +34,14 @@ private Q_SLOTS:
         const auto stay =
             hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
         trouble(*hotel, "checkIn", "cut");
-        StaySave::checkIn(0, {stay}, {}, {}, {}, {});
+        CheckIns::reserved(0, {stay}, {}, {}, {}, {});
         const auto reported = [&] {
             return hotel->store.cell("select group_concat(accnt) from police_report").toString();
         };
         QTRY_COMPARE(reported(), stay);
         // A list that is older than that
         bool isOver = false;
-        StaySave::checkIn(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
+        CheckIns::reserved(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
         QTRY_VERIFY(isOver);
         QTest::qWait(300);
         QCOMPARE(reported(), stay);
@@ -58,7 +59,7 @@ private Q_SLOTS:
             stays << value(row, "id").toString();
         hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                          {stays.value(0), stays.value(1)});
-        StaySave::checkIn(0, stays, {}, {}, {}, {});
+        CheckIns::reserved(0, stays, {}, {}, {}, {});
         const auto reported = [&](const char *who) { return devices->received.filter(who).size(); };
         QTRY_COMPARE(reported("Ida Berg"), 1);
         QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",

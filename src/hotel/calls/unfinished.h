@@ -5,28 +5,33 @@
 #include <chrono>
 #include <functional>
 
-// What the program has yet to do for this hotel, whoever is logged in: kept on the workstation until it is done, and
-// gone on with after the next login when the program or the day's work ended before. Copies are the same piece of work.
+// What the program still has to do for this hotel, whoever is logged in: kept on the workstation until it is done,
+// tried again when it fails, and gone on with after the next login. How it is done, and whether it is sent again or
+// only asked about, is up to its owner:
+//     const Unfinished report("police/server", key);
+//     report.keep(what);
+//     report.attempt([=] { tellHotel(what, {login, [=] { report.done(); }}); });
+// Copies are the same piece of work.
 class Unfinished
 {
 public:
     using Work = std::function<void()>;
 
-    // What is kept there now, if anything.
+    // As it is kept now, if it is.
     Unfinished(const char *kind, const QString &key);
     // The oldest first.
     static QList<Unfinished> all(const char *kind);
 
     QVariant what() const;
     void keep(const QVariant &what) const; // in place of what was kept there
-    void done() const;                     // what was kept in its place meanwhile stays
-    bool isOpen() const;                   // nothing else is kept there, and nobody has done it
-    bool isHere() const;                   // it isn't another hotel's
+    void done() const;                     // something newer that is kept there stays
+    bool isOpen() const;                   // it isn't done, and nothing newer is kept there
+    bool isHere() const;                   // its hotel is the one that is worked for
 
-    // Nobody else is at it, in this program or another one, until it is done or let go.
+    // Until it is done or let go, nobody else works at it: in this program or another one on the workstation.
     bool hold() const;
     void letGo() const;
-    // As soon as nobody else is at it. Who ends before has done nothing.
+    // While it is open: now, or as soon as nobody else is at it.
     void attempt(const Work &work) const;
     // After a while, unless the user has logged out.
     static void later(const Work &work);

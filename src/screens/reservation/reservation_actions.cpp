@@ -15,8 +15,8 @@
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/tour_plan.h"
 #include "screens/stay/folio/deposit_move.h"
+#include "screens/stay/record/check_ins.h"
 #include "screens/stay/record/for_each_stay.h"
-#include "screens/stay/record/stay_save.h"
 
 namespace {
 
@@ -134,15 +134,15 @@ const QList<Action<Rooms>> &roomActions()
                  QStringList numbers;
                  for (const auto &room : ready)
                      numbers << room.rmno;
-                 StaySave::checkIn(chosen.reservation->masterBase.id, idsOf(ready), numbers,
-                                   FrontDesk::arrivalOf(asRows(ready)),
-                                   {UserManager::whileLoggedIn(),
-                                    [done](const std::optional<FMasterDto> &reservation) {
-                                        done();
-                                        if (reservation)
-                                            offerDeposit(*reservation, "vad_if_together", done);
-                                    }},
-                                   done);
+                 CheckIns::reserved(chosen.reservation->masterBase.id, idsOf(ready), numbers,
+                                    FrontDesk::arrivalOf(asRows(ready)),
+                                    {UserManager::whileLoggedIn(),
+                                     [done](const std::optional<FMasterDto> &reservation) {
+                                         done();
+                                         if (reservation)
+                                             offerDeposit(*reservation, "vad_if_together", done);
+                                     }},
+                                    done);
              }},
         {.caption = "quick_reg_model",
          .works = [](const Rooms &chosen) { return !chosen.arranged().isEmpty(); },

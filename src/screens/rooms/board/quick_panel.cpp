@@ -13,7 +13,7 @@
 #include "screens/rooms/board/room_rate_editor.h"
 #include "screens/stay/guests/member_card_reader.h"
 #include "screens/stay/record/check_in_questions.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/check_ins.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
@@ -338,7 +338,7 @@ void QuickPanel::send()
         prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
     const auto stays = QuickStays::checkIns(sale, liveTime->value(), picked, prices);
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
-        StaySave::checkIn(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
+        CheckIns::walkIns(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
     };
     // Those of a member's card go first.
     if (!sale.masterBase.packages.isEmpty())

@@ -8,7 +8,7 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/stay/folio/deposit_move.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/check_ins.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
 #include "ui/lists/list_search.h"
@@ -85,13 +85,13 @@ QList<Action<QVariant>> selfServiceActions()
                  [](const QVariant &row, const Done &done) {
                      // The reservation's deposit goes with the guest, as from the front desk.
                      const auto checkIn = [=](const std::optional<FMasterDto> &stay) {
-                         StaySave::checkIn(value(row, "resrvId").toDouble(), {text(row, "masterId")},
-                                           {text(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
-                                           done.after([](const std::optional<FMasterDto> &reservation) {
-                                               if (reservation)
-                                                   offerDeposit(*reservation, "wjb_or_book_master_valid_account");
-                                           }),
-                                           done);
+                         CheckIns::reserved(value(row, "resrvId").toDouble(), {text(row, "masterId")},
+                                            {text(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
+                                            done.after([](const std::optional<FMasterDto> &reservation) {
+                                                if (reservation)
+                                                    offerDeposit(*reservation, "wjb_or_book_master_valid_account");
+                                            }),
+                                            done);
                      };
                      StayDesk::load(value(row, "masterId").toDouble(), false, {UserManager::whileLoggedIn(), checkIn},
                                     done);

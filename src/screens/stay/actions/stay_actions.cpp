@@ -25,8 +25,8 @@
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/tour_plan.h"
 #include "screens/stay/folio/deposit_move.h"
+#include "screens/stay/record/check_ins.h"
 #include "screens/stay/record/same_id_panel.h"
-#include "screens/stay/record/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -80,19 +80,19 @@ auto follows(ShownStay &shown, const Done &done)
 
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)
 {
-    StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
-                      at.stay.masterBase.arr,
-                      {&shown,
-                       [&shown, done](const std::optional<FMasterDto> &reservation) {
-                           shown.reload({&shown, [&shown](const FMasterDto &now) {
-                                             Q_EMIT shown.told(LanguageUtil::getMessage(
-                                                 Language::text("stay_checked_in"), now.called()));
-                                         }});
-                           if (reservation)
-                               offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
-                           done();
-                       }},
-                      done);
+    CheckIns::reserved(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
+                       at.stay.masterBase.arr,
+                       {&shown,
+                        [&shown, done](const std::optional<FMasterDto> &reservation) {
+                            shown.reload({&shown, [&shown](const FMasterDto &now) {
+                                              Q_EMIT shown.told(LanguageUtil::getMessage(
+                                                  Language::text("stay_checked_in"), now.called()));
+                                          }});
+                            if (reservation)
+                                offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
+                            done();
+                        }},
+                       done);
 }
 
 void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)

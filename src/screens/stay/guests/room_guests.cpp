@@ -10,7 +10,7 @@
 #include "remote/background.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/check_ins.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/control.h"
 #include "ui/forms/refusal.h"
@@ -273,7 +273,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         // As the police know the guest, whatever was typed since.
         if (known)
             gone = *known;
-        StaySave::takeOut(gone, {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
+        CheckIns::takeOut(gone, {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
         return;
     }
     scanner->forget(gone.masterGuest.idNo);

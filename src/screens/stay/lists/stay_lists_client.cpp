@@ -15,7 +15,7 @@
 #include "screens/stay/folio/deposit_move.h"
 #include "screens/stay/lists/arrange_rooms.h"
 #include "screens/stay/lists/last_day_tips.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/check_ins.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -275,15 +275,15 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
                          stays << id(row);
                          rooms << value(row, "rmno").toString();
                      }
-                 StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
-                                   FrontDesk::arrivalOf(coming),
-                                   {UserManager::whileLoggedIn(),
-                                    [done](const auto &answer) {
-                                        done();
-                                        if (answer)
-                                            offerDeposit(*answer, "wjb_or_book_master_valid_account");
-                                    }},
-                                   done);
+                 CheckIns::reserved(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
+                                    FrontDesk::arrivalOf(coming),
+                                    {UserManager::whileLoggedIn(),
+                                     [done](const auto &answer) {
+                                         done();
+                                         if (answer)
+                                             offerDeposit(*answer, "wjb_or_book_master_valid_account");
+                                     }},
+                                    done);
              }},
         {.caption = "account",
          .icon = "bill",

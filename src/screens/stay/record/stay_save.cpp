@@ -21,6 +21,7 @@
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/same_id_panel.h"
+#include "screens/stay/record/stay_owed.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -66,7 +67,7 @@ void StaySave::save()
     const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
                                                        [](const FMasterDto &sharer) { return sharer.isNew(); });
     const auto owed = isKnown && !isRegistered && !StayDesk::followUps(loaded, stay, {}, {}).police.isEmpty()
-                          ? owe(stay, loaded)
+                          ? StayOwed::keep({.stays = {stay.masterBase.id.toString()}, .before = loaded})
                           : nullptr;
     send({this,
           [this, owed](const FMasterDto &answer) {
@@ -75,11 +76,11 @@ void StaySave::save()
               StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
               followUp(answer);
               if (owed)
-                  forget(owed);
+                  owed->done();
           }},
          {this, [this, owed](const Fault &fault) {
               if (owed)
-                  unheard(owed, fault);
+                  owed->unheard(fault);
               if (fault.kind == Fault::Business && !fault.again) {
                   const auto read = [this, fault](TheAlert::Button) {
                       Q_EMIT failed(fault);
@@ -87,7 +88,7 @@ void StaySave::save()
                   };
                   return void(MivoUtil::showFaultMessage(fault, nullptr, {this, read}));
               }
-              tellUnheard(fault);
+              StayOwed::tellUnheard(fault);
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
                   deleteLater();

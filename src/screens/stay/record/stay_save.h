@@ -27,17 +27,8 @@ public:
 
     // Who comes into a dirty room is asked about first.
     void begin();
-
-    // Checks reserved stays in, each into its room; the last of them is due on this day. The hotel answers the
-    // reservation when its deposit may move to one of them.
-    static void checkIn(Num reservation, const QStringList &stays, const QStringList &rooms, const QDateTime &due,
-                        const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed);
-    // Checks walk-ins in, each into a room of its own; answers those who are in, if any, and tells of the others.
-    static void checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
-    // Takes somebody out of the room and answers its stay.
-    static void takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done);
-    // After a login: check-ins that arrived although the program didn't live to hear of it.
-    static void resume();
+    // What follows where the hotel has it already.
+    void followUp(const FMasterDto &answer);
 
 Q_SIGNALS:
     // A dirty room, and the user wants another one.
@@ -49,26 +40,9 @@ Q_SIGNALS:
     void learned(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
 private:
-    // What is still owed to stays whose answer got lost stands in stay_owed.cpp, with check-ins of several at once.
-    struct Owed;
-    static std::shared_ptr<Owed> owe(const Owed &owed);
-    static std::shared_ptr<Owed> owe(const FMasterDto &stay, const FMasterDto &before);
-    static void forget(const std::shared_ptr<Owed> &owed);
-    static void unheard(const std::shared_ptr<Owed> &owed, const Fault &fault);
-    static void look(const std::shared_ptr<Owed> &owed, const QString &id);
-    static void lookLater(const std::shared_ptr<Owed> &owed, const QString &id);
-    static void ask(const std::shared_ptr<Owed> &owed, const QString &id);
-    // Check-ins whose answers got lost: what follows them goes on as soon as the hotel tells that they arrived.
-    static void hearOf(const Underway &sent);
-    static void hearLater(const Fault &fault);
-    static void tellUnheard(const Fault &fault);
-
-    static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
-                        const Reply<Fault> &failed);
     bool comesIn() const;
     void save();
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
-    void followUp(const FMasterDto &answer);
     void tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &todo);
     void offerDoorCard(const FMasterDto &answer);
     void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);
