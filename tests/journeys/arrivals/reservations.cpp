@@ -328,6 +328,19 @@ private Q_SLOTS:
         QTRY_COMPARE(state(), "R0");
         QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X0");
+        QVERIFY(journey.click("Whole reservation") && journey.click(journey.text("resrv_recover")));
+        QTRY_COMPARE(state(), "R0");
+        // Or by its guest: they come back together, too.
+        journey.key("Escape");
+        QVERIFY(
+            journey.shows(hotel.cell("select rmno from master_base where rsv_id = 10101 and rmno <> ''").toString()));
+        QVERIFY(journey.click("R10101"));
+        journey.type("\n");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+5");
+        QVERIFY(journey.click(journey.text("resrv_cancel")) && journey.click(journey.text("yesLabel")));
+        QTRY_COMPARE(state(), "X0");
+        QCOMPARE(hotel.cell("select count(*) from given_up where rsv_id = 10101").toInt(), 2);
     }
 
     // A better room type is asked about once, and the save goes on with the answer. Who answers nothing changes
