@@ -123,7 +123,7 @@ void LostWork::tell(const Underway &lost, const QString &whose)
             NoticeBar::takeBack(name);
         watch->deleteLater();
     });
-    watch->start(Unfinished::retryAfter);
+    watch->start(1000);
 }
 
 void LostWork::start()

@@ -93,6 +93,27 @@ private Q_SLOTS:
                  "10.0/10.0");
     }
 
+    // Two waters never arrived, and the next customer takes three.
+    void whatGotLostDoesntStopTheNextSale()
+    {
+        Journey journey("sale-lost");
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F9");
+        QVERIFY(journey.shows(journey.text("sale_new")));
+        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=lost");
+        journey.key("Alt+N");
+        journey.type("2020\tW01\t2\n\n\n");
+        QVERIFY(journey.shows(journey.text("underway_look")));
+        QVERIFY(journey.click(journey.text("close_label")) && journey.hides(journey.text("underway_look")));
+        journey.key("Alt+N");
+        QVERIFY(journey.click(journey.text("yesLabel")) && journey.hides("￥10.00"));
+        journey.type("2020\tW01\t3\n\n\n");
+        QVERIFY(journey.hides(journey.text("sale_pay")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select total(charge) || '/' || total(pay) from account where close_id > 0").toString(),
+                     "15.0/15.0");
+    }
+
     // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.
     void whatWentWrongIsPutRight_data()
     {

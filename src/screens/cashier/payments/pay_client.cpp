@@ -324,16 +324,20 @@ void PayClient::setEntering(bool now)
 
 void PayClient::begin()
 {
+    const Reply<> next{this, [this] { start(); }};
+    const bool isCharged = !sale.charged().isEmpty();
+    // What got lost is followed up without this screen, but for what a card was charged.
     if (begun.isValid() && !isPosting)
-        return post();
-    if (isPosting || !sale.charged().isEmpty())
+        return isCharged ? post() : leaving(next);
+    if (isPosting || isCharged)
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    entering ? afterCards({this, [this] { start(); }}) : start();
+    entering ? afterCards(next) : start();
 }
 
 void PayClient::start()
 {
     sale = {};
+    begun = {};
     CardPayments::desk()->sell({this, [this](const CardPayment &late) { paidLate(late); }});
     shownWay.clear();
     setEntering(true);

@@ -3,13 +3,20 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 
+static QVariant money(const QVariant &row, const char *field)
+{
+    return QVariant::fromValue(Money(value(row, field).toDouble()));
+}
+static QVariant owed(const QVariant &row) { return money(row, "balance"); }
+static QVariant credit(const QVariant &row) { return money(row, "credit"); }
+
 static constexpr CodeList receivableAccounts{.key = "id",
                                              .descript = "name",
                                              .match = {"name"},
                                              .columns = {{{"id", "accounts", 80},
                                                           {"name", "name", 200},
-                                                          {"balance", "ar_owed", 90},
-                                                          {"credit", "credit_label", 90}}},
+                                                          {"balance", "ar_owed", 90, owed},
+                                                          {"credit", "credit_label", 90, credit}}},
                                              .found = true,
                                              .hidesCode = true};
 
