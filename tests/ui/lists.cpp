@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTest>
 
 class ListsTest : public QObject
@@ -183,6 +184,20 @@ private Q_SLOTS:
         QTest::keyClick(list.windowHandle(), Qt::Key_A, Qt::ControlModifier);
         answers.takeLast()(rows);
         QTRY_COMPARE(list.selected().size(), 2);
+
+        // What follows a search is meant for what it finds, unless the user goes on elsewhere.
+        QString changed;
+        QShortcut change(QKeySequence("Alt+U"), &list);
+        connect(&change, &QShortcut::activated, [&] { changed += value(list.selected().value(0), "id").toString(); });
+        list.find();
+        QTest::keyClick(list.windowHandle(), Qt::Key_U, Qt::AltModifier);
+        rows.results = {QVariantMap{{"id", 3}}};
+        answers.takeLast()(rows);
+        QTRY_COMPARE(changed, "3");
+        list.find();
+        click(other.geometry().center());
+        QTest::keyClick(list.windowHandle(), 'b');
+        QTRY_VERIFY(other.text().contains('b'));
     }
 
     // Where lines are money

@@ -11,6 +11,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 
@@ -88,6 +89,15 @@ ListView::ListView(const Table &table, QWidget *parent)
         const auto keys = std::make_shared<std::shared_ptr<void>>();
         if (const auto earlier = keysForAnswer.lock())
             keys->swap(*earlier);
+        // What follows a search is meant for what it finds, and not for the row that is still selected.
+        if (byUser && !*keys) {
+            *keys = TypedAhead::pause(this);
+            const auto goOnElsewhere = [held = std::weak_ptr(keys)] {
+                if (const auto here = held.lock())
+                    here->reset();
+            };
+            connect(qApp, &QApplication::focusChanged, this, goOnElsewhere, Qt::SingleShotConnection);
+        }
         keysForAnswer = keys;
         this->table.source(asking, {this, [show, keys](const Container &answer) { show(answer); }});
     };
