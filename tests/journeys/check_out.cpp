@@ -197,6 +197,13 @@ private Q_SLOTS:
         QVERIFY(journey.shows("-900.00"));
         QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
+        // Another sum goes back to the card that was chosen.
+        journey.key("Shift+Tab");
+        journey.type("9110\t");
+        hotel.run("update account set pay = pay + 50 where rmno = '807' and ta_code = '9000'");
+        QVERIFY(journey.click(journey.text("settle_return")));
+        QVERIFY(journey.shows(journey.text("settle_changed")));
+        QVERIFY(journey.shows("9110"));
     }
 
     // Two rooms leave. Who shares the third one stays, and so does what that card holds.

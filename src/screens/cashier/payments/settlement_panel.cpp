@@ -184,7 +184,11 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
         say(goOn ? Language::text("settle_changed") : QString());
     payment->setVisible(open);
     payment->setEnabled(true);
-    if (std::exchange(balance, owes) != owes) // else what is typed stays, and is the same payment once more
+    const auto before = std::exchange(balance, owes);
+    // Another sum is still paid in the way that was chosen.
+    if (before && before != owes && !hasFailed && (*before <=> Money(0)) == (owes <=> Money(0)))
+        payment->setDue(owes);
+    else if (before != owes) // else what is typed stays, and is the same payment once more
         payment->begin(PaymentForm::Settlement, owes, bill.payWay);
     setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
                    : owes > Money(0) ? "settle_take"
