@@ -59,7 +59,7 @@ void lookInto(const Underway &lost)
 {
     if (!lost.isStill() || isElsewhere(lost))
         return;
-    if (lost.isHeld() || isByCard(lost)) // somebody sends it just now
+    if (lost.isClaimed() || isByCard(lost)) // somebody sends it just now
         return lookIntoLater(lost);
     auto *login = UserManager::whileLoggedIn();
     const auto judge = [lost, login](bool isThere) {

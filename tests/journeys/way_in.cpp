@@ -89,8 +89,9 @@ private Q_SLOTS:
         QVERIFY(journey.texts().contains("Anna Lindqvist"));
         journey.picture("unlocked");
         journey.key("F5");
-        QTest::qWait(500);
-        QVERIFY(!journey.texts().contains("Screen lock"));
+        journey.key("F1");
+        journey.type("303\n");
+        QVERIFY(journey.shows("6. Folio") && !journey.texts().contains("Screen lock"));
     }
 
     void whatWasHalfTypedIsStillThere()

@@ -51,17 +51,17 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         OtherProgram other;
         Kept::keep("ann", "1", "first");
-        auto held = Kept::hold("ann", "1");
-        QVERIFY(held && !Kept::hold("ann", "1"));
+        auto claimed = Kept::claim("ann", "1");
+        QVERIFY(claimed && !Kept::claim("ann", "1"));
         Kept::keep("ann", "1", "second");
         QCOMPARE(Database::of("Kept.db").value("SELECT program FROM KeptWork"), QCoreApplication::applicationPid());
-        held.reset();
+        claimed.reset();
         other.take("ann");
-        QVERIFY(Kept::isHeld("ann", "1") && !Kept::hold("ann", "1"));
+        QVERIFY(Kept::isClaimed("ann", "1") && !Kept::claim("ann", "1"));
         other.end();
-        QVERIFY(Kept::hold("ann", "1"));
+        QVERIFY(Kept::claim("ann", "1"));
         Database::of("Kept.db").execute("UPDATE KeptWork SET program = 1"); // something else runs under that number
-        QVERIFY(!Kept::isHeld("ann", "1"));
+        QVERIFY(!Kept::isClaimed("ann", "1"));
     }
 
     // The file stays where it is, and the user hears of it once.

@@ -43,9 +43,9 @@ public:
                 (*this)(done, told);
         };
         const auto failed = Underway::orAgain(told, again);
-        const auto held = request.hold();
+        const auto claim = request.claim();
         const Reply<Answer> saved{owner(), [=, *this](const Answer &answer) {
-                                      Q_UNUSED(held)
+                                      Q_UNUSED(claim)
                                       done(answer); // notes what is to follow
                                       request.close();
                                   }};
@@ -55,7 +55,7 @@ public:
         const bool isUnlike = isAnother && !change && earlier->text != request.text;
         if (!earlier || (earlier->isDone && isAnother) || (earlier->hasArrived && isUnlike))
             return sendNow(saved, failed);
-        const bool isAwaited = !held && !earlier->isDone && isAnother; // whoever sent it hears of it
+        const bool isAwaited = !claim && !earlier->isDone && isAnother; // whoever sent it hears of it
         if (isAwaited || (earlier->isDone && change))
             return failed(earlier->fault());
         if (isAnother && !change)
@@ -98,10 +98,10 @@ public:
             };
             lost.sendKept({owner(), look}, {owner(), named});
         };
-        const auto held = lost.hold();
+        const auto claim = lost.claim();
         const auto close = [=](const Answer &) {
-            if (held)
-                held->release();
+            if (claim)
+                claim->release();
             lost.close();
             done();
         };

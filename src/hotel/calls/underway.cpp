@@ -127,9 +127,9 @@ bool Underway::isStill() const
 
 void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }
 
-std::shared_ptr<Kept::Hold> Underway::hold() const { return Kept::hold(keptHere("underway"), subject); }
+std::shared_ptr<Kept::Claim> Underway::claim() const { return Kept::claim(keptHere("underway"), subject); }
 
-bool Underway::isHeld() const { return Kept::isHeld(keptHere("underway"), subject); }
+bool Underway::isClaimed() const { return Kept::isClaimed(keptHere("underway"), subject); }
 
 void Underway::close() const
 {

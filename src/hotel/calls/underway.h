@@ -45,8 +45,8 @@ struct Underway : Record
     // The call arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
     // Meanwhile nobody follows it up in the background.
-    std::shared_ptr<Kept::Hold> hold() const;
-    bool isHeld() const;
+    std::shared_ptr<Kept::Claim> claim() const;
+    bool isClaimed() const;
 
     // As long as a request may be held up on its way when its connection is gone.
     static std::chrono::seconds longestWay;

@@ -10,7 +10,7 @@ struct Unfinished::Place
     const char *kind;
     QString owner, key;
     int version; // none where nothing is kept
-    std::shared_ptr<Kept::Hold> held{};
+    std::shared_ptr<Kept::Claim> claimed{};
 };
 
 Unfinished::Unfinished(const char *kind, const QString &key)
@@ -50,15 +50,15 @@ bool Unfinished::isOpen() const
 
 bool Unfinished::isHere() const { return place->owner == keptHere(place->kind); }
 
-bool Unfinished::hold() const { return place->held || (place->held = Kept::hold(place->owner, place->key)); }
+bool Unfinished::claim() const { return place->claimed || (place->claimed = Kept::claim(place->owner, place->key)); }
 
-void Unfinished::letGo() const { place->held.reset(); }
+void Unfinished::letGo() const { place->claimed.reset(); }
 
 void Unfinished::attempt(const Work &work) const
 {
     if (!isOpen() || !isHere())
         return;
-    hold() ? work() : later([=, *this] { attempt(work); });
+    claim() ? work() : later([=, *this] { attempt(work); });
 }
 
 void Unfinished::later(const Work &work) { QTimer::singleShot(retryAfter, UserManager::whileLoggedIn(), work); }

@@ -29,7 +29,7 @@ public:
     bool isHere() const;                   // its hotel is the one that is worked for
 
     // Until it is done or let go, nobody else works at it: in this program or another one on the workstation.
-    bool hold() const;
+    bool claim() const;
     void letGo() const;
     // While it is open: now, or as soon as nobody else is at it.
     void attempt(const Work &work) const;

@@ -25,8 +25,8 @@ QString paidOwner() { return keptHere("paid by card"); }
 
 QList<CardPayment> kept() { return asRecords<CardPayment>(Kept::all(owner())); }
 
-bool isHeld(const CardPayment &payment) { return Kept::isHeld(owner(), payment.st->creditNo); }
-std::shared_ptr<Kept::Hold> hold(const CardPayment &payment) { return Kept::hold(owner(), payment.st->creditNo); }
+bool isClaimed(const CardPayment &payment) { return Kept::isClaimed(owner(), payment.st->creditNo); }
+std::shared_ptr<Kept::Claim> claim(const CardPayment &payment) { return Kept::claim(owner(), payment.st->creditNo); }
 
 void keep(const CardPayment &payment) { Kept::keep(owner(), payment.st->creditNo, QVariant::fromValue(payment)); }
 
@@ -125,13 +125,13 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
 {
     for (const auto &open : kept()) {
         const bool isPosted = awaited.contains(open.st->creditNo) ||
-                              (!terminal && open.isSale && (isHeld(open) || ArticleSale::isUnderway()));
+                              (!terminal && open.isSale && (isClaimed(open) || ArticleSale::isUnderway()));
         if (!accounts.contains(open.accnt()) || isPosted) // with what is sold, or by another program
             continue;
         if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
-        const auto held = hold(open);
-        if (!held) { // the hotel is hearing of it, or another program asks, which may end
+        const auto claimed = claim(open);
+        if (!claimed) { // the hotel is hearing of it, or another program asks, which may end
             later.start(retryAfter);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.text()), "XX"});
         }
@@ -147,7 +147,7 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
                                         // Never charged: the way is free.
                                         why.isOpen ? failed(why) : afterEarlier(accounts, free, failed);
                                     }};
-        const Caller caller{arrived, gone, held};
+        const Caller caller{arrived, gone, claimed};
         return open.charged ? book(open, true, caller) : operate(open, true, caller);
     }
     free();
@@ -165,8 +165,8 @@ bool CardPayments::decide(const QString &unknown, bool wasCharged)
     if (wasCharged) {
         payment.takeOver(PosSt(*payment.st));
         keep(payment);
-        if (const auto held = hold(payment)) // else the terminal is being asked, and its answer goes on
-            book(payment, true, {{}, {}, held});
+        if (const auto claimed = claim(payment)) // else the terminal is being asked, and its answer goes on
+            book(payment, true, {{}, {}, claimed});
     } else {
         finish(payment, CardFault{}, {});
     }
@@ -191,7 +191,7 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, Caller c
         return caller.failed({Language::text("card_known"), "XX"});
     if (entry.way == CardEntered::AskAgain && !IPosMisService::of(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
-    caller.held = hold(payment);
+    caller.claim = claim(payment);
     if (payment.isSale)
         ofSale.insert(trace);
     if (entry.way != CardEntered::ByHand)
@@ -336,8 +336,8 @@ void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, con
 
 void CardPayments::wait(const CardFault &why, const Caller &caller)
 {
-    if (caller.held)
-        caller.held->release();
+    if (caller.claim)
+        caller.claim->release();
     later.start(retryAfter);
     caller.failed(why);
 }
@@ -364,7 +364,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
     const auto send = [=, this] {
         if (!sale)
             return Deposits::post(*payment.line, {login, posted}, failed);
-        awaited.insert(payment.st->creditNo, caller.held);
+        awaited.insert(payment.st->creditNo, caller.claim);
         connect(login, &QObject::destroyed, this, [this, number = payment.st->creditNo] { awaited.remove(number); });
         sale(payment);
     };
@@ -419,8 +419,8 @@ void CardPayments::goOn()
     if (open.isEmpty())
         return isSelling ? later.start(retryAfter) : void();
     const auto payment = open[turn++ % open.size()];
-    const Caller nobody{{}, {}, hold(payment)};
-    if (!nobody.held) // somebody is at it
+    const Caller nobody{{}, {}, claim(payment)};
+    if (!nobody.claim) // somebody is at it
         return later.start(retryAfter);
     payment.charged ? book(payment, true, nobody) : operate(payment, true, nobody);
 }

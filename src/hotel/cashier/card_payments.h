@@ -77,7 +77,7 @@ private:
     {
         Reply<CardPayment> done;
         Reply<CardFault> failed;
-        std::shared_ptr<Kept::Hold> held{}; // the payment, until it is known or waits
+        std::shared_ptr<Kept::Claim> claim{}; // the payment, until it is known or waits
     };
     CardPayments();
     void begin(CardPayment payment, const CardEntered &entry, Caller caller);
@@ -90,9 +90,9 @@ private:
     void finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller);
     void tellClosed();
 
-    std::unique_ptr<IPosMisService> terminal;            // while it works
-    QHash<QString, std::shared_ptr<Kept::Hold>> awaited; // their callers are about to post them
-    QSet<QString> ofSale;                                // were taken for what is being sold
+    std::unique_ptr<IPosMisService> terminal;             // while it works
+    QHash<QString, std::shared_ptr<Kept::Claim>> awaited; // their callers are about to post them
+    QSet<QString> ofSale;                                 // were taken for what is being sold
     Reply<CardPayment> late;
     QSet<QString> told; // who has heard of which one that was refused
     int turn = 0;       // each has its own, so that none holds up the others

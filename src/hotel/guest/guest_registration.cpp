@@ -120,7 +120,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     if (!send(kept, what, sent))
         return;
     kept.keep(what);
-    kept.hold();
+    kept.claim();
 }
 
 void forgetReport(const PoliceReport &report)

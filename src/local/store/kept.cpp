@@ -47,7 +47,7 @@ void remember(const QString &owner, const QString &key, const QVariant &what)
     unwritten[owner][key] = {what, --version};
 }
 
-QSet<std::pair<QString, QString>> held; // here, by owner and key
+QSet<std::pair<QString, QString>> claimed; // here, by owner and key
 
 // Another program may need to know.
 void mark(const QString &owner, const QString &key, qint64 program)
@@ -82,7 +82,7 @@ void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
     KeptWork kept;
     kept.owner = owner;
     kept.key = key;
-    kept.program = held.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
+    kept.program = claimed.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     const auto content = amf::encode(what);
     kept.content = Sealed::seal(content);
     QString error = QStringLiteral("no key to seal with");
@@ -153,31 +153,31 @@ QHash<QString, int> Kept::versions(const QString &owner)
     return versions;
 }
 
-bool Kept::isHeld(const QString &owner, const QString &key)
+bool Kept::isClaimed(const QString &owner, const QString &key)
 {
     const auto other = store().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-    return held.contains({owner, key}) ||
+    return claimed.contains({owner, key}) ||
            (other.toLongLong() != QCoreApplication::applicationPid() && isRunning(other.toLongLong()));
 }
 
-std::shared_ptr<Kept::Hold> Kept::hold(const QString &owner, const QString &key)
+std::shared_ptr<Kept::Claim> Kept::claim(const QString &owner, const QString &key)
 {
-    return isHeld(owner, key) ? nullptr : std::make_shared<Hold>(owner, key);
+    return isClaimed(owner, key) ? nullptr : std::make_shared<Claim>(owner, key);
 }
 
-Kept::Hold::Hold(const QString &owner, const QString &key)
+Kept::Claim::Claim(const QString &owner, const QString &key)
     : owner(owner)
     , key(key)
 {
-    held.insert({owner, key});
+    claimed.insert({owner, key});
     mark(owner, key, QCoreApplication::applicationPid());
 }
 
-void Kept::Hold::release()
+void Kept::Claim::release()
 {
     if (std::exchange(isOver, true) || !QCoreApplication::instance()) // one that ends holds nothing
         return;
-    held.remove({owner, key});
+    claimed.remove({owner, key});
     mark(owner, key, 0);
 }
 

@@ -24,12 +24,12 @@ QHash<QString, int> versions(const QString &owner);
 
 // While somebody is at a piece of work, whoever looks after what was left over leaves it alone: in this program, and in
 // another one on this workstation.
-class Hold
+class Claim
 {
 public:
-    Hold(const QString &owner, const QString &key);
-    ~Hold() { release(); }
-    Q_DISABLE_COPY_MOVE(Hold)
+    Claim(const QString &owner, const QString &key);
+    ~Claim() { release(); }
+    Q_DISABLE_COPY_MOVE(Claim)
     void release();
 
 private:
@@ -37,7 +37,7 @@ private:
     bool isOver = false;
 };
 // Nothing while somebody else has it.
-std::shared_ptr<Hold> hold(const QString &owner, const QString &key);
-bool isHeld(const QString &owner, const QString &key);
+std::shared_ptr<Claim> claim(const QString &owner, const QString &key);
+bool isClaimed(const QString &owner, const QString &key);
 
 } // namespace Kept

@@ -73,7 +73,7 @@ static void send(Num reservation, const QStringList &stays, const Reply<std::opt
                                    }},
                                   {login, [=](const Fault &fault) {
                                        failed(fault);
-                                       // They are in most likely, and nobody presses the same again.
+                                       // The guests are in most likely, and nobody presses the same again.
                                        Underway::isRefused(fault) ? owed->done() : owed->follow();
                                    }});
 }

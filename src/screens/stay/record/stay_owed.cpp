@@ -28,7 +28,7 @@ std::shared_ptr<StayOwed> StayOwed::keep(const Change &change)
                           {"before", QVariant::fromValue(change.before)},
                           {"isLeaving", change.isLeaving},
                           {"sentAt", change.sentAt}});
-    work.hold();
+    work.claim();
     return std::make_shared<StayOwed>(change, work);
 }
 
@@ -144,7 +144,7 @@ static void hearOf(const Underway &sent)
     const auto follow = [=](const std::optional<FMasterDto> &there) {
         if (!isOpen())
             return;
-        if (sent.isHeld()) // somebody sends it again just now
+        if (sent.isClaimed()) // somebody sends it again just now
             return again();
         if (!isIn(there))
             return sent.mayArrive() ? again() : LostWork::tell(sent);
