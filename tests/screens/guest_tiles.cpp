@@ -191,6 +191,15 @@ private Q_SLOTS:
         QVERIFY(shows("金卡"));
     }
 
+    // Nobody sees it on this page, and the police are told, also when the hotel doesn't answer.
+    void aNumberTellsTheSex()
+    {
+        (*stay)->masterGuest.sex = "2";
+        tiles->addGuest();
+        typeNumber("990101198404120031");
+        QCOMPARE(guest(0).sex + guest(1).sex, "21");
+    }
+
     // Which of them is asked beside the form.
     void severalMembersHaveANumber()
     {

@@ -402,8 +402,11 @@ void RoomGuests::idNoLeft(int guest)
     }
     if (person.idNo.isEmpty())
         person.profileId = 0;
-    else if (const auto born = MasterUtil::birthOf(person); born.isValid())
+    else if (const auto born = MasterUtil::birthOf(person); born.isValid()) {
         person.birth = born.startOfDay();
+        // A co-guest begins with the main guest's, which can't be seen on one page.
+        person.sex = person.idNo[16].digitValue() % 2 ? "1" : "2";
+    }
     last = at(guest);
     Q_EMIT changed(guest);
     identity->ask(at(guest), false);
