@@ -42,12 +42,6 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
     return codeRows<SysOption>("catalog = ?", {catalog});
 }
 
-void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
-                                const Reply<std::optional<SysOption>> &success)
-{
-    success(getSysOption(catalog, item));
-}
-
 QString interfaceSetting(const QString &item, const QString &fallback)
 {
     for (const auto &setting : {EncryptedLocalStoreUtil::getItem(item),

@@ -16,9 +16,6 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
                                            const QString &fallback = QStringLiteral("F"));
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
-// Calls back at once; the server is not asked.
-void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
-                                const Reply<std::optional<SysOption>> &success);
 // Of the catalog "interface", such as a device gateway's address: this workstation's own setting, else the hotel's,
 // else the fallback. Either may be "config", which sets nothing.
 QString interfaceSetting(const QString &item, const QString &fallback = {});

@@ -180,11 +180,6 @@ TimeField::TimeField(QWidget *parent)
     showWhenFocusIn = autoSetFocus = false;
 }
 
-QDateTime TimeField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
-{
-    return DateMask(format).read(text, base);
-}
-
 QWidget *TimeField::makePanel()
 {
     chooser = new TimeChooser;

@@ -132,8 +132,6 @@ class TimeField : public MaskedField
 public:
     explicit TimeField(QWidget *parent = nullptr);
 
-    static QDateTime stringToDate(const QDateTime &base, const QString &text, const QString &format);
-
 private:
     QWidget *makePanel() override;
     void showInPanel(const QDateTime &date) override;

@@ -1,9 +1,9 @@
 #include "ui/dates/date_pads.h"
-#include "ui/forms/second_press.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/second_press.h"
 #include "ui/theme/icon.h"
 
 #include <QGuiApplication>

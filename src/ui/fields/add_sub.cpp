@@ -1,8 +1,8 @@
 #include "ui/fields/add_sub.h"
-#include "ui/forms/second_press.h"
 
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/second_press.h"
 #include "ui/theme/icon.h"
 
 #include <QToolButton>

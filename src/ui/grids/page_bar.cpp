@@ -1,8 +1,8 @@
 #include "ui/grids/page_bar.h"
-#include "ui/forms/second_press.h"
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/second_press.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
