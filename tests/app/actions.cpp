@@ -5,7 +5,7 @@
 #include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/tiles/tile.h"
 

@@ -22,8 +22,8 @@
 #include "remote/remote_conn.h"
 #include "ui/codes/translate_input.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/popup.h"
 
 #include <QLabel>

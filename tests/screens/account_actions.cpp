@@ -4,7 +4,7 @@
 #include "local/store/storage.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/opened.h"
 
 #include <QPushButton>

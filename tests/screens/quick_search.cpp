@@ -5,7 +5,7 @@
 #include "local/store/storage.h"
 #include "peers/open_hotel.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 
 #include <QKeyEvent>
 #include <QLabel>

@@ -6,7 +6,7 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 #include "screens/reports/param_dialogs.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 
 #include <QApplication>
 #include <QPushButton>

@@ -5,7 +5,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 
 #include <QCheckBox>
 #include <QLabel>

@@ -11,7 +11,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/stored.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"

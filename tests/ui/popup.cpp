@@ -1,6 +1,6 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/opened.h"
 #include "ui/panels/the_alert.h"
 

@@ -1,13 +1,13 @@
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 
 #include "base/occasion.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/second_press.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/sheet_table.h"
+#include "ui/hands/second_press.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 

@@ -5,9 +5,9 @@
 #include "ui/fields/edit_mask_input.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 
 #include <QMetaProperty>
 #include <QTest>

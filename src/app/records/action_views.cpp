@@ -1,7 +1,7 @@
 #include "app/records/action_views.h"
 
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"

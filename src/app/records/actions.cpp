@@ -1,8 +1,8 @@
 #include "app/records/actions.h"
 
 #include "base/text/language.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/typed_ahead.h"
 
 void ActionList::refresh()
 {

@@ -4,8 +4,8 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
-#include "ui/forms/second_press.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/second_press.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/popup.h"
 
 #include <QAbstractItemView>

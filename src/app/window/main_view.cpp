@@ -15,8 +15,8 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/web_page.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/passing_note.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"

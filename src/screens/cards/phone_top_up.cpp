@@ -15,7 +15,7 @@
 #include "screens/cards/card_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"

@@ -17,7 +17,7 @@
 #include "screens/home/two_chart.h"
 #include "screens/login/staff_links.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 

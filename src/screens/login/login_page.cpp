@@ -4,7 +4,7 @@
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 

@@ -7,7 +7,7 @@
 #include "local/options.h"
 #include "remote/compress.h"
 #include "ui/fields/file_choice.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"

@@ -10,7 +10,7 @@
 #include "screens/stay/fields/rate_fields.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"

@@ -16,8 +16,8 @@
 #include "screens/reservation/booker_names.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
 #include <QKeyEvent>

@@ -21,7 +21,7 @@
 #include "screens/stay/folio/deposit_step.h"
 #include "screens/stay/folio/folio_step.h"
 #include "screens/stay/record/summaries.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>

@@ -10,7 +10,7 @@
 #include "ui/forms/control.h"
 #include "ui/forms/refusal.h"
 #include "ui/forms/step_form.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/texts.h"
 
 #include <QKeyEvent>

@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "local/options.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 
 #include <QKeyEvent>
 

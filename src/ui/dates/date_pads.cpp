@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/second_press.h"
+#include "ui/hands/second_press.h"
 #include "ui/theme/icon.h"
 
 #include <QGuiApplication>

@@ -2,7 +2,7 @@
 
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/second_press.h"
+#include "ui/hands/second_press.h"
 #include "ui/theme/icon.h"
 
 #include <QToolButton>

@@ -3,8 +3,8 @@
 #include "base/text/language.h"
 #include "base/value.h"
 #include "ui/forms/refusal.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QHeaderView>

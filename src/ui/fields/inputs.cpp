@@ -6,7 +6,7 @@
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 

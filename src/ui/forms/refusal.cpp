@@ -4,7 +4,7 @@
 #include "base/text/language.h"
 #include "ui/fields/edit_mask_input.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"

@@ -4,7 +4,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 

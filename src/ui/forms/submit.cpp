@@ -6,7 +6,7 @@
 #include "ui/forms/control.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/step_form.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"
 

@@ -2,8 +2,8 @@
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/second_press.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/second_press.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 

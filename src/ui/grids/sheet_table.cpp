@@ -3,8 +3,8 @@
 #include "base/text/language.h"
 #include "local/language_util.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid_delegate.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/passing_note.h"
 
 #include <QApplication>

@@ -3,7 +3,7 @@
 #include "base/reply.h"
 #include "ui/fields/drop_field.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 

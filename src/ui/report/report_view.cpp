@@ -4,7 +4,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/second_press.h"
+#include "ui/hands/second_press.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/icon.h"

@@ -4,8 +4,8 @@
 #include "base/text/language.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>

@@ -10,8 +10,8 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 

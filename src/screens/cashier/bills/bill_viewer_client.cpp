@@ -10,7 +10,7 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/bills/signature_wnd.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/report/report_view.h"

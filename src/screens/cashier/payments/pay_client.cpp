@@ -21,7 +21,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"

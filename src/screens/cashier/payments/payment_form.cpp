@@ -27,7 +27,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"

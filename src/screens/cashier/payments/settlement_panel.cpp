@@ -13,7 +13,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"

@@ -8,7 +8,7 @@
 #include "local/codes/pay_kind.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"

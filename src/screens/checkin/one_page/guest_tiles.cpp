@@ -3,7 +3,7 @@
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 

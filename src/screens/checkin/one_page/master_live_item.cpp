@@ -5,7 +5,7 @@
 #include "screens/stay/guests/room_guests.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"

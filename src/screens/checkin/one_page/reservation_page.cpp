@@ -13,7 +13,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"

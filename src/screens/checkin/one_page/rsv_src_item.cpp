@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_locks.h"
 #include "screens/reservation/block_fields.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 

@@ -14,8 +14,8 @@
 #include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/stay_save.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 

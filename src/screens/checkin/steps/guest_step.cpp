@@ -19,7 +19,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/sex_button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 

@@ -14,7 +14,7 @@
 #include "screens/stay/record/master_detail_client.h"
 #include "screens/stay/record/summaries.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 
 #include <QPushButton>
 

@@ -7,8 +7,8 @@
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/sheet_table.h"
+#include "ui/hands/shortcut.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>

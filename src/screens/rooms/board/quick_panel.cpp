@@ -19,7 +19,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 

@@ -23,8 +23,8 @@
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/record_model.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 

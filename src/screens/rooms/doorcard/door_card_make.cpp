@@ -11,9 +11,9 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/forms/second_press.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/second_press.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 

@@ -13,8 +13,8 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 

@@ -6,7 +6,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 

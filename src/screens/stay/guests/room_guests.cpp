@@ -14,7 +14,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/control.h"
 #include "ui/forms/refusal.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QTimer>

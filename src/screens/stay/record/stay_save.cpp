@@ -23,7 +23,7 @@
 #include "screens/stay/record/same_id_panel.h"
 #include "screens/stay/record/stay_owed.h"
 #include "screens/stay/record/typed_over.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
 #include <QTimer>

@@ -9,8 +9,8 @@
 #include "remote/background.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 

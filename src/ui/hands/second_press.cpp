@@ -1,4 +1,4 @@
-#include "ui/forms/second_press.h"
+#include "ui/hands/second_press.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "ui/forms/shortcut.h"
+#include "ui/hands/shortcut.h"
 
 #include "base/reply.h"
 #include "ui/panels/popup.h"

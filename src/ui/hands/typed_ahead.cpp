@@ -1,10 +1,10 @@
-#include "ui/forms/typed_ahead.h"
+#include "ui/hands/typed_ahead.h"
 
 #include "base/occasion.h"
 #include "base/text/language.h"
 #include "ui/forms/control.h"
-#include "ui/forms/second_press.h"
-#include "ui/forms/shortcut.h"
+#include "ui/hands/second_press.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
 
