@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/card_slips.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/receivable/receivable_entry.h"
 
 #include <QTest>
@@ -29,6 +30,12 @@ private Q_SLOTS:
         QCOMPARE(sum.deposits, 2);
         QCOMPARE(sum.balanceLessPreAuth(), Money(-511.1));
         QCOMPARE(FolioSummary::of("").balance, Money(0));
+    }
+
+    void aZeroTooManyIsAskedAbout()
+    {
+        QVERIFY(Deposits::isUnusual(200.1, 2001));
+        QVERIFY(!Deposits::isUnusual(200.1, 2000.99));
     }
 
     void whatATerminalTookIsNoLongerHeld()

@@ -123,7 +123,8 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
     return night <= 0 || amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10);
 }
 
-bool Deposits::isUnusual(Money due, Money amount) { return amount.toDouble() > due.toDouble() * 10; }
+// A zero too many is ten times as much.
+bool Deposits::isUnusual(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
