@@ -1,4 +1,5 @@
 #include "ui/grids/grid.h"
+#include "base/date_utils.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
@@ -400,6 +401,18 @@ private Q_SLOTS:
         };
         QCOMPARE(head(), 3);
         QCOMPARE(head(), 0);
+    }
+
+    void spreadsheetsNameTheYear()
+    {
+        const auto day = [](const QVariant &row) {
+            return DateUtils::format(value(row, "arr"), "MM-DD JJ:NN") + "/18:00"; // as expected guests have it
+        };
+        Grid grid({{"arr", "Arrival", 80, GridColumn::Text, "MM-DD"}, {.field = "arr", .text = day}});
+        grid.setRows({QVariantMap{{"arr", QDateTime({2026, 12, 24}, {14, 30})}}, QVariantMap()});
+        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), *grid.model());
+        QVERIFY(bytes.contains(">2026-12-24</t>") && bytes.contains(">2026-12-24 14:30/18:00</t>"));
+        QCOMPARE(grid.model()->index(0, 0).data().toString(), "12-24");
     }
 
     // A text that begins like a formula is none.

@@ -59,6 +59,13 @@ QString textCell(QString text)
     return "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">" + text.toHtmlEscaped() + "</t></is></c>";
 }
 
+// A sheet is kept: a date there has its year, also where the screen leaves it out.
+QString withYear(const QString &text, const QDateTime &date)
+{
+    const bool isCut = date.isValid() && text.startsWith(DateUtils::format(date, DateUtils::MM_DD));
+    return isCut ? DateUtils::format(date, "YYYY-") + text : text;
+}
+
 } // namespace
 
 QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordModel &grid)
@@ -74,7 +81,7 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordMod
     for (const auto &row : rows) {
         sheet += "<row>";
         for (const int i : columns) {
-            const auto text = grid.text(row, i);
+            const auto text = withYear(grid.text(row, i), localValue(row, grid.columns[i].field).toDateTime());
             const bool number = isNumber(grid.content(row, i)) && !text.isEmpty();
             sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
         }
