@@ -149,7 +149,9 @@ void SubNightAuditStep::askSurely(const QDateTime &day, const Reply<> &goOn)
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
-    TheAlert::ask(text, goOn);
+    // Right after an audit it is the day that has just begun.
+    const bool isEarly = DateUtils::serverTime() < QDateTime(day.date(), QTime(12, 0));
+    isEarly ? TheAlert::offer(text, goOn) : TheAlert::ask(text, goOn);
 }
 
 NightAuditView::NightAuditView()
