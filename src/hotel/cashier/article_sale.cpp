@@ -202,6 +202,7 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
         const auto text = [&](const char *field) { return value(row, field).toString(); };
         if (text("closeId") != closeId)
             continue;
+        sale.soldAt = value(row, "genDate").toDateTime();
         if (text("item").isEmpty()) {
             for (const auto &[shown, text] : {std::pair(&sale.taNo, text("taNo")), {&sale.remark, shownRemark(row)}})
                 if (!text.isEmpty())

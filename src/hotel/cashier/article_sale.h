@@ -28,6 +28,7 @@ struct ArticleSale
     QString taNo, remark;
     bool isNumbered = false; // the voucher's number is the program's own and goes with the payment
     QString closeId;         // of one that was sold earlier
+    QDateTime soldAt;
 
     // The account; unset where the hotel has set none.
     static Num businessAccount();

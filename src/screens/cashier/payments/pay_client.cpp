@@ -8,6 +8,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
@@ -154,7 +155,11 @@ PayClient::PayClient()
              },
          .question =
              [](const Chosen &at) {
-                 return LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), numberOf(at.sale));
+                 const auto question =
+                     LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), numberOf(at.sale));
+                 return TheAlert::about(question,
+                                        {settlementText(QVariantMap{{"genDate", at.sale.soldAt},
+                                                                    {"charge", at.sale.total().toDouble()}})});
              },
          .call = [this](const Chosen &at, const Done &done) { undo(at.sale, done); }},
         {.caption = "article_storage",
