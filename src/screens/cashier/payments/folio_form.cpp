@@ -1,5 +1,6 @@
 #include "screens/cashier/payments/folio_form.h"
 
+#include "base/rows.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
@@ -168,10 +169,15 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
-    auto *target = new SuggestDataInput(SuggestAccount, [](const QString &typed, const SuggestAnswer &found) {
-        SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), [found](const auto &answer) {
-                                                             found(SuggestDatas(answer ? answer->lm : QVariantList()));
-                                                         }});
+    const auto isElsewhere = [lines](const QVariant &account) {
+        const Num id = value(account, "id").toDouble();
+        return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
+    };
+    auto *target = new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestAnswer &found) {
+        const auto offer = [=](const auto &answer) {
+            found(SuggestDatas(rowsWith(answer ? answer->lm : QVariantList(), isElsewhere)));
+        };
+        SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), offer});
     });
     for (auto *what : {code, article})
         what->holdsKeys = true; // else the one before is charged
