@@ -1,6 +1,7 @@
 #include "screens/stay/folio/deposit_move.h"
 
 #include "hotel/folio/folio_service.h"
+#include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_lists.h"
@@ -16,9 +17,11 @@ namespace {
 class DepositReceiver : public ResultPanel<Num>
 {
 public:
-    explicit DepositReceiver(const QList<FMasterDto> &stays)
+    explicit DepositReceiver(QList<FMasterDto> stays)
         : ResultPanel("trans_account_lable")
     {
+        // Who hasn't come may never do so.
+        stays.removeIf([](const FMasterDto &stay) { return stay.masterBase.sta != StaySta::IN_HOUSE; });
         auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
         rooms->setIdentity("masterBase.id");
         rooms->setRows(stays);
