@@ -117,7 +117,10 @@ void printAccount(Num stay, const QString &linked, const QString &sharers)
     for (auto &room : rooms)
         setValue(room, "descriptEn", value(room, "descript"));
     const auto print = [stay](const QString &accounts) {
-        printFolio(stay, "checkoutBill", ofHotel(u"a.accnt IN (?)", {QVariant(accounts.split(u','))}));
+        // Both halves of a reversal or a transfer are marked, and come to nothing.
+        printFolio(stay, "checkoutBill",
+                   ofHotel(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
+                           {QVariant(accounts.split(u','))}));
     };
     if (rooms.size() == 1)
         print(id);
