@@ -139,18 +139,16 @@ Call settles(const char *title, bool linked, bool choosesRooms = false)
     };
 }
 
-// What was paid at the terminal goes back there, also where it was held under a code without one.
+// What was paid at the terminal goes back there, also where it was held: the code for that takes no payment.
 QString wayBack(const QList<AccountTransRmDto> &lines)
 {
-    const auto isAtTerminal = [](const CodeTransaction &code) { return kindOf(code) == PayKind::Terminal; };
+    auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
+    ways.removeIf([](const CodeTransaction &code) { return kindOf(code) != PayKind::Terminal; });
     const auto wayOf = [&](const AccountTransRmDto &line) {
         if (!line.isPayment() || !CardPayment::isAtTerminal(line))
             return QString();
-        if (kindOf(line.taCode) == PayKind::Terminal)
-            return line.taCode;
-        const auto codes = LocalDBUtil::getCodeTransactionFilterPay(true, false);
-        const auto code = std::ranges::find_if(codes, isAtTerminal);
-        return code == codes.end() ? QString() : code->code;
+        const auto same = std::ranges::find(ways, line.taCode, &CodeTransaction::code);
+        return (same == ways.end() ? ways.value(0) : *same).code;
     };
     const auto way = wayOf(lines.value(0));
     return std::ranges::all_of(lines, [&](const auto &line) { return wayOf(line) == way; }) ? way : QString();
