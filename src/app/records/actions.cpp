@@ -60,10 +60,10 @@ void ActionList::check(const Checks &checks, const std::function<void()> &passed
         permitted();
 }
 
-void ActionList::finished(int action, const char *success)
+void ActionList::finished(int action, const QString &success)
 {
     const OnBehalf over(nullptr); // what reads again isn't part of it
-    if (success)
+    if (!success.isEmpty())
         TheAlert::show(Language::text(success));
     Q_EMIT done(allFaces[action].caption);
 }

@@ -68,7 +68,7 @@ struct Action
     std::function<void(const Context &, const Done &goOn)> first{};         // what has to be settled before
     Text question{}; // one for all has the context's names() below it, or those of the selected rows
     std::function<void(const Context &, const Done &done)> call{};
-    const char *success = nullptr;  // is told after the call
+    Text success{};                 // is told after the call
     std::function<Tile *()> form{}; // on a board, a tile that opens in place of the call
     bool wide = false;              // a tile of double width
     bool rare = false;              // on a bar, behind "More"; the others keep their places then
@@ -151,7 +151,7 @@ protected:
     virtual QList<ActionState> computed() const = 0;
     virtual void start(int action) = 0;
     void check(const Checks &checks, const std::function<void()> &passed);
-    void finished(int action, const char *success);
+    void finished(int action, const QString &success);
     void failed(int action, const Fault &fault);
     void doubt(int action);
     QString named(const QString &question, QStringList names) const;
@@ -209,7 +209,7 @@ protected:
                       Q_EMIT formAsked(number);
                   else if (action.call) {
                       const Done done(
-                          this, [this, &action, number] { finished(number, action.success); },
+                          this, [this, number, success = action.success(now)] { finished(number, success); },
                           [this, number](const Fault &fault) { failed(number, fault); });
                       const OnBehalf sent(done.failed());
                       action.call(now, done);

@@ -2,6 +2,8 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/shared/constants.h"
+#include "hotel/stay/stay_parts.h"
 #include "local/options.h"
 
 int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
@@ -78,6 +80,17 @@ QString pastSlip(const QDateTime &departure, const QDateTime &before)
     return departure.date() < earliest && departure.date() != before.date()
                ? LanguageUtil::getMessage(Language::text("departure_past"), DateUtils::formatDate(departure))
                : QString();
+}
+
+QString nightsToCheck(const MasterBase &stay, const QDateTime &left)
+{
+    const auto nights = DateUtils::dayDifference(left, DateUtils::bizDate);
+    if (nights < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return {};
+    auto days = DateUtils::formatDate(left);
+    if (nights > 1)
+        days += QStringLiteral(" – ") + DateUtils::formatDate(DateUtils::addDays(DateUtils::bizDate, -1));
+    return LanguageUtil::getMessage(Language::text("nights_to_check"), days);
 }
 
 QString longStaySlip(int nights)

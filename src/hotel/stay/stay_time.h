@@ -3,6 +3,8 @@
 #include <QDateTime>
 #include <QString>
 
+struct MasterBase;
+
 // Arrival and departure of a stay while one of them is typed: the others follow. Nothing here changes what the user
 // didn't touch.
 struct StayTime
@@ -40,6 +42,9 @@ QString arrivalSlip(const QDate &arrival);
 QString departureSlip(const StayTime &days, int mostNights = 999);
 // A departure before today, unless it was so already.
 QString pastSlip(const QDateTime &departure, const QDateTime &before);
+// The nights since somebody left who is in house again, as a text for the user: only the desk knows whether they slept
+// here. Empty when no day has ended meanwhile.
+QString nightsToCheck(const MasterBase &stay, const QDateTime &left);
 // Fewer nights than the hotel wants of a long stay.
 QString longStaySlip(int nights);
 

@@ -1,4 +1,7 @@
 #include "hotel/stay/stay_time.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/stay/stay_parts.h"
 
 #include <QTest>
 
@@ -68,6 +71,29 @@ private Q_SLOTS:
         QFETCH(QString, dep);
         QCOMPARE(stay.dep, at(qPrintable(dep)));
         QVERIFY(stay.arr >= at(qPrintable(now)));
+    }
+
+    // On the hotel's 4th, who comes back is asked about the nights since.
+    void nightsBetweenAreLookedFor_data()
+    {
+        QTest::addColumn<QString>("kind");
+        QTest::addColumn<QDateTime>("left");
+        QTest::addColumn<QString>("nights");
+        QTest::addRow("before the audit, after midnight") << "F" << at("05-04 05:12") << "";
+        QTest::addRow("yesterday") << "F" << at("05-03 11:00") << "2024-05-03";
+        QTest::addRow("long ago") << "F" << at("04-30 11:00") << "2024-04-30 – 2024-05-03";
+        QTest::addRow("by the hour") << "D" << at("05-03 11:00") << "";
+    }
+    void nightsBetweenAreLookedFor()
+    {
+        QFETCH(QString, kind);
+        QFETCH(QDateTime, left);
+        QFETCH(QString, nights);
+        DateUtils::bizDate = at("05-04 00:00");
+        MasterBase stay;
+        stay.rsvClass = kind;
+        QCOMPARE(nightsToCheck(stay, left),
+                 nights.isEmpty() ? "" : LanguageUtil::getMessage(Language::text("nights_to_check"), nights));
     }
 
     void begunHoursCount()

@@ -13,6 +13,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_time.h"
 #include "local/codes/pay_kind.h"
 #include "local/codes/pos_util.h"
 #include "local/codes/transaction_codes.h"
@@ -237,13 +238,17 @@ void takeSettlementBack(const View &view, const Done &done)
         if (wanted == settlements.end())
             return showStay(); // a colleague was quicker
         const Num number = value(*wanted, "closeId").toDouble();
-        auto question =
-            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted));
-        if (value(*wanted, "guests").toInt() > 0)
-            question += u'\n' + Language::text("settle_back_guests");
-        TheAlert::ask(question, {login(), [=] {
-                                     FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done);
-                                 }});
+        QStringList question{
+            LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted))};
+        if (value(*wanted, "guests").toInt() > 0) {
+            const auto &stay = view.stay.masterBase;
+            const auto left = value(*wanted, "genDate").toDateTime(); // unless nothing was on the bill
+            question << Language::text("settle_back_guests") << nightsToCheck(stay, left.isValid() ? left : stay.dep);
+        }
+        question.removeAll(QString());
+        TheAlert::ask(
+            question.join(u'\n'),
+            {login(), [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done); }});
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
 }

@@ -14,6 +14,7 @@
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_time.h"
 #include "local/options.h"
 #include "screens/cards/card_holder_check.h"
 #include "screens/rooms/doorcard/door_card_make.h"
@@ -263,7 +264,11 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .shows = isSta("STOXD"),
          .works = isSta("STO"),
          .call = [&shown](const Stay &at, const Done &done) { checkInAgain(shown, at, done); },
-         .success = "re_inlive_succ"},
+         .success =
+             [](const Stay &at) {
+                 const auto &base = at.stay.masterBase;
+                 return (Language::text("re_inlive_succ") + u'\n' + nightsToCheck(base, base.dep)).trimmed();
+             }},
         {.caption = "change_house_title",
          .icon = "move",
          .keys = 'H',
