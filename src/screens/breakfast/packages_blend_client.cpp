@@ -273,7 +273,13 @@ void PackagesBlendClient::decide()
             {whileOpen(), [=, this](const QList<MealPortions> &meals) { meals.isEmpty() ? nobodyEats() : eat(meals); }},
             nobodyEats);
     case MealCheck::OfferToPay:
-        return offerToPay();
+        if (UserManager::checkAuth("see_master_info") != u"1")
+            return offerToPay();
+        return bfGuestDetail(guest->rmno, {whileOpen(), ofGuest([this](const QList<BreakFastGuestInfoDto> &guests) {
+                                               guests.isEmpty() ? end(Bad, said("meal_nobody", guest->rmno))
+                                                                : offerToPay();
+                                           })},
+                             failed());
     case MealCheck::Refuse:
         return end(Bad, said(guest->meals.isEmpty() ? "meal_none" : "meal_all_used", guest->rmno));
     }
