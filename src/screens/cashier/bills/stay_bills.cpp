@@ -62,6 +62,22 @@ void choose(const char *title, const QVariantList &rows, std::function<void(cons
     dialog->open();
 }
 
+// Named as the folio marks their lines, "B77"; the latest comes first.
+void listSettlements(Num stay, std::function<void(const QVariantList &rows)> listed)
+{
+    const auto list = [listed = std::move(listed)](const QVariantList &settlements) {
+        QVariantList rows;
+        for (const auto &settlement : settlements) {
+            const auto text = settlementText(settlement);
+            rows << QVariantMap{{"code", u'B' + Num(value(settlement, "closeId").toDouble()).toString()},
+                                {"descript", text},
+                                {"descriptEn", text}};
+        }
+        listed(rows);
+    };
+    AccountFacadeService::listAccountClose(stay, {UserManager::whileLoggedIn(), list});
+}
+
 } // namespace
 
 void printRegistration(const FMasterDto &guest, bool byItself)
@@ -106,7 +122,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
     });
 }
 
-void printAccount(Num stay, const QString &linked, const QString &sharers)
+void printAccount(Num stay, const QString &linked, const QString &sharers, bool isSettled)
 {
     const auto id = stay.toString();
     QVariantList rooms{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
@@ -117,15 +133,18 @@ void printAccount(Num stay, const QString &linked, const QString &sharers)
     for (auto &room : rooms)
         setValue(room, "descriptEn", value(room, "descript"));
     const auto print = [stay](const QString &accounts) {
+        if (accounts.startsWith(u'B'))
+            return printSettlement(stay, accounts.mid(1).toDouble());
         // Both halves of a reversal or a transfer are marked, and come to nothing.
         printFolio(stay, "checkoutBill",
                    ofHotel(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
                            {QVariant(accounts.split(u','))}));
     };
-    if (rooms.size() == 1)
-        print(id);
-    else
-        choose("print_account", rooms, print);
+    const auto offer = [=](const QVariantList &settlements) {
+        const auto all = settlements + rooms;
+        all.size() == 1 ? print(id) : choose("print_account", all, print);
+    };
+    isSettled ? listSettlements(stay, offer) : offer({});
 }
 
 void printSettlement(Num stay, Num closeId, bool byItself)
@@ -135,21 +154,12 @@ void printSettlement(Num stay, Num closeId, bool byItself)
 
 void printBillHistory(Num stay)
 {
-    AccountFacadeService::listAccountClose(
-        stay, {UserManager::whileLoggedIn(), [stay](const QVariantList &settlements) {
-                   QVariantList rows;
-                   for (const auto &settlement : settlements) {
-                       const auto text = settlementText(settlement);
-                       rows << QVariantMap{{"code", Num(value(settlement, "closeId").toDouble()).toString()},
-                                           {"descript", text},
-                                           {"descriptEn", text}};
-                   }
-                   if (rows.isEmpty())
-                       TheAlert::show(Language::text("print_account_not_exists"));
-                   else
-                       choose("print_check_bill", rows, [stay](const QString &number) {
-                           printFolio(stay, "checkOutBillHis", ofHotel(u"a.close_id = ?", {number.toLongLong()}),
-                                      number);
-                       });
-               }});
+    listSettlements(stay, [stay](const QVariantList &settlements) {
+        if (settlements.isEmpty())
+            return void(TheAlert::show(Language::text("print_account_not_exists")));
+        choose("print_check_bill", settlements, [stay](const QString &settlement) {
+            const auto number = settlement.mid(1);
+            printFolio(stay, "checkOutBillHis", ofHotel(u"a.close_id = ?", {number.toLongLong()}), number);
+        });
+    });
 }

@@ -10,8 +10,9 @@ struct FMasterDto;
 void printRegistration(const FMasterDto &guest, bool byItself = false);
 // The receipt for a deposit: as often as the hotel wants it, or the user.
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted = {});
-// Which accounts, where some are linked or share the room, and then the bill. Accounts are separated by ",".
-void printAccount(Num stay, const QString &linked, const QString &sharers);
+// Which accounts, where some are linked or share the room, and then the bill. Accounts are separated by ",". What was
+// settled together is offered first where it `isSettled`.
+void printAccount(Num stay, const QString &linked, const QString &sharers, bool isSettled);
 // What was settled at one time.
 void printSettlement(Num stay, Num closeId, bool byItself = false);
 // One of the settlements of a stay that is over.

@@ -308,6 +308,8 @@ void addSlip(const View &view, const Done &done)
     (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
 }
 
+bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
+
 void printBills(const View &view, const Done &)
 {
     const auto id = view.stay.masterBase.id;
@@ -316,7 +318,12 @@ void printBills(const View &view, const Done &)
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    const auto print = [=](const QString &linked) { printAccount(id, linked, FolioRequest::listed(sharers)); };
+    // Who left alone has one bill. A reservation may still wait for others when its guests have left.
+    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.isUnsettled(false);
+    const bool isSettled = hasLeft && (isLinked(view) || !sharers.isEmpty());
+    const auto print = [=](const QString &linked) {
+        printAccount(id, linked, FolioRequest::listed(sharers), isSettled);
+    };
     if (view.thisRoom)
         return print("");
     AccountFacadeService::listGroupAccnts(
@@ -335,8 +342,6 @@ void showNights(const View &view, const Done &done)
     const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
     DailyRates::open(asStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
-
-bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
 
 // A reservation settles all its rooms from any view.
 Rule settling(bool linked)
