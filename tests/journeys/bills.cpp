@@ -61,6 +61,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("deposit_take")));
         journey.key("Alt+6");
         QVERIFY(journey.shows(journey.text("folio_post")));
+        // Nobody reads of a minibar that was a mistake.
+        hotel.run(
+            "insert into account(accnt, rmno, ta_code, arrange_code, charge, close_flag, close_id) select id, rmno, "
+            "'2020', '20', 35, 'C', 77 from master_base where rmno = '807' and sta = 'I'");
         QVERIFY(journey.click(journey.text("print_bills")));
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         QVERIFY(journey.click(journey.text("preview")));
@@ -68,7 +72,7 @@ private Q_SLOTS:
         journey.picture("bill");
         QVERIFY(journey.click(journey.text("bill_edit")));
         QVERIFY(journey.shows(journey.text("bill_line_add")));
-        QVERIFY(journey.shows("9000"));
+        QVERIFY(journey.shows("9000") && !journey.texts().contains("2020"));
         // The hotel lets nobody change what a bill comes to, not even by what is still being typed.
         journey.key("Alt+Ins");
         for (int column = 0; column < 4; ++column)

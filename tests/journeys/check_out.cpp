@@ -165,6 +165,8 @@ private Q_SLOTS:
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.shows("B2;"));
         journey.picture("gone");
+        QVERIFY(journey.click(journey.text("print_bills")));
+        QVERIFY2(journey.shows("B2"), "what they paid together, before what one of them had");
     }
 
     // The hotel can't say at first what is owed. Then a colleague takes as much as is given back, and the next payment
@@ -292,6 +294,21 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("settle_owed")));
         QVERIFY(journey.shows("B1;"));
         journey.picture("gone");
+
+        // It was the wrong guest, and what the card had held goes back to it.
+        journey.key("Alt+V");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return");
+        QVERIFY(journey.hides("B1;") && journey.click("150.00"));
+        journey.key("Alt+K");
+        QVERIFY(journey.shows(journey.text("settle_return")));
+        QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("card_back_now")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select ta_code || pay from account order by id desc"), "9100-150");
     }
 
     // Whoever looks at the folio while the terminal works comes back to a payment that is under way.

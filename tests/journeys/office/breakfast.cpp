@@ -40,8 +40,12 @@ private Q_SLOTS:
         journey.picture("offer");
         QVERIFY(journey.click(say("yesLabel")) && journey.shows(answer("meal_posted", "201")));
 
-        // One comes without a card, and is here for the second time.
+        // A room that is free has nobody to charge.
         QVERIFY(journey.click(say("vuz_stop")));
+        journey.type("206\n");
+        QVERIFY(journey.shows(answer("meal_nobody", "206")));
+
+        // One comes without a card, and is here for the second time.
         journey.type("202\n");
         QVERIFY(journey.shows(say("noLabel")));
         journey.type("203\n"); // who looks at the next guest pays for nobody
