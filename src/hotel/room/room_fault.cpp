@@ -5,6 +5,25 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
 
+namespace {
+
+// Between nights the room changes hands at noon; whoever stays for hours has it in these.
+bool meet(const StayTime &one, const StayTime &other)
+{
+    return one.nights() < 1 || other.nights() < 1
+               ? other.arr < one.dep && other.dep > one.arr
+               : other.arr.date() < one.dep.date() && other.dep.date() > one.arr.date();
+}
+
+// Also on the last day that is said of it, and in the night after that.
+bool isClosed(const RoomItemDto &closed, const StayTime &days)
+{
+    const auto arrival = days.arr.date();
+    return closed.dep.date() >= arrival && closed.arr.date() < std::max(days.dep.date(), arrival.addDays(1));
+}
+
+} // namespace
+
 QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &days, const FMasterDto &stay)
 {
     QStringList own{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
@@ -14,24 +33,50 @@ QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &
         return LanguageUtil::getMessage(Language::text(key), rmno, facts...);
     };
     const auto when = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
-    // Between nights the room changes hands at noon; whoever stays for hours has it in these.
-    const auto meets = [&](const QDateTime &arr, const QDateTime &dep) {
-        return days.nights() < 1 || arr.date() == dep.date()
-                   ? arr < days.dep && dep > days.arr
-                   : arr.date() < days.dep.date() && dep.date() > days.arr.date();
+    const auto &base = stay.masterBase;
+    const auto shares = [&](const RoomInfoDto &guest) {
+        const bool areIn = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
+        return own.contains(guest.accntId) ||
+               (!stay.isNew() && base.rmno == rmno && (areIn || meet({base.arr, base.dep}, {guest.arr, guest.dep})));
     };
+    // Nobody comes into a room today that somebody is in.
+    const bool isToday = days.arr.date() <= arrivalNow().date();
     if (room.roomType.isEmpty())
         return tell("room_unknown");
     for (const auto &closed : room.lrid)
-        if (meets(closed.arr, closed.dep))
+        if (isClosed(closed, days))
             return tell("room_closed");
     for (const auto &guest : room.lrif) {
-        if (own.contains(guest.accntId))
+        if (shares(guest))
             continue;
-        if (guest.sta == StaySta::IN_HOUSE)
+        const bool isMet = meet(days, {guest.arr, guest.dep});
+        if (guest.sta == StaySta::IN_HOUSE && (isToday || isMet))
             return tell("room_taken", guest.name, when(guest.dep));
-        if (guest.sta == StaySta::RESERVED && meets(guest.arr, guest.dep))
+        if (guest.sta == StaySta::RESERVED && isMet)
             return tell("room_kept", guest.name, when(guest.arr));
     }
+    return {};
+}
+
+QList<StayTime> timeGained(const MasterBase &stay, const MasterBase &now)
+{
+    QList<StayTime> gained;
+    if (now.isNew() || stay.rmno.isEmpty())
+        return gained;
+    const auto from = [today = DateUtils::serverTime()](const QDateTime &time) { return std::max(time, today); };
+    if (stay.rmno != now.rmno)
+        return {{from(stay.arr), stay.dep}};
+    for (const StayTime &time :
+         {StayTime{from(stay.arr), std::min(now.arr, stay.dep)}, StayTime{from(std::max(now.dep, stay.arr)), stay.dep}})
+        if (time.arr < time.dep)
+            gained << time;
+    return gained;
+}
+
+QString roomFault(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &now)
+{
+    for (const auto &days : timeGained(stay.masterBase, now.masterBase))
+        if (const auto fault = roomFault(stay.masterBase.rmno, room, days, now); !fault.isEmpty())
+            return fault;
     return {};
 }

@@ -6,10 +6,9 @@
 #include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_time.h"
 #include "remote/service.h"
 
-QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now)
+QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &main)
 {
     QList<RoomsSold> sold;
     const auto sell = [&](const QString &rmtype, QDate from, const QDate &to, int rooms) {
@@ -39,8 +38,12 @@ QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now)
     const auto ofBlock = [](const RsvSrc &block) {
         return RoomsSold{block.rmtype, block.rsvArrDate.date(), block.rsvDepDate.date(), block.rmnum};
     };
-    if (stay.rsvSrcList.isEmpty())
-        sellMore(ofStay(base), now.isNew() ? RoomsSold() : ofStay(now.masterBase));
+    if (stay.rsvSrcList.isEmpty()) {
+        auto known = now.isNew() ? RoomsSold() : ofStay(now.masterBase);
+        if (main.arr.isValid())
+            known = {base.rmtype, std::min(known.from, main.arr.date()), std::max(known.to, main.dep.date())};
+        sellMore(ofStay(base), known);
+    }
     for (const auto &block : stay.rsvSrcList) {
         const auto known = std::ranges::find(now.rsvSrcList, block.id, &RsvSrc::id);
         sellMore(ofBlock(block), block.isNew() || known == now.rsvSrcList.end() ? RoomsSold() : ofBlock(*known));
@@ -52,17 +55,13 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
 {
     struct Answers
     {
-        qsizetype open;
+        qsizetype open = 2;
         QStringList full;
     };
-    const auto sold = roomsSold(stay, now);
-    // Who stays on, if only for hours, may have the room of the next guest.
-    const auto &base = stay.masterBase;
-    const bool staysOn =
-        !now.isNew() && !base.rmno.isEmpty() && base.rmno == now.masterBase.rmno && base.dep > now.masterBase.dep;
-    if (sold.isEmpty() && !staysOn)
+    const auto gained = timeGained(stay.masterBase, now.masterBase);
+    if (gained.isEmpty() && roomsSold(stay, now).isEmpty())
         return answer({});
-    const auto answers = std::make_shared<Answers>(Answers{sold.size() + staysOn + 1, {}});
+    const auto answers = std::make_shared<Answers>();
     auto *login = UserManager::whileLoggedIn();
     const auto take = [=](const QString &fault) {
         if (!fault.isEmpty() && !answers->full.contains(fault))
@@ -72,26 +71,40 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
     };
     // The look goes on in the background, and the save waits for it all the same, as do the keys typed ahead.
     const auto looked = [take] { take({}); };
-    BusinessDay::look({login, [looked, busy = Service::busy({login, looked})] { looked(); }});
+    const auto busy = Service::busy({login, looked});
+    BusinessDay::look({login, [looked, busy] { looked(); }});
     const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};
-    for (const auto &wanted : sold) {
-        RateQueryDto query;
-        query.arr = wanted.from.startOfDay();
-        query.dateDayCount = double(wanted.from.daysTo(wanted.to));
-        const auto look = [=](const QVariantList &free) {
-            const auto isThere = std::ranges::any_of(free, [&](const QVariant &type) {
-                const auto left = value(type, "sellable");
-                return value(type, "code").toString() == wanted.rmtype &&
-                       (!left.isValid() || left.toInt() >= wanted.rooms);
-            });
-            take(isThere ? QString() : LanguageUtil::getMessage(Language::text("rmtype_full"), wanted.rmtype));
-        };
-        FRoomFacadeService::rateQuery({}, {}, query, {login, look}, unknown);
-    }
-    if (!staysOn)
-        return;
-    const StayTime longer{now.masterBase.dep, base.dep};
-    FRoomFacadeService::findRoomToopTipByRoomNo(
-        base.rmno, {},
-        {login, [=](const RoomToopTip &room) { take(roomFault(now.masterBase.rmno, room, longer, now)); }}, unknown);
+    const auto sell = [=](const StayTime &main) {
+        const auto sold = roomsSold(stay, now, main);
+        answers->open += sold.size();
+        for (const auto &wanted : sold) {
+            RateQueryDto query;
+            query.arr = wanted.from.startOfDay();
+            query.dateDayCount = double(wanted.from.daysTo(wanted.to));
+            const auto look = [=](const QVariantList &free) {
+                const auto isThere = std::ranges::any_of(free, [&](const QVariant &type) {
+                    const auto left = value(type, "sellable");
+                    return value(type, "code").toString() == wanted.rmtype &&
+                           (!left.isValid() || left.toInt() >= wanted.rooms);
+                });
+                take(isThere ? QString() : LanguageUtil::getMessage(Language::text("rmtype_full"), wanted.rmtype));
+            };
+            FRoomFacadeService::rateQuery({}, {}, query, {login, look}, unknown);
+        }
+    };
+    const auto sellUnseen = [=](const Fault &) {
+        sell({});
+        take({});
+    };
+    if (gained.isEmpty())
+        return sellUnseen({});
+    const auto enter = [=, busy = busy](const RoomToopTip &room) {
+        const auto &base = stay.masterBase;
+        const auto main = std::ranges::find_if(room.lrif, [&](const RoomInfoDto &guest) {
+            return base.masterId != base.id && guest.accntId == base.masterId.toString();
+        });
+        sell(main == room.lrif.end() ? StayTime() : StayTime{main->arr, main->dep});
+        take(roomFault(room, stay, now));
+    };
+    FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, enter}, {login, sellUnseen});
 }

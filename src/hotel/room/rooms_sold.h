@@ -2,6 +2,7 @@
 
 #include "base/reply.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_time.h"
 
 // Rooms of one type for the nights between two days.
 struct RoomsSold
@@ -12,8 +13,9 @@ struct RoomsSold
     bool operator==(const RoomsSold &) const = default;
 };
 
-// What a save sells beyond what the hotel has sold of this stay or reservation already; nothing of day use.
-QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now);
+// What a save sells beyond what the hotel has sold of this stay or reservation already; nothing of day use, nor of the
+// nights that the main guest of the same room has.
+QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &main = {});
 // Why it can't be had any more, a line each; nothing when it can, or nobody knows. By then it is also known whether the
 // hotel's day has ended meanwhile.
 void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QString> &answer);

@@ -193,7 +193,8 @@ private Q_SLOTS:
 
     void aSaveSellsWhatIsNew_data()
     {
-        QTest::addColumn<QString>("known"); // "ST 0-2", of a stay, or a number of rooms more of a reservation
+        // "ST 0-2", of a stay, or a number of rooms more of a reservation; behind a "/" the days of the main guest.
+        QTest::addColumn<QString>("known");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("sold");
         QTest::newRow("walk-in") << ""
@@ -205,6 +206,12 @@ private Q_SLOTS:
         QTest::newRow("longer") << "ST 0-2"
                                 << "ST 0-4"
                                 << "1 ST 2-4";
+        QTest::newRow("as long as the main guest") << "ST 0-2/0-4"
+                                                   << "ST 0-4"
+                                                   << "";
+        QTest::newRow("longer than the main guest") << "ST 0-2/0-4"
+                                                    << "ST 0-5"
+                                                    << "1 ST 4-5";
         QTest::newRow("another room type") << "ST 0-2"
                                            << "SU 0-2"
                                            << "1 SU 0-2";
@@ -251,7 +258,10 @@ private Q_SLOTS:
         QFETCH(QString, known);
         QFETCH(QString, typed);
         QStringList sold;
-        for (const auto &one : roomsSold(record(typed), record(known)))
+        StayTime main;
+        if (const auto days = known.section('/', 1).split('-'); days.size() == 2)
+            main = {today.addDays(days[0].toInt()).startOfDay(), today.addDays(days[1].toInt()).startOfDay()};
+        for (const auto &one : roomsSold(record(typed), record(known.section('/', 0, 0)), main))
             sold << QString("%1 %2 %3-%4")
                         .arg(one.rooms)
                         .arg(one.rmtype)

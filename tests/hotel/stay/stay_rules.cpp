@@ -271,6 +271,7 @@ private Q_SLOTS:
         QFETCH(QString, guest);
         QFETCH(int, nights);
         const QDateTime noon(QDate(2024, 5, 1), QTime(12, 0));
+        setTimes("2024-05-01", "2024-05-01 12:00");
         RoomToopTip tip;
         tip.roomType = "SK";
         if (const auto facts = guest.split(u' '); facts.size() == 3) {
@@ -294,6 +295,98 @@ private Q_SLOTS:
         QVERIFY(!roomFault("999", {}, days, other).isEmpty());
         other.masterLiveList.append(sharer);
         QVERIFY(roomFault("505", tip, days, other).isEmpty());
+    }
+
+    // Each case against each neighbour: "t" for taken, "k" for kept, "c" for closed, "." for nothing to be told.
+    void onlyTheTimeThatAStayGainsCounts_data()
+    {
+        // Days from today's noon on. "-" is closed, and who is in the same room at the same time shares it.
+        const QStringList ofReserved{"I -2 1", "I -2 4", "R 2 4", "R 6 8", "R 4 6", "- 2 3", "- 6 7"};
+        const QStringList ofInHouse{"I -1 2", "I -1 1", "I 0 3", "R 2 4", "R 3 4", "- 2 3", "- -3 0"};
+        const struct
+        {
+            const char *now, *arr, *dep, *sameRoom, *otherRoom;
+        } cases[] = {{"R 4 6", "4", "6", ".......", "....k.."},     {"R 4 6", "3", "6", ".tk..c.", ".tk.kc."},
+                     {"R 4 6", "5", "6", ".......", "....k.."},     {"R 4 6", "4", "7", "...k..c", "...kk.c"},
+                     {"R 4 6", "3", "7", ".tkk.cc", ".tkkkcc"},     {"R 4 6", "5", "7", "...k..c", "...kk.c"},
+                     {"R 4 6", "4", "5", ".......", "....k.."},     {"R 4 6", "3", "5", ".tk..c.", ".tk.kc."},
+                     {"R 4 6", "0", "6", "ttk..c.", "ttk.kc."},     {"R 4 6", "7", "8", "...k..c", "...k..c"},
+                     {"I -1 2", "-1", "2", ".......", "ttt...c"},   {"I -1 2", "-1", "1", ".......", "ttt...c"},
+                     {"I -1 2", "-1", "3", "...k.c.", "tttk.cc"},   {"I -1 2", "-1", "4", "...kkc.", "tttkkcc"},
+                     {"I -1 2", "-1", "2.25", "...k.c.", "ttt...c"}};
+        QTest::addColumn<QStringList>("neighbours");
+        QTest::addColumn<QStringList>("stay"); // state, arrival, departure, and the new ones
+        QTest::addColumn<QString>("rmno");
+        QTest::addColumn<QString>("told");
+        for (const auto &[now, arr, dep, sameRoom, otherRoom] : cases)
+            for (const auto &[rmno, told] : {std::pair("505", sameRoom), {"506", otherRoom}})
+                QTest::addRow("%s to %s %s in %s", now, arr, dep, rmno)
+                    << (*now == 'R' ? ofReserved : ofInHouse) << QString(now).split(u' ') + QStringList{arr, dep}
+                    << rmno << told;
+    }
+    void onlyTheTimeThatAStayGainsCounts()
+    {
+        QFETCH(QStringList, neighbours);
+        QFETCH(QStringList, stay);
+        QFETCH(QString, rmno);
+        setTimes("2024-05-01", "2024-05-01 12:00");
+        const auto day = [](const QString &days) {
+            return QDateTime(QDate(2024, 5, 1), QTime(12, 0)).addSecs(qint64(days.toDouble() * 24 * 3600));
+        };
+        FMasterDto now;
+        now.masterBase.id = now.masterBase.masterId = 7;
+        now.masterBase.rmno = "505";
+        now.masterBase.sta = stay[0];
+        now.masterBase.arr = day(stay[1]);
+        now.masterBase.dep = day(stay[2]);
+        auto typed = now;
+        typed.masterBase.rmno = rmno;
+        typed.masterBase.arr = day(stay[3]);
+        typed.masterBase.dep = day(stay[4]);
+        QString told;
+        for (const auto &neighbour : neighbours) {
+            const auto facts = neighbour.split(u' ');
+            RoomToopTip room;
+            room.roomType = "SK";
+            if (facts[0] == u"-") {
+                room.lrid.resize(1);
+                room.lrid[0].arr = day(facts[1]).date().startOfDay();
+                room.lrid[0].dep = day(facts[2]).date().startOfDay();
+            } else {
+                room.lrif.resize(1);
+                room.lrif[0].accntId = "8";
+                room.lrif[0].sta = facts[0];
+                room.lrif[0].arr = day(facts[1]);
+                room.lrif[0].dep = day(facts[2]);
+            }
+            const auto fault = roomFault(room, typed, now);
+            const auto is = [&](const char *key) {
+                return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
+            };
+            told += fault.isEmpty()     ? '.'
+                    : is("room_taken")  ? 't'
+                    : is("room_kept")   ? 'k'
+                    : is("room_closed") ? 'c'
+                                        : '?';
+        }
+        QTEST(told, "told");
+    }
+
+    // The hotel's next day begins before midnight where it is closed early.
+    void whoIsInTheHouseStandsAgainstTheDayThatHasBegun()
+    {
+        RoomToopTip room;
+        room.roomType = "SK";
+        room.lrif.resize(1);
+        room.lrif[0].accntId = "8";
+        room.lrif[0].sta = StaySta::IN_HOUSE;
+        room.lrif[0].arr = QDateTime(QDate(2024, 4, 30), QTime(14, 0));
+        room.lrif[0].dep = QDateTime(QDate(2024, 5, 2), QTime(12, 0));
+        const StayTime days{room.lrif[0].dep, room.lrif[0].dep.addDays(1)};
+        setTimes("2024-05-01", "2024-05-01 23:00");
+        QVERIFY(roomFault("505", room, days, {}).isEmpty());
+        setTimes("2024-05-02", "2024-05-01 23:00");
+        QVERIFY(!roomFault("505", room, days, {}).isEmpty());
     }
 
     // Some have a number, some only a name, and two share a room.
