@@ -2,6 +2,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "peers/open_hotel.h"
+#include "screens/rooms/board/chart_container.h"
 #include "screens/rooms/board/room_status_view.h"
 #include "screens/rooms/board/room_tip.h"
 #include "ui/fields/inputs.h"
@@ -38,6 +39,56 @@ private Q_SLOTS:
         board.hide();
         board.show();
         QTRY_VERIFY(counts(60));
+    }
+
+    // Only the room whose number was typed, and none in place of it.
+    void numbersPickRooms_data()
+    {
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("picked"); // "!" when they are said to be all
+        QTest::addRow("one") << "206\n"
+                             << "206";
+        QTest::addRow("that is all") << "206\n\n"
+                                     << "206!";
+        QTest::addRow("one after the other") << "206\n305\n\n"
+                                             << "206,305!";
+        QTest::addRow("with spaces") << "206 305 \n"
+                                     << "206,305!";
+        QTest::addRow("typed again") << "206\n206\n"
+                                     << "206!";
+        QTest::addRow("there is none") << "811 \n"
+                                       << "";
+        QTest::addRow("nor a second one") << "206\n811\n"
+                                          << "206";
+        QTest::addRow("filtered out") << "503 205 \n"
+                                      << "503";
+    }
+    void numbersPickRooms()
+    {
+        ChartContainer chart;
+        chart.resize(600, 400);
+        RoomStaClass look;
+        RoomBoard::correctLook(look);
+        chart.setRoomStaClass(look);
+        QList<RealTimeRoomSta> rooms;
+        for (const auto *number : {"205", "206", "305", "503", "810"}) {
+            RealTimeRoomSta room;
+            room.rmno = number;
+            room.roomSta = "D";
+            room.occSta = rooms.isEmpty() ? "O" : "V";
+            rooms << room;
+        }
+        chart.setRooms(rooms);
+        RoomBoard::Filter dirty;
+        dirty.set(RoomBoard::Filter::Status, "dirtyRm", true);
+        chart.setItemFilter(dirty);
+        chart.setMultiSelect(true);
+        bool areAll = false;
+        connect(&chart, &ChartContainer::opened, this, [&] { areAll = true; });
+        QFETCH(QString, keys);
+        for (const auto key : keys)
+            key == u'\n' ? QTest::keyClick(&chart, Qt::Key_Return) : QTest::keyClick(&chart, key.toLatin1());
+        QTEST(chart.selectItems().join(u',') + (areAll ? "!" : ""), "picked");
     }
 
     void everyRoomIsShownWhole()

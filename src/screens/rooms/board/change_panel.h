@@ -21,6 +21,8 @@ public:
     void confirm() override;
 
 Q_SIGNALS:
+    // Room numbers typed into the field.
+    void roomsTyped(const QStringList &rooms);
     void confirmed(const QStringList &rooms, const RoomChangeDetails &details);
 
 private:

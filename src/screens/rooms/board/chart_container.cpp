@@ -380,7 +380,9 @@ QRect ChartContainer::tileOf(const QString &rmno) const
 void ChartContainer::setCurrent(int tile)
 {
     update(indexOf(current));
-    current = tiles[tile].room.rmno;
+    current = tile < 0 ? QString() : tiles[tile].room.rmno;
+    if (tile < 0)
+        return;
     update(tile);
     const auto &place = tiles[tile].place;
     auto *bar = verticalScrollBar();
@@ -390,15 +392,14 @@ void ChartContainer::setCurrent(int tile)
         bar->setValue(place.bottom() - viewport()->height() + Theme::size(Theme::Gap));
 }
 
-bool ChartContainer::goTo(const QString &beginning)
+void ChartContainer::goTo(const QString &beginning)
 {
+    if (beginning.isEmpty())
+        return;
     const auto found = std::find_if(tiles.begin(), tiles.end(), [&](const Tile &tile) {
         return !tile.place.isEmpty() && tile.room.rmno.startsWith(beginning, Qt::CaseInsensitive);
     });
-    if (beginning.isEmpty() || found == tiles.end())
-        return false;
-    setCurrent(int(found - tiles.begin()));
-    return true;
+    setCurrent(found == tiles.end() ? -1 : int(found - tiles.begin()));
 }
 
 void ChartContainer::press(int tile)
@@ -415,6 +416,7 @@ void ChartContainer::press(int tile)
 void ChartContainer::mousePressEvent(QMouseEvent *event)
 {
     const int tile = at(event->pos());
+    typed.clear();
     if (event->button() == Qt::LeftButton && tile >= 0)
         press(tile);
 }
@@ -476,22 +478,26 @@ int ChartContainer::neighbour(int key) const
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto text = event->text();
-    const int marked = indexOf(current);
+    const int marked = tileOf(current).isEmpty() ? -1 : indexOf(current);
     switch (text == u" " ? int(Qt::Key_Space) : event->key()) {
     case Qt::Key_Left:
     case Qt::Key_Right:
     case Qt::Key_Up:
     case Qt::Key_Down:
+        typed.clear();
         if (const int next = neighbour(event->key()); next >= 0)
             setCurrent(next);
         return;
     case Qt::Key_Space:
+        typed.clear();
         if (marked >= 0)
             press(marked);
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (marked >= 0 && multiSelect && selection.isEmpty())
+        // The number that was just typed is one more to pick.
+        const bool isTyped = !std::exchange(typed, {}).isEmpty();
+        if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(current))))
             press(marked);
         else if (marked >= 0)
             Q_EMIT opened(current);
@@ -503,8 +509,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
     if (!typing.isValid() || typing.elapsed() > 1500)
         typed.clear();
     typing.start();
-    if (!goTo(typed += text))
-        goTo(typed = text);
+    goTo(typed += text);
 }
 
 void ChartContainer::focusInEvent(QFocusEvent *) { update(indexOf(current)); }

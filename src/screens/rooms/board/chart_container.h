@@ -38,13 +38,14 @@ public:
     const RealTimeRoomSta *room(const QString &rmno) const;
     // Where its tile stands in the window of the view; empty while it is filtered out.
     QRect tileOf(const QString &rmno) const;
-    // Marks the first room whose number begins so, and brings it into sight.
-    bool goTo(const QString &beginning);
+    // Marks the first room whose number begins so, and brings it into sight; none where there is no such room.
+    void goTo(const QString &beginning);
 
 Q_SIGNALS:
     // The user pressed a tile; the selection has followed.
     void pressed(const QString &rmno);
-    // Enter, or a double click. While rooms are picked, Enter says that they are all.
+    // Enter, or a double click. While rooms are picked, Enter takes the one whose number was just typed, and then says
+    // that they are all.
     void opened(const QString &rmno);
     // The pointer came to a tile, or to none.
     void hovered(const QString &rmno);
@@ -83,7 +84,7 @@ private:
     void fit(int height);
     void count();
     void press(int tile);
-    void setCurrent(int tile);
+    void setCurrent(int tile); // below 0 for none
     int at(QPoint point) const;
     int neighbour(int key) const;
     int indexOf(const QString &rmno) const { return byNumber.value(rmno, -1); }
@@ -99,7 +100,7 @@ private:
     QStringList selection;
     QString current; // has the keys
     QString hover;
-    QString typed;
+    QString typed; // a number, until something is done with it
     QElapsedTimer typing;
     bool multiSelect = false, isOverview = false;
 };

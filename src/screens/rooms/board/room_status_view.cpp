@@ -70,18 +70,18 @@ RoomStatusView::RoomStatusView()
     bar->addStretch();
     auto *help = new QPushButton(icon("help"), {});
     setTip(help, "board_legend");
-    setLook(help, "quiet");
-    bar->addWidget(help);
+    setLook(help, "narrow");
     auto *overview = new QPushButton;
     for (const auto &[button, picture, tip] :
          {std::tuple(overview, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
         button->setIcon(icon(picture));
         button->setCheckable(true);
         setTip(button, tip);
+        setLook(button, "narrow");
     }
 
     makeActions();
-    Row views{noMargin, {actions, 1}, overview, btnFilter};
+    Row views{noMargin, {actions, 1}, overview, btnFilter, help};
     views->setSpacing(Theme::size(4));
 
     Column{bar, views, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
@@ -114,6 +114,10 @@ RoomStatusView::RoomStatusView()
     connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
     connect(quickCheckInContainer, &QuickPanel::guestKnown, chart, [this] { chart->setFocus(); });
     connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);
+    // Picked as if their tiles had been pressed, the last one first.
+    connect(changePanel, &ChangePanel::roomsTyped, chart, [this](const QStringList &typed) {
+        chart->select({typed.rbegin(), typed.rend()});
+    });
     for (auto *panel : std::initializer_list<PickPanel *>{changePanel, quickCheckInContainer}) {
         connect(panel, &PickPanel::cancelled, this, &RoomStatusView::endMode);
         shortcut(panel, Qt::Key_Escape, [this] { endMode(); });
@@ -269,6 +273,7 @@ void RoomStatusView::load(bool quietly)
 
 void RoomStatusView::roomQuery()
 {
+    hideTip();
     searched = search->text().trimmed();
     search->selectAll();
     load(false);
@@ -276,6 +281,7 @@ void RoomStatusView::roomQuery()
 
 void RoomStatusView::roomFilter(int pressedToggle)
 {
+    hideTip();
     itemFilter.clear(Filter::Status);
     for (int i = 0; i < toggles.size(); ++i)
         if (i != pressedToggle)
