@@ -82,9 +82,16 @@ void RoomInfoClient::refresh()
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
         query, {}, {whileOpen(), latest([this, start = query.startDate.date()](const QVariant &answer) {
                         QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
-                        for (int day = 0; day < Availability::days; ++day)
-                            columns.append({"day" + QByteArray::number(day),
-                                            MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()), 86});
+                        for (int day = 0; day < Availability::days; ++day) {
+                            const auto field = "day" + QByteArray::number(day);
+                            columns.append({.field = field,
+                                            .title = MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()),
+                                            .width = 86,
+                                            .icon = [field](const QVariant &row) {
+                                                const bool isOversold = value(row, field).toInt() < 0;
+                                                return isOversold ? icon("warning", Theme::Warning) : QIcon();
+                                            }});
+                        }
                         rooms->setColumns(columns);
                         rooms->setRows(Availability::lines(answer.toList(), start));
                         if (!rooms->selectedItem().isValid())
