@@ -1,5 +1,7 @@
 #include "hotel/room/room_changes.h"
 
+#include "base/date_utils.h"
+#include "base/text/language.h"
 #include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
@@ -55,15 +57,20 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
     };
     namespace Service = FRoomFacadeService;
     // Somebody has to find another room for whoever is due there.
-    const auto tellOfDue = [&](const QString &room) {
+    const auto tellOfDue = [&, caption = change.caption](const QString &room) {
         return Reply<>{login, [=] {
                            const auto tell = [=](RoomToopTip tip) {
                                tip.lrid.clear();
                                tip.lrif.removeIf([&](const RoomInfoDto &guest) {
                                    return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
                                });
-                               const StayTime days{details.begin.startOfDay(), details.end.startOfDay()};
-                               answered(roomFault(room, tip, days, {}));
+                               // Also on the last day nobody can come.
+                               const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
+                               const auto due = roomFault(room, tip, days, {});
+                               const auto closed = Language::text(caption) + u' ' + room + ", " +
+                                                   DateUtils::format(details.begin, "MM-DD") + " – " +
+                                                   DateUtils::format(details.end, "MM-DD");
+                               answered(due.isEmpty() ? due : closed + u'\n' + due);
                            };
                            Service::findRoomToopTipByRoomNo(room, {}, {login, tell},
                                                             {login, [answered](const Fault &) { answered({}); }});

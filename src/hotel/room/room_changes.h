@@ -27,7 +27,7 @@ const QList<RoomChange> &table();
 const RoomChange *find(const QString &mode);
 
 // One call a room, where the hotel takes no list. Answers when the last one is through: with the rooms that the hotel
-// refused and why, with who is due in one that was closed, or with nothing.
+// refused and why, with those that are closed now while somebody is due in them, or with nothing.
 void send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
           const Reply<QString> &done);
 } // namespace RoomChanges

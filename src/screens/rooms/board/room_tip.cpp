@@ -15,9 +15,9 @@
 
 namespace {
 
-QString days(const QDateTime &from, const QDateTime &until)
+QString days(const QDateTime &from, const QDateTime &until, const char *format)
 {
-    return DateUtils::format(from, "MM-DD JJ:NN") + " – " + DateUtils::format(until, "MM-DD JJ:NN");
+    return DateUtils::format(from, format) + " – " + DateUtils::format(until, format);
 }
 
 QString typeName(const QString &code)
@@ -67,14 +67,15 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
         connect(name, &QPushButton::clicked, this,
                 [this, id = Num(stay.accntId.toDouble())] { Q_EMIT stayChosen(id); });
         lines->addWidget(name);
-        addLine(days(stay.arr, stay.dep));
+        addLine(days(stay.arr, stay.dep, "MM-DD JJ:NN"));
         addLine(stay.companyName, "muted");
         if (!stay.blance.isEmpty())
             addLine(Language::text("balance") + u' ' + stay.blance);
         addLine(stay.remark, "muted");
     }
     for (const auto &pause : tip.lrid) {
-        addLine(days(pause.arr, pause.dep), "warning");
+        if (pause.arr.isValid())
+            addLine(days(pause.arr, pause.dep, "MM-DD"), "warning"); // whole days, the last one too
         addLine(pause.reason.isEmpty() ? pause.descript : pause.reason);
         addLine(pause.remark, "muted");
     }
