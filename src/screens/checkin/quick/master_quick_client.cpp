@@ -368,7 +368,10 @@ void MasterQuickClient::settle(const Reply<> &go)
                    {whileOpen(),
                     [this, go](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            save([go] { go(); });
+                            save([this, go] {
+                                reload(); // the list names who was saved
+                                go();
+                            });
                         else if (pressed == TheAlert::NO)
                             go();
                     }},
