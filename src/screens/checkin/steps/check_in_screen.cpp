@@ -171,8 +171,10 @@ void CheckInScreen::confirmNights(const Reply<> &goOn)
             StayDesk::leaveTogether(*stay, stay.loaded());
         goOn();
     };
-    // A colleague may have changed the rate meanwhile.
-    const auto offer = [this, lengthen](const FMasterDto &typed, const FMasterDto &now) {
+    // A colleague may have changed the rate meanwhile, or added these nights.
+    const auto offer = [this, lengthen, goOn](const FMasterDto &typed, const FMasterDto &now) {
+        if (typed.masterBase.dep.date() <= now.masterBase.dep.date())
+            return goOn();
         (new StayLiveView(now, typed))->open(nullptr, {asking, lengthen});
     };
     StayDesk::asItIs(*stay, before, {asking, offer}, tellFault(whileOpen()));
