@@ -24,8 +24,10 @@ bool isClosed(const RoomItemDto &closed, const StayTime &days)
 
 } // namespace
 
-QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &days, const FMasterDto &stay)
+QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &wanted, const FMasterDto &stay)
 {
+    // What was before is no matter any more.
+    const StayTime days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
     QStringList own{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
     for (const auto &sharer : stay.masterLiveList)
         own << sharer.masterBase.id.toString();
@@ -63,11 +65,10 @@ QList<StayTime> timeGained(const MasterBase &stay, const MasterBase &now)
     QList<StayTime> gained;
     if (now.isNew() || stay.rmno.isEmpty())
         return gained;
-    const auto from = [today = DateUtils::serverTime()](const QDateTime &time) { return std::max(time, today); };
     if (stay.rmno != now.rmno)
-        return {{from(stay.arr), stay.dep}};
+        return {{stay.arr, stay.dep}};
     for (const StayTime &time :
-         {StayTime{from(stay.arr), std::min(now.arr, stay.dep)}, StayTime{from(std::max(now.dep, stay.arr)), stay.dep}})
+         {StayTime{stay.arr, std::min(now.arr, stay.dep)}, StayTime{std::max(now.dep, stay.arr), stay.dep}})
         if (time.arr < time.dep)
             gained << time;
     return gained;

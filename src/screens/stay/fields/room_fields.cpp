@@ -427,7 +427,7 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
     const Unheard quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, roomAsked([=, this](const RoomToopTip &found) {
-                       auto fault = roomFault(rmno, found, time(), *stay);
+                       auto fault = roomFault(rmno, found, time(), stay.loaded());
                        if (isChosen && (fault.isEmpty() || rmnoInput->text() != rmno))
                            return;
                        if (isChosen) {
