@@ -56,6 +56,7 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
     struct Answers
     {
         qsizetype open = 2;
+        bool hasLooked = false;
         QStringList full;
     };
     const auto gained = timeGained(stay.masterBase, now.masterBase);
@@ -70,9 +71,11 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
             answer(answers->full.join(u'\n'));
     };
     // The look goes on in the background, and the save waits for it all the same, as do the keys typed ahead.
-    const auto looked = [take] { take({}); };
-    const auto busy = Service::busy({login, looked});
-    BusinessDay::look({login, [looked, busy] { looked(); }});
+    const auto looked = [=] {
+        if (!std::exchange(answers->hasLooked, true))
+            take({});
+    };
+    BusinessDay::look({login, [looked, busy = Service::busy({login, looked})] { looked(); }});
     const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};
     const auto sell = [=](const StayTime &main) {
         const auto sold = roomsSold(stay, now, main);
@@ -98,6 +101,12 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
     };
     if (gained.isEmpty())
         return sellUnseen({});
+    // Who doesn't wait for the room any longer is asked when it is known.
+    const auto busy = std::make_shared<Busy>();
+    *busy = Service::busy({login, [busy = std::weak_ptr(busy)] {
+                               if (const auto held = busy.lock())
+                                   held->reset();
+                           }});
     const auto enter = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto main = std::ranges::find_if(room.lrif, [&](const RoomInfoDto &guest) {
