@@ -54,6 +54,8 @@ void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex 
     GridDelegate::initStyleOption(option, index);
     if (records->tree && index.column() == 0)
         option->rect.setLeft(arrow(option->rect, index).right());
+    if (records->columns[index.column()].editor) // as in a field
+        option->decorationPosition = QStyleOptionViewItem::Right;
     switch (records->columns[index.column()].kind) {
     case GridColumn::Names:
         option->text = lines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
@@ -153,6 +155,15 @@ QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, 
             QCoreApplication::sendEvent(field, &leaves);
         });
     return editor;
+}
+
+// What is typed in has the whole cell, also where an icon stands in it.
+void GridCells::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                                     const QModelIndex &index) const
+{
+    auto cell = option;
+    initStyleOption(&cell, index);
+    editor->setGeometry(cell.rect);
 }
 
 void GridCells::setEditorData(QWidget *editor, const QModelIndex &index) const

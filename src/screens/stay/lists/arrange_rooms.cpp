@@ -12,6 +12,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
 
 #include <QPushButton>
 
@@ -30,6 +31,14 @@ QWidget *freeRooms(QWidget *parent, const QVariant &row)
         [query](const SuggestAnswer &answer) { FRoomFacadeService::listByRoomQuery({}, {}, query, answer); }, parent);
     rmno->holdsKeys = true; // it may be of another type
     return rmno;
+}
+
+// A room that nobody is named for yet bears the name of its line.
+QVariant guestOf(const QVariantList &lines, const QVariant &room)
+{
+    const auto name = value(room, "name").toString();
+    const auto line = std::ranges::find(lines, value(room, "masterRsvSrcId").toString(), StayLists::lineOf);
+    return name.isEmpty() && line != lines.end() ? value(*line, "username") : name;
 }
 
 void findRooms(const QVariantList &lines, const std::function<void(const StayLists::RoomsToArrange &)> &show)
@@ -61,8 +70,15 @@ ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> 
     : AbstractWnd("resrv_arrange")
     , lines(lines)
     , list(new Grid({{"rmtype", "room_type", 90},
-                     {.field = "rmno", .title = "room_no", .width = 150, .editor = freeRooms},
-                     {"name", "name", 150},
+                     {.field = "rmno",
+                      .title = "room_no",
+                      .width = 150,
+                      .icon = [](const QVariant &) { return icon("down"); },
+                      .editor = freeRooms},
+                     {.field = "name",
+                      .title = "name",
+                      .width = 150,
+                      .text = [lines](const QVariant &room) { return guestOf(lines, room); }},
                      {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
                      {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
