@@ -55,6 +55,12 @@ QString sex(const QVariant &row)
     return code == u"1" ? Language::text("man") : code == u"2" ? Language::text("woman") : QString();
 }
 
+QString vip(const QVariant &row)
+{
+    const auto level = value(row, "vip").toString();
+    return level == u"0" ? QString() : level;
+}
+
 int linkedRooms(const QVariant &row)
 {
     const int count = value(row, "linkCount").toInt();
@@ -108,7 +114,7 @@ const QHash<QByteArray, GridColumn> &columns()
         {"sex_gridColumn", {.field = "sex", .width = 66, .text = sex}},
         {"join_house", {.field = "linkCount", .width = 66, .text = linkedRooms}},
         {"link", {.field = "linkCount", .width = 66, .text = linkedRooms}},
-        {"vip", {"vip", {}, 45}},
+        {"vip", {.field = "vip", .width = 45, .text = vip}},
         {"remark_gridColumn", {"remark", {}, 140}},
         {"room_situation", {"info", {}, 130}},
     };
@@ -248,6 +254,7 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          .icon = "walkIn",
          .keys = 'I',
          .shows = [](const Chosen &c) { return c.list != History && c.list != Open; },
+         .works = [](const Chosen &c) { return c.list != LeavesToday && c.list != InHouse; },
          .right = "recept!fit!ci",
          .refusal = [](const Chosen &c) -> QString {
              if (c.rows.isEmpty())
