@@ -169,11 +169,12 @@ void ResrvSuggestNumbericTextInput::left()
 void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows, int current)
 {
     list->setRows(rows);
-    if (!rows.isEmpty())
-        list->selectRow(current);
+    if (rows.isEmpty()) // such as the nights of a day use
+        return closeDropDown();
+    list->selectRow(current);
     // As high as a few rows need.
     list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
-                         std::clamp(int(rows.size()), 1, 8) * list->verticalHeader()->defaultSectionSize() + 2);
+                         std::min(int(rows.size()), 8) * list->verticalHeader()->defaultSectionSize() + 2);
 }
 
 QWidget *ResrvSuggestNumbericTextInput::makePanel()
