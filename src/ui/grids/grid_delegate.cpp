@@ -108,6 +108,8 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     option.features &= ~QStyleOptionViewItem::Alternate;
     if (enabled && coloured && !selected && !index.data(Qt::ForegroundRole).isValid())
         option.palette.setColor(QPalette::Text, Theme::textOn(fill));
+    // It is read as ever while nothing can be chosen.
+    option.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
     option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
 
     // The cell that the next key changes stands out, also while a button has the focus.
