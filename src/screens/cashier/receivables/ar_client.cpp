@@ -54,7 +54,7 @@ ArClient::ArClient()
                 {"since", "ar_owed_since", 95, GridColumn::Text, dayFormat},
                 {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, dayFormat},
                 {.field = "remark", .title = "remark_gridColumn_vy_ar_manage", .width = 260, .text = limitAndRemark}},
-           .search = {{"name", new QLineEdit, "b.name LIKE %?%"},
+           .search = {{"ar_client_name", new QLineEdit, "b.name LIKE %?%"},
                       {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
                       {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
                       {"sales_man", new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),

@@ -138,7 +138,7 @@ void showLinks(const ArAccountDto &account, const Reply<> &changed)
     };
     auto *list = new ListView(
         {.source = linked,
-         .columns = {{"id", "accounts", 70}, {"name", "name", 230}, amountColumn("balance", "ar_owed", 110)},
+         .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
          .opensLoaded = true});
     const auto add = [id = account.id](const QVariant &, const Done &done) {
         (new FormDialog("ar_link", QVariantMap(),

@@ -35,16 +35,17 @@ FMasterDto newAccount()
 } // namespace
 
 HMasterClient::HMasterClient()
-    : RecordScreen({.source = "list_hmaster_f",
-                    .columns = {{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
-                    .show =
-                        [this](QVariantList rows) {
-                            rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
-                                return value(row, "master_class").toString() != QLatin1String(wanted);
-                            });
-                            return rows;
-                        }},
-                   accounts())
+    : RecordScreen(
+          {.source = "list_hmaster_f",
+           .columns = {{"name", "ar_client_name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
+           .show =
+               [this](QVariantList rows) {
+                   rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
+                       return value(row, "master_class").toString() != QLatin1String(wanted);
+                   });
+                   return rows;
+               }},
+          accounts())
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     putAbove(tabs);
@@ -69,7 +70,8 @@ HMasterClient::Form::Table HMasterClient::accounts()
             refuseField(dep, "end_time_not_el_start_time");
     };
     const auto isOpen = [](const FMasterDto &account) { return !account.isHistory(); };
-    return {.fields = {{"masterGuest.name", "name", new QLineEdit, FieldRules{.check = required("namenick_not_null")}},
+    return {.fields = {{"masterGuest.name", "ar_client_name", new QLineEdit,
+                        FieldRules{.check = required("namenick_not_null")}},
                        {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
                         FieldRules{.check = required("pay_type_not_null")}},
                        {"masterBase.arr", "begin_date_colon", arr,
