@@ -6,6 +6,8 @@
 
 #include <QtNetwork>
 #include <QtTest>
+#include <csignal>
+#include <sys/prctl.h>
 
 // The rows of a journey that is made in Chinese and in English.
 inline void inTwoLanguages()
@@ -345,11 +347,20 @@ private:
         return QJsonDocument::fromJson(hand.readLine()).array()[0];
     }
 
+    // However the journey ends, what it has started ends with it.
+    struct Program : QProcess
+    {
+        Program()
+        {
+            setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+        }
+    };
+
     const QString built = QFileInfo(QCoreApplication::applicationDirPath()).path();
     QString name, language;
     QStringList hotelArguments;
     QProcessEnvironment environment;
-    QProcess hotel, otherHotel, devices, program;
+    Program hotel, otherHotel, devices, program;
     quint16 devicePort = 0;
     QLocalSocket hand;
 };
