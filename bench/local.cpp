@@ -117,7 +117,7 @@ int main(int argc, char **argv)
            milliseconds([] { Database database(Database::getInstance().path); }));
 
     lookUp("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
-    lookUp("the last description of a list",
-           [] { LocalDBUtil::getCodeBaseByParentCodeKeyCode("list77", QString::number(77 * 50 + 49)); });
+    lookUp("the last code of a list",
+           [] { LocalDBUtil::getCodeBaseByKeyCode("list77", QString::number(77 * 50 + 49)); });
     lookUp("the payment tree", [] { LocalDBUtil::getPayWay2(); });
 }
