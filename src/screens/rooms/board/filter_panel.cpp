@@ -15,7 +15,7 @@
 using RoomBoard::Filter;
 
 namespace {
-constexpr int captionWidth = 70, linkWidth = 56;
+constexpr int captionWidth = 70, captionHeight = 24, linkWidth = 56; // in line with the first boxes
 }
 
 FilterPanel::FilterPanel(Filter &filter)
@@ -43,7 +43,7 @@ FilterPanel::FilterPanel(Filter &filter)
             setLook(button, "link");
             button->setFixedWidth(Theme::size(linkWidth));
         }
-        caption->setFixedWidth(Theme::size(captionWidth));
+        caption->setFixedSize(Theme::size(captionWidth), Theme::size(captionHeight));
         auto *row = new QHBoxLayout(group.box);
         row->setContentsMargins(0, 0, 0, 0);
         row->addWidget(caption, 0, Qt::AlignTop);

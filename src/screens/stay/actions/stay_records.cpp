@@ -164,7 +164,7 @@ StayRecords wakeUpCalls()
 {
     auto *time = new DateTimeField;
     return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                        {"body", "content_gridColumn", 150},
+                        {"body", "content_gridColumn", 90},
                         {.field = "timeToLive",
                          .title = "status",
                          .width = 60,

@@ -129,8 +129,10 @@ MasterDetailClient::MasterDetailClient()
 
     auto *people = new QWidget;
     guestRow->setContentsMargins(0, 0, 0, 0);
-    for (int column = 0; column < cardsARow; ++column)
+    for (int column = 0; column < cardsARow; ++column) {
         guestRow->setColumnStretch(column, 1);
+        guestRow->addWidget(new QWidget, 0, column); // one without a guest keeps its place
+    }
     people->setLayout(guestRow);
     Column{title,
            Row{noMargin,
