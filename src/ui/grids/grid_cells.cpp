@@ -31,6 +31,13 @@ QString lines(QString names, const QFontMetrics &metrics, int width)
 
 int textMargin() { return Theme::size(Theme::Gap); }
 
+// Where a formatted text, which has a margin of its own, stands in line with the others.
+QRect messageRoom(const QRect &cell)
+{
+    const int more = textMargin() - int(HtmlText({}, {}).documentMargin());
+    return cell.adjusted(more, 0, -more, 0);
+}
+
 } // namespace
 
 GridCells::GridCells(QAbstractItemView *view, const RecordModel *records, Density density)
@@ -87,9 +94,10 @@ void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, con
     const auto kind = records->columns[index.column()].kind;
     if (kind == GridColumn::Message) {
         painter->save();
-        painter->translate(option.rect.topLeft());
-        HtmlText(records->text(records->row(index.row()), index.column()), option.font, option.rect.width())
-            .drawContents(painter, QRectF(QPointF(), option.rect.size()));
+        const auto room = messageRoom(option.rect);
+        painter->translate(room.topLeft());
+        HtmlText(records->text(records->row(index.row()), index.column()), option.font, room.width())
+            .drawContents(painter, QRectF(QPointF(), room.size()));
         painter->restore();
     }
     const auto audited = kind == GridColumn::Select ? value(records->row(index.row()), "auditTag") : QVariant();
@@ -188,8 +196,9 @@ QString GridCells::linkAt(const QRect &cell, const QModelIndex &index, QPoint po
 {
     if (records->columns[index.column()].kind != GridColumn::Message)
         return {};
-    const HtmlText body(records->text(records->row(index.row()), index.column()), QFont(), cell.width());
-    return body.documentLayout()->anchorAt(point - cell.topLeft());
+    const auto room = messageRoom(cell);
+    const HtmlText body(records->text(records->row(index.row()), index.column()), QFont(), room.width());
+    return body.documentLayout()->anchorAt(point - room.topLeft());
 }
 
 int GridCells::heightFor(const QModelIndex &index, int width) const
@@ -203,7 +212,7 @@ int GridCells::heightFor(const QModelIndex &index, int width) const
     case GridColumn::Wrapped:
         return metrics.boundingRect(0, 0, room, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
     case GridColumn::Message:
-        return int(std::ceil(HtmlText(text, QFont(), width).size().height()));
+        return int(std::ceil(HtmlText(text, QFont(), messageRoom({0, 0, width, 0}).width()).size().height()));
     default:
         return 0;
     }

@@ -178,7 +178,7 @@ PayClient::PayClient()
     });
     auto *sales = new OCContainer;
     bar = new ActionBar(actions);
-    bar->setMinimumHeight(bar->sizeHint().height()); // the list stays where it is
+    bar->setMinimumHeight(Theme::size(Theme::Control)); // the list stays where it is
     Column{noMargin, bar, {closedSales, 1}}.attachTo(sales);
     Row{{makeEntry(), 9}, {sales, 10}}.attachTo(this);
     setEntering(false);
