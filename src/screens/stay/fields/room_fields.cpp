@@ -177,6 +177,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     connect(&pricing, &Pricing::daysChanged, this, [this] { days->follow(fieldsOf(this->pricing.part().days())); });
     connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
         remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(least).toString()));
+        this->stay.edited(); // the summary says the same
     });
 }
 

@@ -179,7 +179,9 @@ void StayScreen::showTitle()
     auto text = stay->called();
     const auto &base = stay->masterBase;
     if (const auto balance = due.value_or(base.charge - base.pay); !stay->isNew())
-        text += QStringLiteral("    %1 %2").arg(Language::text("balance_colon"), balance.toString());
+        text += QStringLiteral("    %1 %2")
+                    .arg(Language::text("balance_colon"), balance.toString())
+                    .replace(QStringLiteral("： "), QStringLiteral("：")); // which is as wide as both
     // Reserved, left or cancelled looks like in the house otherwise.
     if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
         text += "    " + FrontDesk::stateOfStay(QVariant::fromValue(base)).toString();
