@@ -65,9 +65,9 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
-    // Those that were only a count have an id as soon as they have a number.
+    // Those that were only a count have an id as soon as they have a number, or a name of their own.
     dgDetail->isMadeOf = [](const QVariant &room, const QVariant &before) {
-        return value(before, "id").toDouble() <= 0 && value(room, "id").toDouble() > 0 &&
+        return value(before, "id").toDouble() <= 0 && !value(room, "rmno").toString().isEmpty() &&
                value(room, "masterRsvSrcId") == value(before, "masterRsvSrcId");
     };
     freeRooms->setFixedWidth(Theme::size(142));

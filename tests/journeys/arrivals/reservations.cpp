@@ -161,7 +161,6 @@ private Q_SLOTS:
             journey.type(QString(name) + '\n');
             QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = ?", {name}).toInt() == 1);
             QTest::qWait(300);
-            journey.key("Down");
         }
         journey.picture("typed");
         // The typed guests are two of the five.

@@ -406,7 +406,8 @@ ListView *DetailDataGridClient::makeList(List list)
     view->grid->setTree(list == Groups);
     // A reservation's room is a record of its own as soon as it has its number.
     view->grid->isMadeOf = [](const QVariant &row, const QVariant &before) {
-        return value(row, "rsvId").toDouble() == value(before, "accnt").toDouble();
+        return value(row, "rsvId").toDouble() == value(before, "accnt").toDouble() &&
+               !value(row, "rmno").toString().isEmpty();
     };
     if (list == ArrivesToday || list == Reservations)
         view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
