@@ -15,6 +15,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 
@@ -65,15 +66,36 @@ void ChangeRoomTile::doOk()
         before = now;
         const auto room = now.masterBase.rmno;
         if (room == stay.loaded().masterBase.rmno)
-            return choose();
-        askOver(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { choose(); }}, {this, [this] {
-                                                                                                    stay.reload();
-                                                                                                    closeApp();
-                                                                                                }});
+            return whoMoves();
+        askOver(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { whoMoves(); }}, {this, [this] {
+                                                                                                      stay.reload();
+                                                                                                      closeApp();
+                                                                                                  }});
     };
     FieldTable::submit({fields}, {this, [this, begin] {
                                       StayDesk::asItIs(stay.loaded(), {this, begin}, tellFault(this));
                                   }});
+}
+
+// The room of a co-guest is the main guest's, who goes along.
+void ChangeRoomTile::whoMoves()
+{
+    const auto &base = before.masterBase;
+    const auto ask = [this](const std::optional<FMasterDto> &main) {
+        movers.clear();
+        for (const auto &guest : main ? QList{*main} + main->masterLiveList : QList{before})
+            if (guest.masterBase.sta == StaySta::IN_HOUSE)
+                movers << guest.masterGuest.name;
+        if (before.isRoomMain() || movers.size() < 2)
+            return choose();
+        TheAlert::offer(
+            TheAlert::about(LanguageUtil::getMessage(Language::text("room_change_all"), room->text()), movers),
+            {this, [this] { choose(); }});
+    };
+    if (before.isRoomMain())
+        ask(before);
+    else
+        StayDesk::load(base.masterId, false, {this, ask}, tellFault(this));
 }
 
 // What the room costs, by what a colleague may have agreed meanwhile.
@@ -136,7 +158,7 @@ void ChangeRoomTile::move()
             stay.merge(now);
             closeApp();
             Q_EMIT stay.told(
-                LanguageUtil::getMessage(Language::text("stay_moved"), now.masterGuest.name, now.masterBase.rmno));
+                LanguageUtil::getMessage(Language::text("stay_moved"), movers.join(", "), now.masterBase.rmno));
             goOn();
         });
     });

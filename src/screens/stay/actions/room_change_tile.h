@@ -20,11 +20,13 @@ protected:
     void doOk() override;
 
 private:
+    void whoMoves();
     void choose();
     void move();
 
     ShownStay &stay;
     FMasterDto before, moved; // the stay as it is, and as it will be
+    QStringList movers;       // everybody in the room
     Pricing pricing;
     SuggestDataInput *room;
     FieldTable *fields;
