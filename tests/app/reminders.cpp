@@ -62,6 +62,14 @@ private Q_SLOTS:
         QTEST(Reminders::isAuditOverdue(at("00:00:00").addDays(-1), hours, at("06:10:00")), "overdue");
     }
 
+    void theHotelsDayBeginsAtMidnight()
+    {
+        QVERIFY(!Reminders::isOtherZone({}));
+        QVERIFY(!Reminders::isOtherZone(QDate::currentDate().startOfDay()));
+        for (const int hours : {-5, 1})
+            QVERIFY(Reminders::isOtherZone(QDate::currentDate().startOfDay().addSecs(hours * 3600)));
+    }
+
     // Whoever says yes sends the guests' papers there.
     void aSettingFromElsewhereSaysWhatItIs()
     {

@@ -168,6 +168,12 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
     return isNumber && bizDate.isValid() && DateUtils::addHours(bizDate, value) < now;
 }
 
+// The hotel's day begins at midnight there.
+bool Reminders::isOtherZone(const QDateTime &bizDate)
+{
+    return bizDate.isValid() && bizDate != bizDate.date().startOfDay();
+}
+
 void Reminders::warnOfAudit()
 {
     if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
@@ -193,7 +199,9 @@ void Reminders::startOfDay()
         const auto text = [&](const char *field) { return value(kept, field).toString(); };
         offerSetting({{}, text("key"), {}, text("value")}, text("workStation"));
     }
-    if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
+    if (isOtherZone(DateUtils::bizDate))
+        NoticeBar::say("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrDay);
+    else if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
         NoticeBar::say("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrDay);
     const auto &login = UserManager::instance();
     if (!login.alert.isEmpty())

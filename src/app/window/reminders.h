@@ -23,6 +23,8 @@ public:
     static QList<AlarmClock> due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
     // Hours are what the hotel's option says.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
+    // The computer's time zone isn't the hotel's.
+    static bool isOtherZone(const QDateTime &bizDate);
     // The question about a setting that another workstation sends.
     static QString offerText(const AsyncMessageUtil::Setting &setting, const QString &workStation);
 
