@@ -36,6 +36,16 @@ QString described(const QVariant &row)
     return known.join(QStringLiteral(" · "));
 }
 
+// Of two ID numbers one is kept, and the other one warned of somebody.
+QString warningOf(const QVariant &goes, const QString &keptNumber)
+{
+    const auto idNo = value(goes, "id_no").toString();
+    if (value(goes, "sys_cat") != "B" || idNo.isEmpty() || keptNumber.isEmpty() || idNo == keptNumber)
+        return {};
+    return u'\n' +
+           LanguageUtil::getMessage(Language::text("profile_merge_unwanted"), value(goes, "name").toString(), idNo);
+}
+
 void findOthers(Num guest, const QString &typed, const SuggestAnswer &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
@@ -68,7 +78,8 @@ void mergeProfiles(const Stored<GuestFile> &guests, const GuestFile &stays, cons
             GuestFile gone;
             gone.guestBase.id = value(goes, "id").toDouble();
             TheAlert::ask(
-                LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)),
+                LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)) +
+                    warningOf(goes, stays.guestBase.idNo),
                 {other, carried([=] {
                      guests.with(stays, [=](const GuestFile &now) {
                          guests.with(gone, [=](const GuestFile &other) {
