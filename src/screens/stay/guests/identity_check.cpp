@@ -82,10 +82,12 @@ void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
                    if (MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
-                       // The next fields are being typed already.
-                       NoticeBar::say("blacklist" + idNo, guest.masterGuest.name + ": " +
-                                                              Language::text("note_guest_in_blacklist") +
-                                                              (reason.isEmpty() ? reason : '[' + reason + ']'));
+                       // The next fields are being typed already, and the name may be missing.
+                       NoticeBar::say("blacklist" + idNo,
+                                      value(profile, "guestBase.name").toString() + ": " +
+                                          Language::text("note_guest_in_blacklist") +
+                                          (reason.isEmpty() ? reason : '[' + reason + ']'),
+                                      {}, NoticeBar::WaitingGuest);
                    }
                    Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument);
                }});
