@@ -23,6 +23,7 @@ const Facts ofGuest{{"masterGuest.name", "name_colon"},
                     {"masterGuest.birth", "birthday_colon"},
                     {"masterGuest.nation", "nationality_colon"},
                     {"masterGuest.street", "address_colon"},
+                    {"masterGuest.interest", "interest_fav_colon"},
                     {"masterBase.memberNo", "vip_no_colon"},
                     {"masterBase.remark", "remark"}};
 const Facts ofStay{{"masterBase.rmno", "room_no_colon"},
