@@ -298,8 +298,7 @@ void Pricing::beginKind()
     base.companyId = base.agentId = base.sourceId = 0;
     base.memberType = base.promotion = "";
     card.isFixed = false;
-    if (block >= 0 && rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
-        forgetCard();
+    forgetCardUnlessOf(rate);
     if (!isKnownGuest())
         takeUsual(rate);
     now.realRate = accepted;
@@ -505,6 +504,8 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
+    if (guest)
+        forgetCardUnlessOf(payer());
     QString market;
     if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
         const auto before = std::exchange(part().ratecodeCategory, category);

@@ -180,6 +180,8 @@ private:
     void takeUsual(const RateKind &kind);
     void beginCard(const QString &cardNo);
     void forgetCard();
+    // A reservation that somebody else pays for has no member any more.
+    void forgetCardUnlessOf(const RateKind &payer);
     bool hasAgreedRate() const;
 
     // An answer counts while the record is the one that it was asked for, and a save waits for it.

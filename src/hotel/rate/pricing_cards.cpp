@@ -34,6 +34,12 @@ void Pricing::forgetCard()
     card = {};
 }
 
+void Pricing::forgetCardUnlessOf(const RateKind &payer)
+{
+    if (block >= 0 && payer.partner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
+        forgetCard();
+}
+
 // The stay's rate was agreed with somebody else.
 bool Pricing::hasAgreedRate() const
 {
