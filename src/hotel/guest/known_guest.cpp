@@ -2,6 +2,8 @@
 
 #include "hotel/guest/guest_registration.h"
 
+#include <span>
+
 namespace {
 
 constexpr struct
@@ -13,7 +15,7 @@ constexpr struct
     // Profile                    IdNumber            Member         Card                                     Chosen
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
     {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2"}, true},
-    {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}},
+    {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}, true},
     {"idNo", {nullptr, nullptr, "idNo", "memberInfoDto.memberBase.idNo", "idNo"}, true},
     {"sex", {"guestBase.sex", "sex", "sex", "memberInfoDto.memberBase.sex", "sex"}, true},
     {"birth", {"guestBase.birth", "birth", "birth", nullptr, "birth"}, true},
@@ -61,10 +63,11 @@ bool isEmpty(const QVariant &value)
 }
 
 // What belongs to one person alone, and how to reach them.
-constexpr const char *personal[] = {
-    "nation",    "race",   "name2",   "name3",    "lastName",   "firstName", "nameCombine",         "idNo",
-    "idEnd",     "birth",  "street",  "division", "sex",        "interest",  "profileId",           "photoPic",
-    "photoSign", "visaNo", "zipCode", "title",    "salutation", "plateNo",   "masterBase.amenities"};
+constexpr const char *personal[] = {"nation",    "race",        "name2",      "name3",     "lastName",
+                                    "firstName", "nameCombine", "idNo",       "birth",     "street",
+                                    "division",  "sex",         "interest",   "profileId", "photoSign",
+                                    "zipCode",   "title",       "salutation", "plateNo",   "masterBase.amenities"};
+constexpr const char *ofDocument[] = {"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 constexpr const char *contacts[] = {"mobile", "phone", "email"};
 
 // "SMITH JOHN" of a passport is John Smith.
@@ -112,25 +115,49 @@ static bool isAnother(const FMasterDto &guest, const FMasterDto &former, bool is
     return former.masterBase.sta == StaySta::RESERVED || isOtherNumber;
 }
 
+// Those that are still as they were; tells whether there were any.
+static bool forget(FMasterDto &guest, const FMasterDto &former, std::span<const char *const> fields)
+{
+    const FMasterDto nobody;
+    bool isForgotten = false;
+    for (const auto *name : fields) {
+        const auto value = MasterUtil::guestField(guest, name);
+        if (isEmpty(value) || value != MasterUtil::guestField(former, name))
+            continue;
+        MasterUtil::setGuestField(guest, name, MasterUtil::guestField(nobody, name));
+        isForgotten = true;
+    }
+    return isForgotten;
+}
+
 bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen)
 {
     if (!isAnother(guest, former, isChosen))
         return false;
-    const FMasterDto nobody;
-    bool isForgotten = false;
-    const auto forget = [&](const char *name) {
-        const auto value = guestField(guest, name);
-        if (isEmpty(value) || value != guestField(former, name))
-            return;
-        setGuestField(guest, name, guestField(nobody, name));
-        isForgotten = true;
-    };
-    std::for_each(std::begin(personal), std::end(personal), forget);
+    bool isForgotten = forget(guest, former, personal);
+    isForgotten |= forget(guest, former, ofDocument);
     const auto &base = guest.masterBase;
     const bool isBooking = base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
     if (!isBooking)
-        std::for_each(std::begin(contacts), std::end(contacts), forget);
+        isForgotten |= forget(guest, former, contacts);
     return isForgotten;
+}
+
+bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
+{
+    if (guest.birth.isValid() && other.birth.isValid() && guest.birth.date() != other.birth.date())
+        return false;
+    const auto is = [](const QString &name, const QString &known) {
+        return !name.isEmpty() && isSameName(name, known);
+    };
+    return is(guest.name, other.name) || is(guest.name, other.name2) || is(guest.name2, other.name);
+}
+
+void MasterUtil::renewDocument(FMasterDto &guest, const FMasterDto &former)
+{
+    const auto &before = former.masterGuest.idNo;
+    if (!before.isEmpty() && guest.masterGuest.idNo != before)
+        forget(guest, former, ofDocument);
 }
 
 QVariantMap MasterUtil::asRow(const ScannedGuest &document)
@@ -171,6 +198,13 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
         guest.masterGuest.name2 = "";
     if (const auto born = birthOf(guest.masterGuest); !guest.masterGuest.birth.isValid() && born.isValid())
         guest.masterGuest.birth = born.startOfDay();
+}
+
+MasterGuest MasterUtil::guestOf(GuestSource source, const QVariant &known)
+{
+    FMasterDto guest;
+    takeKnown(guest, guest, source, known, false);
+    return guest.masterGuest;
 }
 
 QList<ScannedGuest> MasterUtil::newcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,

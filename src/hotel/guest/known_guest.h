@@ -17,6 +17,12 @@ void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value
 // another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
 // how to reach who made it; its rooms don't. Tells whether anything went.
 bool forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen = false);
+// Whether it may be the same person, whose name may stand in Latin letters here and in others there.
+bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
+// Whom a source knows.
+MasterGuest guestOf(GuestSource source, const QVariant &known);
+// Who shows another document than before: what was known of the former one goes.
+void renewDocument(FMasterDto &guest, const FMasterDto &former);
 // Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
 void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
                bool hasDocument);

@@ -154,6 +154,52 @@ private Q_SLOTS:
         }
     }
 
+    void aGuestIsKnownByNameAndBirth()
+    {
+        const struct
+        {
+            const char *name, *latin, *otherName, *otherLatin;
+            int otherBirth; // 0: unknown
+            bool isSame;
+        } cases[] = {{"John Smith", "", "SMITH, JOHN", "", 1990, true},
+                     {"John Smith", "", "SMITH JOHN", "", 0, true},
+                     {"John Smith", "", "SMITH JOHN", "", 1960, false},
+                     {"周敏", "Zhou Min", "ZHOU MIN", "", 0, true},
+                     {"ZHOU MIN", "", "周敏", "Zhou Min", 0, true},
+                     {"周敏", "Zhou Min", "周民", "Zhou Min", 0, false},
+                     {"", "", "", "", 1990, false}};
+        for (const auto &[name, latin, otherName, otherLatin, otherBirth, isSame] : cases) {
+            MasterGuest guest, other;
+            guest.name = name;
+            guest.name2 = latin;
+            guest.birth = QDate(1990, 1, 1).startOfDay();
+            other.name = otherName;
+            other.name2 = otherLatin;
+            if (otherBirth)
+                other.birth = QDate(otherBirth, 1, 1).startOfDay();
+            QVERIFY2(MasterUtil::isSameGuest(guest, other) == isSame, otherName);
+        }
+    }
+
+    void aNewPassportIsWithoutTheOldVisa()
+    {
+        FMasterDto former;
+        former.masterGuest.idNo = "P1";
+        former.masterGuest.visaNo = "V1";
+        former.masterGuest.idEnd = former.masterGuest.visaEnd = QDate(2026, 1, 1).startOfDay();
+        former.masterGuest.photoPic = 7;
+        former.masterGuest.mobile = "told";
+        auto guest = former;
+        MasterUtil::renewDocument(guest, former); // read once more
+        QCOMPARE(guest, former);
+        guest.masterGuest.idNo = "P2";
+        guest.masterGuest.visaNo = "typed";
+        MasterUtil::renewDocument(guest, former);
+        const auto &person = guest.masterGuest;
+        QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.isSet());
+        QCOMPARE(person.visaNo + person.mobile, "typedtold");
+    }
+
     void newcomersComeFirst()
     {
         FMasterDto stay, sharer, linked;

@@ -124,7 +124,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         if (std::exchange(isScanWanted, false) || named.isEmpty() || named == StaticConst::NoName)
             take();
         else if (named != document.name.trimmed())
-            offerDocument(document, named, {whileOpen(), take});
+            offerDocument(document.name, named, {whileOpen(), take});
     });
     connect(&stay, &ShownStay::replaced, this, withdrawDocument);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });

@@ -84,7 +84,8 @@ bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &d
     const bool isBooked =
         index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
     return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
-           (guest.idNo.isEmpty() && (isBooked || guest.name.compare(document.name, Qt::CaseInsensitive) == 0));
+           (guest.idNo.isEmpty() && isBooked) ||
+           (!warnBtn->hasRead(guest.idNo) && guest.name.compare(document.name, Qt::CaseInsensitive) == 0);
 }
 
 void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)

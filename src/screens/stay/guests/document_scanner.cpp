@@ -8,11 +8,10 @@
 
 static const QString offeredDocument = QStringLiteral("document"); // the one that was read last
 
-void offerDocument(const ScannedGuest &document, const QString &inPlaceOf, const Reply<> &take)
+void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take, const char *question)
 {
-    NoticeBar::say(offeredDocument,
-                   LanguageUtil::getMessage(Language::text("document_in_place"), document.name, inPlaceOf),
-                   {{"yesLabel", take}, {"noLabel"}});
+    NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf),
+                   {{"yesLabel", take}, {"noLabel"}}, NoticeBar::WaitingGuest);
 }
 
 void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }

@@ -8,8 +8,10 @@
 
 struct FMasterDto;
 
-// A document that nobody asked for replaces nobody who is named already, unless the user says so.
-void offerDocument(const ScannedGuest &document, const QString &inPlaceOf, const Reply<> &take);
+// A document that nobody asked for replaces nobody who is named already, unless the user says so; nor does the member
+// card of somebody else.
+void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take,
+                   const char *question = "document_in_place");
 void withdrawDocument();
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
@@ -27,6 +29,7 @@ public:
     void askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting = {});
     // What the guests of a stay were read from, by number, with the photos that have come.
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
+    bool hasRead(const QString &idNo) const { return documents.contains(idNo); }
     void forget(const QString &idNo) { documents.remove(idNo); }
 
     static inline std::chrono::milliseconds patience{4000};

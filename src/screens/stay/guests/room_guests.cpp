@@ -19,15 +19,10 @@
 
 #include <QTimer>
 
-namespace {
-
-// A guest keeps it until they are saved.
-QString nameOf(const FMasterDto &guest)
+QString RoomGuests::nameOf(const FMasterDto &guest)
 {
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
 }
-
-} // namespace
 
 RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways)
     : QObject(form)
@@ -109,7 +104,8 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         return become(guest, MasterUtil::asRow(document));
     if (StayLocks(*stay).all)
         return;
-    offerDocument(document, person.name, {this, [this, document, asked = at(guest)] { read(document, asked, true); }});
+    offerDocument(document.name, person.name,
+                  {this, [this, document, asked = at(guest)] { read(document, asked, true); }});
 }
 
 void RoomGuests::open(QObject *owner)
@@ -139,10 +135,10 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     int next = -1;
     for (int i = 0; i < count(); ++i) {
         const auto &[name, idNo] = std::tie(at(i).masterGuest.name, at(i).masterGuest.idNo);
+        if (!scanner->hasRead(idNo) && name.compare(document.name, Qt::CaseInsensitive) == 0)
+            return i; // also who has got a new one
         if (!idNo.isEmpty())
             continue;
-        if (name.compare(document.name, Qt::CaseInsensitive) == 0)
-            return i;
         if (next < 0 || (name.isEmpty() && !at(next).masterGuest.name.isEmpty()))
             next = i;
     }
@@ -323,7 +319,11 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     if (std::exchange(person.masterGuest.name, name) != name)
         person.masterGuest.name2 = "";
     person.masterGuest.idNo = idNo;
-    if (MasterUtil::forgetFormer(person, former, true))
+    // A document may be a new one of the same guest; a row of the hotel's guests is somebody else.
+    const bool isDocument = !(value(chosen, "id").toDouble() > 0);
+    if (isDocument && MasterUtil::isSameGuest(former.masterGuest, MasterUtil::guestOf(GuestSource::Chosen, chosen)))
+        MasterUtil::renewDocument(person, former);
+    else if (MasterUtil::forgetFormer(person, former, true))
         forgetCard(guest);
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
     last = person;

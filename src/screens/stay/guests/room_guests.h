@@ -109,6 +109,8 @@ Q_SIGNALS:
     void removed(int next);
 
 private:
+    // A guest keeps it until they are saved.
+    static QString nameOf(const FMasterDto &guest);
     // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
     void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted);
@@ -116,6 +118,12 @@ private:
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     bool forgetFormer(int guest, FMasterDto former);
+    // The number was scanned, or the hotel has it.
+    bool hasDocument(int guest);
+    // As the hotel has them; nobody when they are new.
+    FMasterDto stored(int guest);
+    // Who lives here or has shown a document makes way for the holder of a card only when the user says so.
+    bool offerHolder(const FMasterDto &asked, const MasterGuest &holder, const std::function<void()> &take);
     void takeCard(int guest);
     void forgetCard(int guest);
     // A field is left, too, when its guest goes.

@@ -1,8 +1,10 @@
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "screens/cards/list_member_query_wnd.h"
+#include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 
@@ -20,6 +22,48 @@ void RoomGuests::cardLeft(int guest, const QString &typed, bool isTyped)
         return findCard(at(guest), typed);
     takeCard(guest);
     Q_EMIT changed(guest);
+}
+
+FMasterDto RoomGuests::stored(int guest)
+{
+    auto before = stay.loaded();
+    const auto *known = at(guest).isNew() ? nullptr : StayDesk::guestOf(before, at(guest).masterBase.id);
+    return known ? *known : FMasterDto();
+}
+
+bool RoomGuests::hasDocument(int guest)
+{
+    const auto &idNo = at(guest).masterGuest.idNo;
+    return scanner->hasRead(idNo) || (!idNo.isEmpty() && stored(guest).masterGuest.idNo == idNo);
+}
+
+bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder, const std::function<void()> &take)
+{
+    const int guest = find(asked);
+    if (guest < 0)
+        return false;
+    const auto &person = at(guest).masterGuest;
+    const bool livesHere = stored(guest).masterBase.sta == StaySta::IN_HOUSE;
+    if (person.name.isEmpty() || (!livesHere && !hasDocument(guest)) || MasterUtil::isSameGuest(person, holder) ||
+        (!person.idNo.isEmpty() && person.idNo == holder.idNo))
+        return false;
+    const auto makeWay = [this, asked, holder, take] {
+        const int guest = find(asked);
+        if (guest < 0)
+            return;
+        auto &person = at(guest);
+        auto former = person;
+        former.masterBase.sta = StaySta::RESERVED; // the holder comes in their place
+        person.masterGuest.name = holder.name;
+        if (MasterUtil::forgetFormer(person, former))
+            forgetCard(guest);
+        lookedAt[nameOf(person)] = person;
+        beforeNumber.remove(nameOf(person));
+        Q_EMIT changed(guest);
+        take();
+    };
+    offerDocument(holder.name, person.name, {this, makeWay}, "card_in_place");
+    return true;
 }
 
 void RoomGuests::takeCard(int guest)
@@ -67,10 +111,18 @@ void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &memb
     const StayLocks locks(*stay);
     if (locks.all || locks.card)
         return;
+    const auto known = QVariant::fromValue(member);
+    if (isSelf && offerHolder(asked, MasterUtil::guestOf(GuestSource::Member, known), [=, this] {
+            if (const int guest = find(asked); guest >= 0)
+                takeMember(at(guest), member, true);
+        }))
+        return;
+    if (const int guest = find(asked); guest >= 0)
+        hasDocument |= this->hasDocument(guest);
     isSelf ? void(lent.remove(member.cardNo)) : void(lent.insert(member.cardNo));
     const int guest = change(asked, [&](FMasterDto &guest) {
         if (isSelf)
-            MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
+            MasterUtil::takeKnown(guest, asked, GuestSource::Member, known, hasDocument);
         else if (guest.isNew() && guest.masterBase.memberNo == member.cardNo && guest.masterGuest.name == member.name) {
             // Somebody has said before that it is the holder who stays.
             const auto holder = guest;
@@ -90,9 +142,13 @@ void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read
     const StayLocks locks(*stay);
     if (locks.all || locks.card)
         return;
-    const int guest = change(holder, [&](FMasterDto &guest) {
-        MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
-    });
+    const auto known = QVariant::fromValue(read);
+    if (offerHolder(holder, MasterUtil::guestOf(GuestSource::Card, known), [=, this] { useCard(holder, read); }))
+        return;
+    const int asked = find(holder);
+    const bool isKnown = asked >= 0 && hasDocument(asked);
+    const int guest = change(
+        holder, [&](FMasterDto &guest) { MasterUtil::takeKnown(guest, guest, GuestSource::Card, known, isKnown); });
     complete(guest);
     if (guest != 0)
         return;
