@@ -74,6 +74,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         cardOf = guest();
+        memReadCard->due = guests->asking();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &read) { guests->useCard(cardOf, read); });

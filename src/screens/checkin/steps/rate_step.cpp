@@ -30,7 +30,8 @@ void MasterStepContainer3::opened()
     fields->input(pricing.isByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
 }
 
-bool MasterStepContainer3::validate() { return check({fields->rates, fields->sales}); }
+// What a card brings is looked at once it is there, before anything is sent.
+bool MasterStepContainer3::validate() { return waitsForAnswer() || check({fields->rates, fields->sales}); }
 
 bool MasterStepContainer3::waitsForAnswer() const { return pricing.isRatecodeAwaited(); }
 

@@ -22,7 +22,10 @@ void MemberCardReader::open(QObject *owner)
     latest.forget();
     hold(
         IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { answered(reply); },
-        [this] { isLooking = false; });
+        [this] {
+            isLooking = false;
+            due.reset();
+        });
     isLooking = send(IntSocketUtil::memCard("4"));
 }
 
@@ -33,6 +36,7 @@ void MemberCardReader::answered(const DeviceReply &reply)
     if (reply.field(2) == u"3")
         return;
     const bool looked = std::exchange(isLooking, false);
+    const auto asked = looked ? nullptr : std::exchange(due, {});
     const bool isRead = reply.field(2) == u"4";
     const auto said = reply.field(isRead ? 3 : 2);
     if (!isRead && (looked || said == StaticConst::SERVER_NOT_START))
@@ -40,19 +44,19 @@ void MemberCardReader::answered(const DeviceReply &reply)
     setState();
     if (looked || said.isEmpty())
         return;
-    isRead &&reply.isSuccess() ? take(said) : void(TheAlert::show(said));
+    isRead &&reply.isSuccess() ? take(said, asked) : void(TheAlert::show(said));
 }
 
-void MemberCardReader::take(const QString &text)
+void MemberCardReader::take(const QString &text, const std::shared_ptr<void> &due)
 {
     const auto refuse = [](const char *reason) { TheAlert::show(Language::text(reason)); };
-    const auto take = [=, this](const std::optional<SysOption> &provider) {
+    const auto take = [=, this, open = due](const std::optional<SysOption> &provider) {
         const auto card =
             CardRecord::of(provider ? provider->setValue : QString(), text, UserManager::getHotelGroupCode());
         if (card.fault)
             return refuse(card.fault);
         if (!card.cardNo.isEmpty())
-            return findMember(card.cardNo);
+            return findMember(card.cardNo, open);
         CardFacadeService::findCardBaseById(card.innerCardNo.toDouble(),
                                             {this, latest([=, this](const std::optional<CardBase> &known) {
                                                  if (!known)
@@ -60,16 +64,16 @@ void MemberCardReader::take(const QString &text)
                                                  else if (known->crc != card.crc)
                                                      refuse("card_data_failure");
                                                  else
-                                                     findMember(known->cardNo);
+                                                     findMember(known->cardNo, open);
                                              })});
     };
     SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latest(take)});
 }
 
-void MemberCardReader::findMember(const QString &cardNo)
+void MemberCardReader::findMember(const QString &cardNo, const std::shared_ptr<void> &due)
 {
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, latest([this, cardNo](const std::optional<MemberWithCardDto> &member) {
+        cardNo, "F", {this, latest([this, cardNo, open = due](const std::optional<MemberWithCardDto> &member) {
                           const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
                           if (sta == u"I" || sta == u"Y")
                               Q_EMIT cardRead(*member);

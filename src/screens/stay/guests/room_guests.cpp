@@ -499,6 +499,8 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
 
 void RoomGuests::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }
 
+std::shared_ptr<void> RoomGuests::asking() { return identity->asking(); }
+
 // What was told of the number isn't of interest any more.
 void RoomGuests::forget(const QString &idNo)
 {

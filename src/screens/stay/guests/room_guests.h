@@ -100,6 +100,8 @@ public:
     // What the guest lacks first: the field and the text for it.
     MasterUtil::GuestFault faultOf(int guest);
     void confirm(const Reply<> &allowed);
+    // Held by what else a save waits for.
+    std::shared_ptr<void> asking();
     // The stay is saved: the documents of its guests are where they belong.
     void saved(const FMasterDto &answer);
 
