@@ -81,6 +81,50 @@ private Q_SLOTS:
         QVERIFY(journey.shows(QString(rings).replace("205", "506")));
     }
 
+    // A companion's card is read, and one of two asks for another room.
+    void whoSharesARoomIsAskedFirst()
+    {
+        Journey journey("shares");
+        const auto say = [&](const char *key) { return journey.text(key); };
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set rmno = '205', rmtype = 'ST', master_id = (select id from master_base where "
+                  "rmno = '205' and "
+                  "sta = 'I') where rmno = '201' and sta = 'I'");
+        const auto inRoom = [&](const char *room) {
+            return hotel
+                .cell("select group_concat(name, ', ') from (select name from master_base m join master_guest g on "
+                      "g.id = "
+                      "m.id where rmno = ? and sta = 'I' order by m.id)",
+                      {room})
+                .toString();
+        };
+        const auto names = inRoom("205").split(", ");
+        QCOMPARE(names.size(), 2);
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(find(journey, names[0]));
+        journey.key("Alt+2");
+        QVERIFY(journey.click(say("readCard")));
+        QVERIFY(journey.shows(say("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
+        journey.picture("card");
+        QVERIFY(journey.click(say("noLabel")));
+
+        journey.key("Alt+5");
+        QVERIFY(journey.shows(say("cyc_recieve_cost")));
+        journey.key("Alt+H");
+        QVERIFY(journey.goTo(say("room_change_to")));
+        journey.type("506\t2\t\n");
+        const auto question = say("room_change_all").replace("{0}", "506") + '\n' + names[1] + '\n' + names[0];
+        QVERIFY(journey.shows(question));
+        journey.picture("everybody");
+        journey.key("Return"); // who didn't read it moves nobody
+        QVERIFY(journey.hides(question));
+        QCOMPARE(inRoom("205"), names.join(", "));
+        journey.key("Return");
+        QVERIFY(journey.shows(question) && journey.click(say("yesLabel")));
+        QVERIFY(journey.shows(say("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
+        QCOMPARE(inRoom("506"), names.join(", "));
+    }
+
     // A charge in one go, and then a reminder and a save in the middle of an address.
     void whoTypesOnStaysAtIt()
     {

@@ -1,4 +1,5 @@
 #include "journey.h"
+#include "store.h"
 
 // How the desk gets to know who comes.
 class GuestsJourney : public QObject
@@ -62,6 +63,36 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("readCard")));
         QVERIFY(journey.shows("8800001001"));
         journey.picture("member");
+    }
+
+    // The card still has the number of an old passport.
+    void cardAndDocumentComeInAnyOrder_data()
+    {
+        QTest::addColumn<QByteArrayList>("order");
+        QTest::addRow("card") << QByteArrayList{"readCard", "scan_document"};
+        QTest::addRow("document") << QByteArrayList{"scan_document", "readCard"};
+    }
+    void cardAndDocumentComeInAnyOrder()
+    {
+        QFETCH(QByteArrayList, order);
+        Journey journey(QString("card-and-") + QTest::currentDataTag());
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update member set name = '周敏', id_code = '02', id_no = 'P-OLD' where id = 4");
+        QVERIFY(journey.logIn("lin"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("ST\t506\t");
+        QVERIFY(journey.goTo(journey.text("name_colon")));
+        for (const auto &device : order) {
+            QVERIFY(journey.click(journey.text(device)));
+            QVERIFY(journey.shows(device == "readCard" ? "8800001001" : "990101199005170220"));
+        }
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "506 周敏")));
+        QCOMPARE(
+            hotel.cell("select id_code || ' ' || id_no || ' ' || m.member_no || ' ' || ratecode from master_guest g "
+                       "join master_base m on m.id = g.id where rmno = '506' and sta = 'I'"),
+            "01 990101199005170220 8800001001 MEMB");
     }
 };
 

@@ -670,6 +670,31 @@ private Q_SLOTS:
         QCOMPARE(GuestKind::of(stay).order, GuestKind::Group);
     }
 
+    // The card is there for who comes back to it, until another rate is chosen.
+    void aMembersReservationBecomesAnIndividuals()
+    {
+        stay = {};
+        RsvSrc block;
+        base.id = block.id = 8;
+        base.sta = StaySta::RESERVED;
+        base.memberNo = "V80001";
+        block.rsvArrDate = DateUtils::serverTime();
+        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        block.rmtype = "ST";
+        block.ratecodeCategory = "M";
+        block.ratecode = "MEMB";
+        stay.rsvSrcList = {block};
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing->load(stay, 0);
+        QCOMPARE(pricing->guestType()->order, GuestKind::Member);
+        pricing->chooseGuestType(GuestKind::Individual);
+        QCOMPARE(base.memberNo, "V80001");
+        pricing->chooseRatecode("RACK");
+        QVERIFY(known());
+        QCOMPARE(base.memberNo, "");
+        QCOMPARE(GuestKind::of(stay).order, GuestKind::Individual);
+    }
+
     // Each has its own days, and costs what it costs when the guests arrive.
     void blocksOfAReservation()
     {
