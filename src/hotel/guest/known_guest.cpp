@@ -153,6 +153,11 @@ bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
     return is(guest.name, other.name) || is(guest.name, other.name2) || is(guest.name2, other.name);
 }
 
+bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
+{
+    return isSameGuest(guest, guestOf(GuestSource::Chosen, asRow(document)));
+}
+
 void MasterUtil::renewDocument(FMasterDto &guest, const FMasterDto &former)
 {
     const auto &before = former.masterGuest.idNo;

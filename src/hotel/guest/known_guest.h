@@ -19,6 +19,7 @@ void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value
 bool forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen = false);
 // Whether it may be the same person, whose name may stand in Latin letters here and in others there.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
+bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
 // Whom a source knows.
 MasterGuest guestOf(GuestSource source, const QVariant &known);
 // Who shows another document than before: what was known of the former one goes.

@@ -85,7 +85,7 @@ bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &d
         index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
     return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
            (guest.idNo.isEmpty() && isBooked) ||
-           (!warnBtn->hasRead(guest.idNo) && guest.name.compare(document.name, Qt::CaseInsensitive) == 0);
+           (!warnBtn->hasRead(guest.idNo) && MasterUtil::isSameGuest(guest, document));
 }
 
 void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)

@@ -135,8 +135,8 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     int next = -1;
     for (int i = 0; i < count(); ++i) {
         const auto &[name, idNo] = std::tie(at(i).masterGuest.name, at(i).masterGuest.idNo);
-        if (!scanner->hasRead(idNo) && name.compare(document.name, Qt::CaseInsensitive) == 0)
-            return i; // also who has got a new one
+        if (!scanner->hasRead(idNo) && MasterUtil::isSameGuest(at(i).masterGuest, document))
+            return i; // whose number may be an older one's
         if (!idNo.isEmpty())
             continue;
         if (next < 0 || (name.isEmpty() && !at(next).masterGuest.name.isEmpty()))
