@@ -63,6 +63,7 @@ bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder,
         take();
     };
     offerDocument(holder.name, person.name, {this, makeWay}, "card_in_place");
+    Q_EMIT changed(guest); // with the card from before
     return true;
 }
 
