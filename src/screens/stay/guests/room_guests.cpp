@@ -325,7 +325,10 @@ void RoomGuests::become(int guest, const QVariant &chosen)
         MasterUtil::renewDocument(person, former);
     else if (MasterUtil::forgetFormer(person, former, true))
         forgetCard(guest);
+    const auto profile = person.masterGuest.profileId;
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
+    if (isDocument && !person.isNew()) // which doesn't know it; for a new guest the hotel finds it by the number
+        person.masterGuest.profileId = profile;
     last = person;
     beforeNumber.remove(nameOf(person));
     Q_EMIT changed(guest);
