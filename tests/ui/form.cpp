@@ -325,6 +325,39 @@ private Q_SLOTS:
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
+    // A category leads to the company that pays, but not whoever has clicked elsewhere.
+    void aClickIsntLedOn()
+    {
+        QWidget window;
+        auto *category = new QLineEdit, *company = new QLineEdit;
+        auto *rooms = new CusNumericStepper;
+        auto *save = new QPushButton("Save");
+        Column{category, rooms, company, save}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        connect(category, &QLineEdit::editingFinished, company,
+                [company] { afterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); }); });
+        int saved = 0;
+        connect(save, &QPushButton::clicked, [&] { ++saved; });
+        const auto begin = [category] {
+            Occasion::begin();
+            category->setFocus();
+            QTest::keyClick(category, Qt::Key_C);
+        };
+        for (auto *clicked : std::initializer_list<QWidget *>{rooms, save}) {
+            begin();
+            const auto place = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
+            QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, place);
+            QCoreApplication::processEvents();
+            QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, place);
+            QCOMPARE(QApplication::focusWidget(), clicked);
+        }
+        QCOMPARE(saved, 1);
+        begin();
+        QTest::keyClick(category, Qt::Key_Tab);
+        QTRY_VERIFY(company->hasFocus());
+    }
+
     void fieldsKnowEachOther()
     {
         QWidget window;

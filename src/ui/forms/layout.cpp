@@ -8,6 +8,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QScrollArea>
 
 LayoutItem::LayoutItem(const char *textKey)
@@ -229,22 +230,33 @@ void goToNextField(QWidget *area, bool forward)
 
 namespace {
 
+// Whoever has clicked there goes on there.
+bool isChosen(QWidget *field)
+{
+    const auto *button = qobject_cast<QAbstractButton *>(field);
+    return button ? button->isDown()
+                  : qobject_cast<QLineEdit *>(field) || qobject_cast<QAbstractSpinBox *>(field) ||
+                        qobject_cast<QPlainTextEdit *>(field);
+}
+
 class PendingMove : public QObject
 {
 public:
     PendingMove(QWidget *owner, std::function<void()> move)
         : QObject(owner)
         , move(std::move(move))
+        , isByClick(QApplication::mouseButtons() != Qt::NoButton)
     {
         qApp->installEventFilter(this);
         QMetaObject::invokeMethod(
             this, [this] { finish(); }, Qt::QueuedConnection);
     }
 
-    // A new key comes to the window first; the one that began the change is past it.
+    // A new key comes to the window first; the one that began the change is past it. A click ends there, too.
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (object->isWindowType() && event->type() == QEvent::KeyPress)
+        if (object->isWindowType() &&
+            (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonRelease))
             finish();
         return false;
     }
@@ -254,11 +266,12 @@ private:
     {
         qApp->removeEventFilter(this);
         deleteLater();
-        if (const auto once = std::exchange(move, {}))
+        if (const auto once = std::exchange(move, {}); once && !(isByClick && isChosen(QApplication::focusWidget())))
             once();
     }
 
     std::function<void()> move;
+    const bool isByClick;
 };
 
 } // namespace

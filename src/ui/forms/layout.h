@@ -116,8 +116,8 @@ void selectText(QWidget *field);
 // Goes there, for a widget that keeps Tab inside. Qt by itself also stops at what only hands the focus on to a field,
 // wherever that was made, and passes the fields between.
 void goToNextField(QWidget *area, bool forward);
-// Moves the focus once the change of it that is under way has ended. A key that is pressed meanwhile already goes
-// there.
+// Moves the focus once the change of it that is under way has ended, unless a click has led into a text or onto a
+// button. A key that is pressed meanwhile already goes there.
 void afterFocusChange(QWidget *owner, std::function<void()> move);
 
 template <class L>
