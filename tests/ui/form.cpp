@@ -325,6 +325,49 @@ private Q_SLOTS:
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
+    // The former value stands there again, and would be saved in its place.
+    void theFirstSaveGoesBackToWhatWasRefused()
+    {
+        QWidget window;
+        auto *market = new SuggestDataInput(SuggestCodeDescript, [] {
+            return QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}};
+        });
+        auto *day = new DateField;
+        auto *name = new QLineEdit;
+        FieldTable fields(&window,
+                          {{"market", "market_colon", market}, {"arr", "arr_date", day}, {"name", "name_colon", name}});
+        Column{fields.form(), stretch}.attachTo(&window);
+        window.resize(500, 500);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const QVariantMap stay{{"market", "WLK"}, {"arr", QDate(2024, 5, 6).startOfDay()}, {"name", "Li"}};
+        const auto type = [](QWidget *field, const char *keys) {
+            Occasion::begin();
+            field->setFocus(Qt::TabFocusReason);
+            for (const auto *key = keys; *key; ++key)
+                QTest::keyClick(QApplication::focusWidget(), *key);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        };
+        const std::tuple<const char *, std::function<void()>, bool> cases[] = {
+            {"other keys lie between", [&] { type(name, "Wu"); }, true},
+            {"the right one is typed", [&] { type(market, "WLK"), type(day, "20240507"); }, false},
+            {"another record", [&] { fields.show(stay); }, false},
+            {"nobody could go there", [&] { market->hide(), day->hide(); }, false}};
+        for (const auto &[what, then, returns] : cases)
+            for (auto *field : {static_cast<DropField *>(market), static_cast<DropField *>(day)}) {
+                market->setVisible(true), day->setVisible(true);
+                fields.show(stay);
+                type(field, field == day ? "2024"
+                                           "13"
+                                           "33"
+                                         : "ZZ");
+                then();
+                QVERIFY2(isSubmitted(fields) != returns, what);
+                QVERIFY2(field->property("error").toBool() == returns, what);
+                QVERIFY2(isSubmitted(fields), what); // the next one counts
+            }
+    }
+
     // A category leads to the company that pays, but not whoever has clicked elsewhere.
     void aClickIsntLedOn()
     {

@@ -43,8 +43,14 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
-    connect(btnbar, &ButtonBar::changed, this, &ResrvStep1::showBlock);
-    connect(addResrvBtn, &QPushButton::clicked, this, &ResrvStep1::addBlock);
+    // What was refused in this block isn't left behind.
+    connect(btnbar, &ButtonBar::changed, this, [this](int index) {
+        btnbar->setSelectedIndex(this->pricing.shownBlock());
+        FieldTable::submit(this, {whileOpen(), [this, index] { showBlock(index); }});
+    });
+    connect(addResrvBtn, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {whileOpen(), [this] { addBlock(); }});
+    });
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();

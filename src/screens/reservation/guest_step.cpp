@@ -18,9 +18,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
-    auto *mobile = new QLineEdit, *phone = new QLineEdit;
-    for (auto *number : {mobile, phone})
-        number->setInputMethodHints(Qt::ImhLatinOnly);
+    auto *mobile = latinLine(), *phone = latinLine();
     const auto hasBooker = [this] {
         return !names->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };

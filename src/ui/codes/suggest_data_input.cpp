@@ -74,6 +74,8 @@ void SuggestDataInput::setText(const QString &text)
     if (!text.isEmpty() && ((!answered && !asked && !source.byText) || isOld))
         ask();
     endSettling(false); // what was typed is gone
+    if (text.isEmpty())
+        acceptField(this);
     invalid.clear();
     show(text, candidates.find(text, &invalid));
     reported = {text, items};
@@ -182,7 +184,7 @@ void SuggestDataInput::forgetSuggestDatas()
     candidates = Candidates(list);
     if (grid)
         grid->setSuggestDatas(candidates, false);
-    if (isDropDownOpen())
+    if (isDropDownOpen() || settling) // what was typed still waits for its records
         ask();
 }
 
@@ -345,6 +347,7 @@ void SuggestDataInput::take()
     if (rows.isEmpty() && !list.multiple)
         return left();
     invalid.clear();
+    acceptField(this); // it may be the one that stands there
     show(codesOf(list, rows), rows);
     report();
 }
@@ -417,14 +420,10 @@ bool SuggestDataInput::settle()
         report();
         return true;
     }
-    const bool isRefused = !invalid.isEmpty() && !(list.translate && mayBeCode);
-    if (isRefused) {
-        endSettling(false);
-        refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
-        TypedAhead::forget();
-        Q_EMIT refused(invalid.first());
-    }
-    if (isRefused && rows.isEmpty()) {
+    const auto wrong = list.translate && mayBeCode ? QStringList() : invalid;
+    if (!wrong.isEmpty())
+        endSettling(isSilent);
+    if (!wrong.isEmpty() && rows.isEmpty()) {
         // The field's records may have come only now.
         const auto [code, known] = lastGood;
         invalid.clear();
@@ -433,7 +432,12 @@ bool SuggestDataInput::settle()
         show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
     }
     report();
-    return !isRefused;
+    if (wrong.isEmpty() || isSilent)
+        return true;
+    refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
+    TypedAhead::forget();
+    Q_EMIT refused(wrong.first());
+    return false;
 }
 
 void SuggestDataInput::emptied()

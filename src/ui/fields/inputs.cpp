@@ -64,6 +64,17 @@ TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *p
     connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
 }
 
+static QLineEdit *lineFor(Qt::InputMethodHints hints)
+{
+    auto *line = new QLineEdit;
+    line->setInputMethodHints(hints);
+    return line;
+}
+
+QLineEdit *latinLine() { return lineFor(Qt::ImhLatinOnly); }
+QLineEdit *latinNameLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhPreferLatin); }
+QLineEdit *idNumberLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly); }
+
 CardNumberInput::CardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {

@@ -71,6 +71,11 @@ Q_SIGNALS:
     void left(bool isTyped);
 };
 
+// Lines in which no input method makes Chinese of what is typed.
+QLineEdit *latinLine();
+QLineEdit *latinNameLine(); // accents are composed there, as in José
+QLineEdit *idNumberLine();  // its letters are capitals
+
 // A guest's name; an empty one is shown as the missing name.
 class NameTextInput : public QLineEdit
 {

@@ -1,9 +1,9 @@
 #include "ui/forms/refusal.h"
 
-#include "base/occasion.h"
 #include "base/text/language.h"
 #include "ui/fields/edit_mask_input.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/step_form.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/drop_down.h"
 #include "ui/panels/popup.h"
@@ -80,40 +80,53 @@ QWidget *typedIn(QWidget *field)
     return field;
 }
 
-// Lives as long as the field's value stands refused.
+// Lives as long as the field's value stands refused, or nobody has come back to one that was refused as it was left.
 class Refusal : public QObject
 {
     Q_OBJECT
 
 public:
-    Refusal(QWidget *field, const QString &reason)
+    Refusal(QWidget *field, const QString &reason, bool isLeft)
         : QObject(field)
+        , reason(reason)
+        , isLeft(isLeft)
         , field(field)
-        , tip(makeTip(field, Language::text(reason)))
     {
-        setError(field, true);
-        field->installEventFilter(this);
-        typedIn(field)->installEventFilter(this);
         // Fields name their value as their user property.
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
             connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
+        if (isLeft)
+            return;
+        tip = makeTip(field, Language::text(reason));
+        setError(field, true);
+        field->installEventFilter(this);
+        typedIn(field)->installEventFilter(this);
     }
     ~Refusal() override { delete tip; }
 
+    static Refusal *of(const QWidget *field) { return field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly); }
+
     void show() { showTip(tip, field); }
+
+    QString reason;
+    const bool isLeft;
+    bool isReturn = false; // the hotel may still tell more
 
 public Q_SLOTS:
     void lift()
     {
         setError(field, false);
-        tip->hide();
+        delete tip;
+        setParent(nullptr);
         deleteLater();
     }
 
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
+        if (!tip) // lifted by now
+            return false;
         if (event->type() == QEvent::FocusIn)
             show();
         else if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide)
@@ -166,12 +179,6 @@ void acceptField(QWidget *field)
 
 static QPointer<QLabel> lastRemark;
 static QPointer<QWidget> remarkedField;
-static struct
-{
-    QPointer<QWidget> field;
-    QString reason;
-    Occasion by;
-} lastLeft;
 
 bool refuseField(QWidget *field, const QString &reason)
 {
@@ -180,7 +187,7 @@ bool refuseField(QWidget *field, const QString &reason)
         delete lastRemark; // says the same
     acceptField(field);
     field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
-    auto *refusal = new Refusal(field, reason);
+    auto *refusal = new Refusal(field, reason, false);
     if (auto *text = typedIn(field); !qobject_cast<EditMaskInput *>(text)) // a date is gone on with
         selectText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
@@ -196,10 +203,13 @@ void remark(QWidget *field, const QString &text)
     if (text.isEmpty() && remarkedField != field)
         return;
     delete lastRemark;
+    auto *refusal = Refusal::of(field);
+    if (refusal && refusal->isLeft && !text.isEmpty())
+        refusal->reason = text;
     if (text.isEmpty() || !field->isVisible())
         return;
     if (field->property("error").toBool()) { // whose refusal says why already, unless the hotel knows better
-        if (lastLeft.field == field && field->hasFocus())
+        if (refusal && refusal->isReturn && field->hasFocus())
             refuseField(field, text);
         return;
     }
@@ -212,19 +222,31 @@ void remark(QWidget *field, const QString &text)
 
 void refuseLeft(QWidget *field, const QString &reason)
 {
+    acceptField(field);
     remark(field, reason);
-    lastLeft = {field, reason, Occasion::now()};
+    new Refusal(field, reason, true);
 }
 
-bool returnToLeft(const QWidget *part)
+bool returnToLeft(QWidget *part)
 {
-    auto *field = lastLeft.field.data();
-    if (!field || !lastLeft.by.isAfter({}) || Occasion::now().isAfter(lastLeft.by) ||
-        !(part == field || part->isAncestorOf(field)) || !field->isVisible())
-        return false;
-    lastLeft.by = {};
-    refuseField(field, remarkedField == field && lastRemark ? lastRemark->text() : lastLeft.reason);
-    return true;
+    for (auto *refusal : part->findChildren<Refusal *>()) {
+        auto *field = static_cast<QWidget *>(refusal->parent());
+        if (!refusal->isLeft)
+            continue;
+        const QWidget *step = field;
+        while (step && !qobject_cast<const Step *>(step))
+            step = step->parentWidget();
+        if (!field->isEnabledTo(step) || !field->isVisibleTo(step)) // a list that has closed, for one
+            continue;
+        const auto reason = refusal->reason;
+        if (step && !field->isVisible())
+            StepContainer::of(field)->showStepOf(field); // which may show its record anew
+        refuseField(field, reason);
+        if (auto *shown = Refusal::of(field))
+            shown->isReturn = true;
+        return true;
+    }
+    return false;
 }
 
 bool checkFields(const QList<FieldCheck> &fields)

@@ -12,11 +12,11 @@ void acceptField(QWidget *field);
 // it back.
 void remark(QWidget *field, const QString &text);
 
-// The same where the value was refused as its field was left, and another one stands there since. Whoever saves by the
-// click that left it is back in the field instead.
+// The same where the value was refused as its field was left, and the former one stands there again. Whoever saves next
+// is back in the field instead, unless it was changed since.
 void refuseLeft(QWidget *field, const QString &reason);
-// Goes there if the key or click that is at work has left such a field in this part of a screen.
-bool returnToLeft(const QWidget *part);
+// Goes there, once, if such a field is in this part of a screen.
+bool returnToLeft(QWidget *part);
 
 struct FieldCheck
 {

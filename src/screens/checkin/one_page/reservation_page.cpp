@@ -34,9 +34,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     rsvSrcGroup->addWidget(newBlock());
     partners = new PartnerFields(stay, blocks.first()->pricing);
     partners->setParent(this);
-    auto *mobile = new QLineEdit, *guestMobile = new QLineEdit;
-    for (auto *number : {mobile, guestMobile})
-        number->setInputMethodHints(Qt::ImhLatinOnly);
+    auto *mobile = latinLine(), *guestMobile = latinLine();
     const auto mobileLeft = [=] {
         if (guestMobile->text().isEmpty())
             guestMobile->setText(mobile->text());
@@ -129,7 +127,9 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     connect(&stay, &ShownStay::replaced, this, withdrawDocument);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
     connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::goToPartner);
-    connect(addRsvSrc, &QPushButton::clicked, this, &ReservationPage::addBlock);
+    connect(addRsvSrc, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {whileOpen(), [this] { addBlock(); }});
+    });
     // All blocks are for the same company or card.
     connect(partners->companyInput, &DropField::changed, this, [this] {
         for (auto *block : blocks.mid(1))

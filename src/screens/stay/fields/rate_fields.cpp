@@ -132,6 +132,7 @@ void RateFields::makeSales()
     auto *salesman = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
     auto *commission =
         new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
+    commission->isSilent = true;
     auto *payCode = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
     const auto inSteps = [this] { return !pricing.guestType(); };
     sales = new FieldTable(
