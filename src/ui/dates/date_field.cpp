@@ -29,6 +29,8 @@ QDateTime MaskedField::typed() const
     return parseFunction ? parseFunction(value, text(), formatString()) : input->mask().read(text(), value);
 }
 
+bool MaskedField::isYearTyped() const { return input->typedUntil() >= 4; }
+
 QDateTime MaskedField::selectedDate() const
 {
     const auto date = edited ? typed() : value;

@@ -73,14 +73,14 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     return true;
 }
 
-// Where days to come are typed, 1228 in place of the year is the next 28th of December. With another month or day typed
-// as well it is a slip.
-static QDateTime readComing(const QDateTime &base, const QString &text, const QString &format)
+// Where days to come are typed, 1228 in place of the year is the next 28th of December. With fewer digits, or another
+// month or day typed as well, it is a slip.
+static QDateTime readComing(const DateField &field, const QDateTime &base, const QString &text, const QString &format)
 {
     const auto date = DateField::stringToDate(base, text, format);
     if (!date.isValid() || date.date().year() >= 1900)
         return date;
-    if (date.date().month() != base.date().month() || date.date().day() != base.date().day())
+    if (!field.isYearTyped() || date.date().month() != base.date().month() || date.date().day() != base.date().day())
         return {};
     const auto today = DateUtils::serverTime().date();
     const auto in = [typed = date.date().year()](int year) { return QDate(year, typed / 100, typed % 100); };
@@ -93,7 +93,7 @@ DoubleDateField::DoubleDateField(QWidget *parent)
 {
     showWhenFocusIn = autoSetFocus = false;
     parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
-        const auto date = readComing(base, text, format);
+        const auto date = readComing(*this, base, text, format);
         return selectableRange.contains(date.date()) ? date : QDateTime();
     };
 }
@@ -167,7 +167,7 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
     };
     full ? hold(full) : hold(light);
     if (full)
-        full->parseFunction = readComing;
+        full->parseFunction = std::bind_front(readComing, std::cref(*full));
 }
 
 CDateInput::~CDateInput()

@@ -37,3 +37,11 @@ TypedText DateTimeInput::press(const TypedText &now, const QKeyEvent &key) const
 {
     return dateMask.press(now, key.key());
 }
+
+void DateTimeInput::keyPressEvent(QKeyEvent *event)
+{
+    const int from = hasSelectedText() ? selectionStart() : cursorPosition();
+    EditMaskInput::keyPressEvent(event);
+    if (event->key() >= Qt::Key_0 && event->key() <= Qt::Key_9 && (from == 0 || from <= typedEnd))
+        typedEnd = from == 0 ? cursorPosition() : std::max(typedEnd, cursorPosition());
+}

@@ -15,11 +15,16 @@ public:
     void setFormatString(const QString &format);
     bool isBlank() const { return text() == dateMask.empty(); }
 
+    // How far digits were typed from the start on; the others behind them still stand there from before.
+    int typedUntil() const { return typedEnd; }
+
     QSize sizeHint() const override;
 
 protected:
     TypedText press(const TypedText &now, const QKeyEvent &key) const override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     DateMask dateMask;
+    int typedEnd = 0;
 };
