@@ -340,9 +340,10 @@ void RoomFields::rmtypeChanged()
     const auto rmtype = rmtypeInput->text();
     if (rmtype == before.rmtype)
         return;
-    // Who types fast has chosen a room of it already.
+    // Who types fast has chosen a room of it already, or is typing its number.
     const bool hasRoom = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
-    setRoom({rmtype, hasRoom ? rmnoInput->text() : QString()});
+    const bool isTyped = rmnoInput->text() != before.rmno;
+    setRoom({rmtype, hasRoom || isTyped ? rmnoInput->text() : QString()});
     if (!hasRoom)
         rmnoInput->forgetSuggestDatas();
     if (stay->isNew())
