@@ -1,4 +1,5 @@
 #include "base/record.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid_delegate.h"
 #include "ui/panels/callout_frame.h"
@@ -73,6 +74,7 @@ private Q_SLOTS:
     void counts();
     void aDarkDesktopChangesNothing();
     void lockedTextsShowTheirStart();
+    void pastedNamesAndNumbersAreTidy();
     void namesAreOnlyRead();
 };
 
@@ -251,6 +253,30 @@ void LookTest::lockedTextsShowTheirStart()
     address.setInputMethodHints(Qt::ImhLatinOnly);
     QCoreApplication::sendEvent(&address, &written);
     QCOMPARE(address.text(), "14 Harbour Road");
+    // Unless they are composed for a name.
+    const std::unique_ptr<QLineEdit> latin(latinNameLine());
+    latin->ensurePolished();
+    for (const auto *text : {"Jos", "é", "李"}) {
+        written.setCommitString(text);
+        QCoreApplication::sendEvent(latin.get(), &written);
+    }
+    QCOMPARE(latin->text(), "José");
+}
+
+// Searches would find neither.
+void LookTest::pastedNamesAndNumbersAreTidy()
+{
+    const std::tuple<QLineEdit *, const char *, const char *> cases[] = {
+        {new QLineEdit, "Max\u00a0Stone\t", "Max Stone"},
+        {new QLineEdit, "\tMax\r\nStone\n", "Max Stone"},
+        {idNumberLine(), "11010519491231002x\n", "11010519491231002X"},
+        {new PasswordInput, "a\tb\u00a0c\n", "a\tb\u00a0c"}};
+    for (const auto &[field, pasted, text] : cases) {
+        const std::unique_ptr<QLineEdit> line(field);
+        line->ensurePolished();
+        line->insert(pasted);
+        QCOMPARE(line->text(), text);
+    }
 }
 
 // Qt takes what looks like HTML for it, and opens the files that it names.

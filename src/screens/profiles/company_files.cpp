@@ -114,7 +114,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
          {.locks = {"saved"}},
          kindOfCompany},
         {"companyBase.name", "cmp_name_colon", text, {.check = isQuick ? Check(wrongName) : required("not_is_null")}},
-        {"companyBase.name2", "name2_colon", text},
+        {"companyBase.name2", "name2_colon", latinNameLine},
         {"companyType.manualNo", "hand_no_colon", text, {.locks = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", day},
         {"companyType.validEnd", "profile_valid_until", day, {.from = {"companyType.validBegin"}}},

@@ -72,7 +72,8 @@ static QLineEdit *lineFor(Qt::InputMethodHints hints)
 }
 
 QLineEdit *latinLine() { return lineFor(Qt::ImhLatinOnly); }
-QLineEdit *latinNameLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhPreferLatin); }
+// Only in a hidden text do input methods leave the letters as they are.
+QLineEdit *latinNameLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
 QLineEdit *idNumberLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly); }
 
 CardNumberInput::CardNumberInput(QWidget *parent)

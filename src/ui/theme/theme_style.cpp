@@ -12,28 +12,46 @@
 #include <QStyleOption>
 #include <QValidator>
 
-// A name that is pasted with its line break would be found by no search.
-class ThemeStyle::OneLine : public QValidator
+namespace {
+
+// A name that is pasted with its line break, its tab or a no-break space would be found by no search, nor would a
+// passport's number in small letters.
+class OneLine : public QValidator
 {
 public:
-    using QValidator::QValidator;
+    explicit OneLine(QLineEdit *field)
+        : QValidator(field)
+        , field(field)
+    {}
 
     State validate(QString &text, int &caret) const override
     {
-        static const QRegularExpression last("[\\r\\n]+\\z"), inside("[\\r\\n]+");
-        if (text.contains(inside)) {
-            const auto pasted = text.left(caret).remove(last).replace(inside, " ");
-            text = pasted + text.mid(caret).remove(last).replace(inside, " ");
+        static const QRegularExpression breaks("[\\r\\n]+"), blanks("[\\r\\n\\t]+");
+        const bool isSecret = field->echoMode() != QLineEdit::Normal; // blanks count there
+        if (!isSecret)
+            text.replace(QChar::Nbsp, u' ');
+        if (const auto &inside = isSecret ? breaks : blanks; text.contains(inside)) {
+            const auto joined = [&inside](const QString &part) {
+                return part.split(inside, Qt::SkipEmptyParts).join(u' ');
+            };
+            const auto pasted = joined(text.left(caret));
+            text = pasted + joined(text.mid(caret));
             caret = int(pasted.size());
         }
+        if (field->inputMethodHints() & Qt::ImhUppercaseOnly)
+            text = text.toUpper();
         return Acceptable;
     }
+
+private:
+    const QLineEdit *field;
 };
+
+} // namespace
 
 ThemeStyle::ThemeStyle(const QString &sheet)
     : QProxyStyle("Fusion")
     , sheet(sheet)
-    , oneLine(new OneLine(this))
 {}
 
 // Where somebody typed who was called away, such as by a question.
@@ -45,6 +63,21 @@ static void showStart(QLineEdit *field)
     field->setProperty(placeProperty, {}); // that of another text
     if (field->isReadOnly() || !field->isEnabled())
         field->setCursorPosition(0);
+}
+
+// Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number. Where
+// a name is Latin, accents are composed, as in José.
+static bool takesComposed(const QLineEdit &field, const QEvent &event)
+{
+    const auto hints = field.inputMethodHints();
+    if (!field.testAttribute(Qt::WA_InputMethodEnabled) || !(hints & Qt::ImhLatinOnly))
+        return field.testAttribute(Qt::WA_InputMethodEnabled);
+    if (!(hints & Qt::ImhPreferLatin) || event.type() == QEvent::InputMethodQuery)
+        return hints & Qt::ImhPreferLatin;
+    const auto &composed = static_cast<const QInputMethodEvent &>(event);
+    return composed.preeditString().isEmpty() && std::ranges::all_of(composed.commitString(), [](QChar letter) {
+               return letter.script() <= QChar::Script_Latin;
+           });
 }
 
 static bool turnsByWheel(const QWidget *widget)
@@ -69,7 +102,7 @@ void ThemeStyle::polish(QWidget *widget)
         connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
         showStart(field);
         if (!field->validator())
-            field->setValidator(oneLine);
+            field->setValidator(new OneLine(field));
     }
     if (turnsByWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)
@@ -116,9 +149,8 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
     if (const auto place = field->property(placeProperty);
         event->type() == QEvent::FocusIn && place.isValid() && !field->hasSelectedText())
         field->setCursorPosition(place.toInt());
-    // Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number.
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
-        return !field->testAttribute(Qt::WA_InputMethodEnabled) || (field->inputMethodHints() & Qt::ImhLatinOnly);
+        return !takesComposed(*field, *event);
     return false;
 }
 

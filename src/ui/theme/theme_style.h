@@ -23,9 +23,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    class OneLine;
     void dress(QWidget *window);
 
     const QString sheet;
-    OneLine *const oneLine;
 };

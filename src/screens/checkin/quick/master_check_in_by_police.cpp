@@ -162,15 +162,14 @@ void MasterCheckInByPolice::makeDetails()
                   : "1=1",
             answer);
     });
-    auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
-    idNo->setInputMethodHints(Qt::ImhLatinOnly);
+    auto *rmnoT = new QLineEdit;
     rmnoT->setReadOnly(true);
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-               {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
+               {"masterGuest.idNo", "id_card_no", idNumberLine(), {.edited = [this] { checkIdNo(); }}},
                {"masterBase.rmno", "room_no", rmnoT},
                {"masterGuest.street", "address_colon", new QLineEdit},
                {"", "police_reserved_room", listResrv},

@@ -4,6 +4,7 @@
 #include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
 #include "ui/fields/sex_button_bar.h"
 
 #include <QPushButton>
@@ -16,13 +17,6 @@ constexpr CodeList SuggestCountry;
 QByteArray pathOf(QByteArrayView name)
 {
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
-}
-
-QLineEdit *latinLine()
-{
-    auto *line = new QLineEdit;
-    line->setInputMethodHints(Qt::ImhLatinOnly);
-    return line;
 }
 
 const FieldRules stay{.locks = {"stay"}};
@@ -39,7 +33,7 @@ FormField sexField()
 GuestFields::GuestFields(QWidget *name)
     : name{"masterGuest.name", "name_colon", name, stay}
     , idCode{"masterGuest.idCode", "card_no_type_colon", new CodeBaseInput("idcode"), stay}
-    , idNo{"masterGuest.idNo", "id_card_no", latinLine(), {.right = "recept!idNo!input", .locks = {"stay"}}}
+    , idNo{"masterGuest.idNo", "id_card_no", idNumberLine(), {.right = "recept!idNo!input", .locks = {"stay"}}}
     , mobile{"masterGuest.mobile", "cellphone_colon", latinLine(), stay}
     , memberNo{"masterBase.memberNo",
                "vip_no_colon",
@@ -58,7 +52,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
     const GuestFields guest(name);
     auto *country = new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); });
     main = new FieldTable(this, {guest.name,
-                                 {"masterGuest.name2", "name2_colon", new QLineEdit, stay},
+                                 {"masterGuest.name2", "name2_colon", latinNameLine(), stay},
                                  guest.idCode,
                                  guest.idNo,
                                  sexField(),
