@@ -10,6 +10,7 @@
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "screens/audit/audit_steps.h"
+#include "screens/audit/rebuild_reports.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 
@@ -217,9 +218,7 @@ void NightAuditView::showStep()
 QWidget *NightAuditView::makeProgress()
 {
     auto *page = new QWidget;
-    processes = new Grid({picture(isDone),
-                          {"descript|descriptEn", "night_audit_process", 220},
-                          {"startTime", "night_audit_started", 130, GridColumn::Text, "JJ:NN:SS"}});
+    processes = new Grid({picture(isDone), {"descript|descriptEn", "night_audit_process", 220}, startTimeColumn()});
     processes->setFocusPolicy(Qt::NoFocus);
     doing = new QLabel;
     doing->setWordWrap(true);

@@ -79,12 +79,21 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
     return hasOne;
 }
 
+GridColumn startTimeColumn()
+{
+    return {.field = "startTime", .title = "night_audit_started", .width = 100, .text = [](const QVariant &row) {
+                return value(row, "isDone") == QVariant("T")
+                           ? DateUtils::format(value(row, "startTime").toDateTime(), "JJ:NN:SS")
+                           : QString();
+            }};
+}
+
 NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(bool chooseFlag)
     : AbstractWnd("handle_report_again")
     , chooseFlag(chooseFlag)
     , run(new ReportRebuild(this))
     , dg(new Grid({{"descript|descriptEn", "night_audit_report", 220},
-                   {"startTime", "night_audit_started", 100, GridColumn::Text, "JJ:NN:SS"},
+                   startTimeColumn(),
                    {.field = "duration",
                     .title = "night_audit_took",
                     .width = 90,

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "hotel/audit/report_rebuild.h"
+#include "ui/grids/record_model.h"
 #include "ui/panels/dialog.h"
 
 class Grid;
 class QLabel;
 class QProgressBar;
+
+// When a process of the night began. One that isn't done has last night's time.
+GridColumn startTimeColumn();
 
 // Makes a night's reports again while the user looks on. Closing it ends that.
 class NightAuditReBuildReportFlowProcessWnd : public AbstractWnd
