@@ -616,6 +616,14 @@ private Q_SLOTS:
         pricing->chooseClass("F");
         QVERIFY(known());
         QCOMPARE(base.dep, before.dep);
+        // Who came today pays for the hours since then.
+        const auto now = DateUtils::serverTime();
+        base.arr = DateUtils::bizDate.value();
+        pricing->load(stay);
+        pricing->chooseClass("D");
+        QVERIFY(known());
+        QCOMPARE(base.arr, DateUtils::bizDate.value());
+        QVERIFY(base.dep >= now && StayTime({base.arr, base.dep}).hours() >= 4);
     }
 
     // On one page each block is priced by itself, and the first tells the codes of the whole reservation.

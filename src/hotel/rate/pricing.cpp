@@ -371,14 +371,19 @@ void Pricing::chooseClass(const QString &rsvClass)
     }
     const bool isReservation = block >= 0;
     const auto now = part();
-    // Who stays on by the hour does so from now; others stay a night at least, also after hours beyond midnight.
+    // Who stays on by the hour after nights does so from now, and who came on this business day since then; others stay
+    // a night at least, also after hours beyond midnight.
     const bool isOther = rsvClass == u"D" || stay().isDayuse() || now.days().nights() < 1;
     if (stay().isNew() || (isKnownGuest() && isOther)) {
         auto days = now.days();
-        if (!isReservation && (stay().isNew() || rsvClass == u"D"))
-            days.arr = rsvClass == u"D" ? DateUtils::serverTime() : arrivalNow();
+        const auto time = DateUtils::serverTime();
+        const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
+        if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
+            days.arr = rsvClass == u"D" ? time : arrivalNow();
         if (rsvClass == u"D") {
-            days.setHours(usualHours = 1);
+            const int begun = StayTime{days.arr, time}.hours();
+            usualHours = begun > 0 ? 0 : 1;
+            days.setHours(std::max(1, begun));
         } else {
             days.dep.setTime(usualDeparture);
             days.setNights(isKnownGuest() ? 1 : sold->nights);
