@@ -65,7 +65,10 @@ QVariant toColumn(const QVariant &value)
         const double number = value.toDouble();
         return std::isfinite(number) ? QVariant(number) : QVariant();
     }
-    return value.typeId() == QMetaType::QDateTime ? QVariant(value.toDateTime().toLocalTime().toString(moment)) : value;
+    if (value.typeId() != QMetaType::QDateTime)
+        return value;
+    const auto time = value.toDateTime();
+    return time.isValid() ? QVariant(time.toLocalTime().toString(moment)) : QVariant();
 }
 
 void bind(sqlite3_stmt *statement, int place, const QVariant &value)
