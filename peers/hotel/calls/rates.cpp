@@ -38,7 +38,7 @@ void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &pr
 
 void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
-    const auto known = call.store.cell("select id from code_ratecode where code = ?", {ratecode.code});
+    const auto known = call.store.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
     if (ratecode.isNew() && !known.isNull())
         throw Refusal{call.say("房价码已存在", "This rate code exists already")};
     call.store.save(ratecode);

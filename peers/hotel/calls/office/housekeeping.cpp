@@ -66,7 +66,7 @@ void operateRental(Call &call, const QString &action, int kind, const QVariantMa
 {
     auto thing = byFieldName(row);
     const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
-    const auto known = call.store.cell("select id from " + table + " where code = ?", {thing["code"]});
+    const auto known = call.store.cell("select id from " + table + " where code = ? collate nocase", {thing["code"]});
     if (action == "add" && !known.isNull())
         throw Refusal{call.say("代码已存在：", "There is a code already: ") + thing["code"].toString()};
     if (action == "add" && kind == 2)
@@ -81,7 +81,7 @@ void operateRental(Call &call, const QString &action, int kind, const QVariantMa
 
 void saveArticle(Call &call, CodeArticle article)
 {
-    const auto known = call.store.first<CodeArticle>("code = ?", {article.code});
+    const auto known = call.store.first<CodeArticle>("code = ? collate nocase", {article.code});
     if (known && known->id != article.id)
         throw Refusal{call.say("代码已存在：", "There is a code already: ") + article.code};
     call.store.save(article);

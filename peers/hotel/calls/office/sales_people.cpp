@@ -18,7 +18,7 @@ std::optional<SalesManDto> personOf(Call &call, const QString &code, const QVari
 
 void keepPerson(Call &call, SalesManDto person)
 {
-    if (person.salesman.isNew() && call.store.first<SalesMan>("code = ?", {person.salesman.code}))
+    if (person.salesman.isNew() && call.store.first<SalesMan>("code = ? collate nocase", {person.salesman.code}))
         throw Refusal{call.say("代码已存在", "This code exists already")};
     person.salesmanBusiness.salesMan = person.salesman.code;
     call.store.save(person.salesman);
@@ -37,7 +37,8 @@ Method setPersonSta(const char *sta)
 
 void keepGroup(Call &call, SalesGroup group)
 {
-    const auto taken = call.store.first<SalesGroup>("code = ? and id <> ?", {group.code, group.id.orZero()});
+    const auto taken =
+        call.store.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
     if (taken)
         throw Refusal{call.say("代码已存在", "This code exists already")};
     call.store.save(group);

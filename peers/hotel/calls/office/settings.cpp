@@ -21,7 +21,10 @@ Methods settingMethods()
     return {
         {"billFacadeService.saveData", savePrinter},
         {"billFacadeService.updateData", savePrinter},
-        {"billFacadeService.deleteData", change("delete from bill_printer where id = ?1")},
+        {"billFacadeService.deleteData",
+         [](Call &call, const BillPrinter &printer) {
+             call.store.run("delete from bill_printer where id = ?", {printer.id.toDouble()});
+         }},
         {"billFacadeService.updateBillSceneLink",
          [](Call &call, const BillSceneLink &link) { saveRow(call, "bill_scene_link", QVariant::fromValue(link)); }},
         {"billFacadeService.updateBillDefineWithTemplate",

@@ -21,7 +21,7 @@ User saveUser(Call &call, User user)
     demand(call, isNew ? "auth!user!add" : halts ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
         throw Refusal{call.say("请输入用户代码和姓名", "A user needs a code and a name")};
-    if (call.store.first<User>("code = ? and id <> ?", {user.code, user.id.orZero()}))
+    if (call.store.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
         throw Refusal{call.say("用户代码 %1 已存在", "There is a user %1 already").arg(user.code)};
     call.store.save(user);
     if (isNew)
