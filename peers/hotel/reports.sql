@@ -8,7 +8,8 @@ parameter(name=arrdate, class=java.util.Date, description=到店日期 Arrival d
 column(房号 Room, 58); column(姓名 Name, 102); column(房类 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
 column(房数 Rooms, 45, count); column(房价 Rate, 55, right); column(公司 Company, 55);
 select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), rmnum, real_rate, company_name
-from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and rmnum > 0 and date(arr) = date(:arrdate) order by arr, accnt
+from business_day b, front_desk f left join room_type t on t.code = f.rmtype where date(arr) = date(:arrdate) and iif(date(:arrdate) <
+date(b.biz_date), sta in ('I', 'O', 'S', 'T') and rsv_class <> 'H' and rsv_type = 'master', sta = 'R' and rmnum > 0) order by arr, accnt
 }
 
 -- DEPARTURE|FRONT|今日离店客人表|Departures
@@ -17,8 +18,9 @@ parameter(name=arrdate, class=java.util.Date, description=离店日期 Departure
 column(房号 Room, 58); column(姓名 Name, 122); column(到店 Arrival, 55); column(离店 Departure, 75); column(消费 Charges, 65, money);
 column(付款 Payments, 65, money); column(余额 Balance, 65, money);
 select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, charge - pay
-from front_desk, business_day where sta = 'I' and (date(dep) = date(:arrdate) or (date(dep) < date(:arrdate) and
-date(:arrdate) = date(business_day.biz_date))) order by rmno, accnt
+from front_desk, business_day b where iif(date(:arrdate) < date(b.biz_date), sta in ('O', 'S', 'T') and rsv_class <> 'H' and
+rsv_type = 'master' and date(dep) = date(:arrdate), sta = 'I' and (date(dep) = date(:arrdate) or (date(dep) < date(:arrdate) and
+date(:arrdate) = date(b.biz_date)))) order by rmno, accnt
 }
 
 -- INHOUSE|FRONT|在店客人表|Guests in House
@@ -138,9 +140,8 @@ select column1, column2, column3 from (values ('期初余额  Brought forward', 
 REPORT(){
 column(房号 Room, 58); column(姓名 Name, 147); column(离店 Departure, 60); column(消费 Charges, 80, money);
 column(付款 Payments, 80, money); column(余额 Balance, 80, money);
-select rmno, name, strftime('%m-%d', dep), charge, pay, charge - pay from front_desk where (sta = 'I' or (sta <> 'R' and charge <> pay)) and
-rsv_class <> 'H'
-order by rmno, accnt
+select rmno, name, strftime('%m-%d', dep), charge, pay, charge - pay from master_base m join master_guest g on g.id = m.id
+where charge <> pay or (sta = 'I' and rsv_class <> 'H') order by rmno, m.id
 }
 
 -- RECEIVABLE|CASHIER|应收账户余额表|Balances of Receivable Accounts
