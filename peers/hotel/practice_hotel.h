@@ -86,8 +86,8 @@ QString setting(Call &call, const char *catalog, const char *item);
 QString scanCode(Call &call, const QVariant &scan);
 
 // A line of a folio, by whoever is working now; answers its id. What it doesn't say follows from its code and account.
-// What it takes from a company is owed there, unless it's a part of what the company owes already.
-double post(Call &call, QVariantMap line, bool isOwedAlready = false);
+// What it takes from a company is owed there.
+double post(Call &call, QVariantMap line);
 // What was one account's is another's from now on.
 void moveFolio(Call &call, double from, double to);
 // A member's card with its type, its level and what stands on it.
@@ -115,6 +115,8 @@ void demandGuarantee(Call &call, double stay);
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);
+// Refuses numbers, separated by commas, that no room has.
+void demandKnown(Call &call, const QString &rooms);
 // Makes rooms clean ("R") or dirty ("D"). Those that are out of use are put back first.
 void markRooms(Call &call, const QString &rooms, const QString &state);
 

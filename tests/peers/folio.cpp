@@ -86,12 +86,22 @@ private Q_SLOTS:
         ask(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
         QVERIFY2(!refusal.isEmpty(), "what was reversed can't be reversed again");
 
+        // The part counts for the cashier and the day of the line.
+        hotel->store.run("update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
+                         "3 where id = ?",
+                         {room.toDouble()});
         FolioRequest split;
         split.line = open(guest).value(0);
         split.part = 88.05;
         ask(AccountSubFacadeService::splitAccount, split.dto());
         QCOMPARE(open(guest).size(), 2);
         QCOMPARE(balance(guest), Money(388.1));
+        QCOMPARE(
+            hotel->store
+                .cell("select total(charge) from account where create_user = 'CHEN' and cashier = 3 and biz_date < "
+                      "(select biz_date from business_day)")
+                .toDouble(),
+            388.1);
         ask(AccountSubFacadeService::splitAccount, split.dto());
         QVERIFY2(!refusal.isEmpty(), "an answer that got lost splits nothing twice");
 

@@ -135,6 +135,9 @@ private Q_SLOTS:
         stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(refusal, "");
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
+        // The reservation has no other room, and is for the same days.
+        QCOMPARE(cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime(),
+                 stay.masterBase.dep);
 
         closeDay();
         closeDay();
@@ -163,9 +166,15 @@ private Q_SLOTS:
         comeFrom("select code from room_now where occ_sta = 'V' and room_sta = 'R' and code not in (select rmno from "
                  "master_base where sta = 'R') limit 1");
         QCOMPARE(refusal, "");
-        QCOMPARE(
-            hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt(),
-            2);
+        const auto nights = [&] {
+            return cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE'", {id}).toInt();
+        };
+        QCOMPARE(nights(), 2);
+        // It was somebody else, and tomorrow's guest is still expected then.
+        const auto stay = ask(FMasterFacadeService::cancelCheckIn, HotelIds(), Num(id), true);
+        QCOMPARE(refusal, "");
+        QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
+        QCOMPARE(nights(), 1);
     }
 
     void whoComesWhileTheDayIsClosedPays()
@@ -212,10 +221,23 @@ private Q_SLOTS:
         for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
             auto guest = somebody("SK", nights);
             guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
+            FMasterDto child = guest;
+            child.masterBase.realRate = 0;
+            guest.masterLiveList = {child};
             stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
-            const auto owed = stay.masterBase.realRate.toString() + ",0.00";
+            // An extra bed belongs to the night, and doesn't pay for it when somebody has posted one by hand.
+            const auto bed = stay.masterLiveList.value(0).masterBase.id.toDouble();
+            hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, "
+                             "end_datetime) select 'MASTER', ?, '1020', 100, biz_date, biz_date from business_day",
+                             {bed});
+            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select ?, biz_date, "
+                             "'1020', '10', 50 from business_day",
+                             {stay.masterBase.id.toDouble()});
+            const auto owed = (stay.masterBase.realRate + Money(150)).toString() + ",0.00";
             for (int i = 0; i < 2; ++i)
                 QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto()), owed);
+            closeDay();
+            QCOMPARE(cell("select count(*) from account where accnt = ?", {bed}).toInt(), 1);
         }
     }
 
@@ -246,6 +268,7 @@ private Q_SLOTS:
         sleeper.masterBase.rsvClass = StayClass::DAY_USE;
         sleeper.masterBase.ratecode = "DAY";
         sleeper.masterBase.realRate = 136;
+        sleeper.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
         ask(FMasterFacadeService::updateNormalToDayUse, HotelIds(), sleeper);
         // The night was over at noon, an hour ago whenever this runs.
         hotel->store.run(

@@ -62,11 +62,14 @@ private Q_SLOTS:
         const auto shift = report("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
         QCOMPARE(total(shift).value(1).toDouble(), taken);
 
+        // Also of a reservation whose rooms all have numbers, and of an account without a room.
+        hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, pay) select m.id, b.biz_date, "
+                         "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "
+                         "and m.id not in (select accnt from rsv_src where rmnum > 0) union all select 10090, "
+                         "biz_date, '9000', '98', 1000 from business_day");
         const auto balances = total(report("BALANCE"));
-        QCOMPARE(balances.value(3).toDouble(), hotel->store
-                                                   .cell("select sum(charge - pay) from master_base where sta in "
-                                                         "('I', 'S') and rsv_class <> 'H'")
-                                                   .toDouble());
+        QCOMPARE(balances.value(3).toDouble(),
+                 hotel->store.cell("select sum(charge - pay) from master_base").toDouble());
         double owed = 0;
         for (const auto &account :
              ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
@@ -111,6 +114,24 @@ private Q_SLOTS:
         QVERIFY(line(report("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString()).isEmpty());
     }
 
+    // Who came and left on a past day, and not who is still expected.
+    void aPastDayHasItsGuests()
+    {
+        for (const auto &[code, day, sta] :
+             {std::tuple("ARRIVAL", "arr", "'I', 'O', 'S'"), {"DEPARTURE", "dep", "'O', 'S'"}}) {
+            if (qstrcmp(code, "DEPARTURE") == 0)
+                hotel->store.run("update master_base set dep = datetime(dep, '-1 day') where sta = 'O'");
+            const auto rooms = hotel->store.rows(
+                QStringLiteral("select rmno from master_base, business_day b where date(%1) = date(b.biz_date, '-1 "
+                               "day') and sta in (%2) and rsv_class <> 'H'")
+                    .arg(QLatin1String(day), QLatin1String(sta)));
+            QVERIFY(!rooms.isEmpty());
+            const auto list = report(code, {{"arrdate", DateUtils::bizDate.value().addDays(-1)}});
+            for (const auto &room : rooms)
+                QVERIFY2(!line(list, value(room, "rmno").toString()).isEmpty(), code);
+        }
+    }
+
     void aReversedNightWasNotSold()
     {
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}};
@@ -121,6 +142,21 @@ private Q_SLOTS:
                              "biz_date, '1000', '10', ? from master_base where sta = 'I' limit 1",
                              {charge});
         hotel->store.run("update account set biz_date = (select biz_date from business_day) where rmno is null");
+        QCOMPARE(nights(), before + 1);
+        // Nor is a night sold or given back by a changed price, also when the line goes to another account.
+        const auto guests = hotel->store.rows("select id from master_base where sta = 'I' limit 2");
+        const auto [from, to] = std::pair(value(guests[0], "id").toDouble(), value(guests[1], "id").toDouble());
+        Account discount;
+        discount.accnt = from;
+        discount.taCode = "1000";
+        discount.quantity = 1;
+        discount.charge = -50;
+        discount.reason = "noise";
+        const auto line = ask(AccountFacadeService::saveAccount, discount);
+        QCOMPARE(nights(), before + 1);
+        ask(AccountFacadeService::transferAccount, Num(from).toString(), Num(to).toString(), "F", 1, "paid there",
+            QStringList{line.toString()}, "");
+        QCOMPARE(refusal, "");
         QCOMPARE(nights(), before + 1);
         const auto journal = hotel->store.cell("select day from day_journal where code = 'NIGHTS' and date(biz_date) = "
                                                "date(?)",

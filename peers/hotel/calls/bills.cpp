@@ -103,16 +103,17 @@ void reservation(Paper &paper, const Wanted &wanted)
                   {"房数 Rooms", wanted.text("RMNUM")},
                   {"销售员 Sales", wanted.text("SALESMAN")}});
     QList<QStringList> rows;
-    // Those that have a number or a name already count, too.
+    // Those that have a number or a name already have their own days.
     for (const auto &row : wanted.call.store.objects(
-             "select s.rsv_arr_date, s.rsv_dep_date, s.real_rate, t.descript, t.descript_en, s.rmnum + (select "
-             "count(*) "
-             "from master_base l where l.master_rsv_src_id = s.id and l.sta not in ('X', 'N')) as rooms from rsv_src s "
-             "left join room_type t on t.code = s.rmtype where s.accnt = ? group by s.id having rooms > 0",
+             "select min(r.arr) as arr, r.dep, r.real_rate, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
+             "(select id, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum from rsv_src where accnt "
+             "= ?1 and rmnum > 0 union all select master_rsv_src_id, rmtype, arr, dep, real_rate, 1 from master_base "
+             "where rsv_id = ?1 and id <> ?1 and master_id = id and sta not in ('X', 'N')) r left join room_type t on "
+             "t.code = r.rmtype group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate order by r.id, r.arr",
              {wanted.dataId}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
-                            day(value(row, "rsvArrDate")), day(value(row, "rsvDepDate")),
-                            value(row, "rooms").toString(), amount(value(row, "realRate"))};
+                            day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(),
+                            amount(value(row, "realRate"))};
     paper.table({{"房类 Room type", 180},
                  {"到店 Arrival", 90},
                  {"离店 Departure", 90},

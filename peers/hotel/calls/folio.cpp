@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "hotel/folio/folio.h"
 
-double post(Call &call, QVariantMap line, bool isOwedAlready)
+double post(Call &call, QVariantMap line)
 {
     auto whole =
         toMap(call.store
@@ -15,7 +15,7 @@ double post(Call &call, QVariantMap line, bool isOwedAlready)
     whole.insert(line);
     whole.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     const auto payer = whole["cardNo"].toString();
-    const bool isOwed = payer.startsWith("CAR") && !isOwedAlready;
+    const bool isOwed = payer.startsWith("CAR");
     if (isOwed)
         demandReceivable(call, payer.mid(3));
     const auto id = call.store.put("account", whole);
@@ -45,8 +45,11 @@ auto summary(const QString &accounts)
             .replace("%1", accounts)));
 }
 
-double saveAccount(Call &call, const QVariantMap &line)
+double saveAccount(Call &call, QVariantMap line)
 {
+    // Who changes a price says why, and sells nothing by it.
+    if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
+        line["quantity"] = 0;
     // Who has left or won't come settles what is still open.
     const auto open = call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
                                       "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
@@ -145,14 +148,18 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
     return "SUCCESS";
 }
 
-// The next voucher number of the day: 2401150042.
+// Vouchers are numbered by the day: 2401150042.
+QString voucherDay() { return QDate::currentDate().toString("yyMMdd"); }
+int lastVoucher(Call &call)
+{
+    return call.store.cell("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherDay()})
+        .toInt();
+}
+
 QVariant updateAccountTano(Call &call, double line)
 {
-    const auto today = QDate::currentDate().toString("yyMMdd");
-    const auto number = call.store.cell(
-        "select coalesce(max(substr(ta_no, 7) + 0), 0) + 1 from account where ta_no like ? || '%'", {today});
     call.store.run("update account set ta_no = ? where id = ?",
-                   {today + QStringLiteral("%1").arg(number.toInt(), 4, 10, QChar(u'0')), line});
+                   {voucherDay() + QStringLiteral("%1").arg(lastVoucher(call) + 1, 4, 10, QChar(u'0')), line});
     return call.store.objects("select * from account where id = ?", {line}).value(0);
 }
 
@@ -184,6 +191,10 @@ Methods folioMethods()
         {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
                                                      double stay) { moveFolio(call, reservation, stay); }},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
+        {"superSystemFacadeService.findSysExtraId",
+         [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
+             return QVariantMap{{"code", sequence}, {"posCur", lastVoucher(call)}, {"posInterval", 1}};
+         }},
         {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listAccountByAccnt",

@@ -67,6 +67,14 @@ QVariantList lent(Call &call, double stay)
     return pairs;
 }
 
+// What everybody in the room still has, or in all linked rooms, as a condition on rental.
+QString stillOut(bool linked)
+{
+    return "sta = ?2 and accnt in (select s.id from master_base s join master_base m on m.master_id = s.master_id "
+           "where m.id " +
+           QString(linked ? "in (select id from party where accnt = ?1))" : "= ?1)");
+}
+
 } // namespace
 
 QVariantMap notesOf(Store &store, double stay)
@@ -180,13 +188,13 @@ Methods guestServiceMethods()
         {"rentalFacadeService.saveRental", keepRow<Rental>},
         {"rentalFacadeService.updateRental", keepRow<Rental>},
         {"rentalFacadeService.countRental",
-         [](Call &call, bool, const Rental &example) {
-             return call.store.cell("select count(*) from rental where accnt = ? and sta = ?",
+         [](Call &call, bool linked, const Rental &example) {
+             return call.store.cell("select count(*) from rental where " + stillOut(linked),
                                     {example.accnt.toDouble(), example.sta});
          }},
         {"rentalFacadeService.returnRentals",
-         [](Call &call, bool, const Rental &example) {
-             call.store.run("update rental set sta = 'O', end_datetime = now() where accnt = ? and sta = ?",
+         [](Call &call, bool linked, const Rental &example) {
+             call.store.run("update rental set sta = 'O', end_datetime = now() where " + stillOut(linked),
                             {example.accnt.toDouble(), example.sta});
          }},
     };

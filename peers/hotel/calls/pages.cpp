@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/file/file.h"
+#include "hotel/system/hotel.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -76,6 +77,16 @@ HttpAnswer download(PracticeHotel &hotel, const HttpRequest &request)
     return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
 }
 
+// What guests read of the hotel.
+HttpAnswer hotelPage(PracticeHotel &hotel, const HttpRequest &)
+{
+    const auto own = *hotel.store.first<Hotel>("id = ?", {hotelId});
+    QString page = "<!doctype html><meta charset=\"utf-8\">";
+    for (const auto &line : {own.descript, own.descriptEn, own.address1, own.address2, own.phone})
+        page += "<p>" + line.toHtmlEscaped() + "</p>";
+    return {page.toUtf8(), 200, "text/html"};
+}
+
 // Texts of the hotel's own, when somebody put them into the folder. They name their version, so that a client that has
 // them gets them once.
 HttpAnswer hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
@@ -95,6 +106,7 @@ const QHash<QString, Page> &pages()
         {"TestServlet", lineTest},
         {"version.json", release},
         {"update.xml", installer},
+        {"hotel.html", hotelPage},
         {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return text({}); }},
         {"getUpdateResources", hotelTexts},
         {"fileupload", upload},

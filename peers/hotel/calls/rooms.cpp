@@ -4,8 +4,16 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
+void demandKnown(Call &call, const QString &rooms)
+{
+    for (const auto &room : rooms.split(u','))
+        if (!call.store.cell("select 1 from room_no where code = ?", {room}).isValid())
+            throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
+}
+
 void markRooms(Call &call, const QString &rooms, const QString &state)
 {
+    demandKnown(call, rooms);
     const auto out = call.store.cell(
         "select group_concat(code) from room_no where find_in_set(code, ?) and room_sta in ('O', 'S')", {rooms});
     if (!out.toString().isEmpty())
@@ -201,6 +209,7 @@ RoomToopTip findRoomToopTip(Call &call, const QString &room)
 void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
                    const QString &reason, const QString &remark)
 {
+    demandKnown(call, room);
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and max(date(dep), date('now', 'localtime', "
                   "'+1 day')) > date(?2)",
@@ -318,16 +327,22 @@ Methods roomMethods()
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
         {"fRoomFacadeService.updateRoomStaOSForCancel",
          [](Call &call, const QString &room, const QString &state) {
-             call.store.run("update room_no set room_sta = ? where code = ?", {state, room});
+             call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')", {state, room});
              // What is planned for later stays.
              call.store.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')",
                             {room});
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
-         change("insert or replace into room_tmp(rmno, reason, remark) values (?1, ?2, ?3)")},
+         [](Call &call, const QString &room, const QString &reason, const QString &remark) {
+             demandKnown(call, room);
+             call.store.run("insert or replace into room_tmp(rmno, reason, remark) values (?, ?, ?)",
+                            {room, reason, remark});
+         }},
         {"fRoomFacadeService.updateRoomStaTMPForCancel",
          [](Call &call, const QString &room, const QString &state) {
-             call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D')", {state, room});
+             call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D') and code in "
+                            "(select rmno from room_tmp)",
+                            {state, room});
              call.store.run("delete from room_tmp where rmno = ?", {room});
          }},
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},

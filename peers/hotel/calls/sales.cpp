@@ -80,12 +80,6 @@ Methods saleMethods()
         {"fAccountSubFacade.updateBusinessCheckOutMivo", sell},
         {"accountSubFacade.revocationCheckOutPayClient", undo},
         {"fyFacadeService.listAcountPayByCloseId", cardPayments},
-        {"superSystemFacadeService.findSysExtraId",
-         [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
-             const auto now = call.store.objects("select * from sequence where code = ?", {sequence}).value(0);
-             call.store.run("update sequence set pos_cur = pos_cur + pos_interval where code = ?", {sequence});
-             return now;
-         }},
         {"fAccountFacade.listAccountArticleClosed",
          rows("select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
               "d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "

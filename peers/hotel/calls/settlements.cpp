@@ -50,11 +50,11 @@ QList<Account> openLines(Call &call, const QList<Num> &ids)
 }
 
 // Another line like this one, by whoever is working now.
-void add(Call &call, Account line, bool isOwedAlready = false)
+void add(Call &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
-    post(call, toMap(QVariant::fromValue(line)), isOwedAlready);
+    post(call, toMap(QVariant::fromValue(line)));
 }
 
 Account opposite(Account line)
@@ -64,7 +64,8 @@ Account opposite(Account line)
     return line;
 }
 
-// The hours until now of who has a room by the hour, and a night that wasn't charged when the day was closed.
+// The hours until now of who has a room by the hour, and a night that wasn't charged when the day was closed, with all
+// that belongs to it.
 void chargeLeaving(Call &call, const QString &accounts)
 {
     chargeDue(call, "d.on_leaving and d.accnt in (" + accounts + ')');
@@ -285,11 +286,16 @@ void splitAccount(Call &call, const AccountDto &asked)
     if (part == Money(0) || (part < Money(0)) != (amount < Money(0)) ||
         std::abs(part.cents()) >= std::abs(amount.cents()))
         throw Refusal{call.say("拆分金额应小于原金额", "The part must be smaller than the entry")};
+    // The part is of the same day, shift and user, and whoever owes the line owes it already.
     auto other = line;
     (line.isPayment() ? other.pay : other.charge) = part;
+    other.id = {};
+    other.taNo.clear();
     other.splitFlag = "T";
     other.splitUser = call.session->userCode;
-    add(call, other, true);
+    other.splitCashier = call.session->shift;
+    const auto id = call.store.put("account", toMap(QVariant::fromValue(other)));
+    call.store.run("update account set create_user = ? where id = ?", {line.createUser, id});
     call.store.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
                        .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
                    {(amount - part).toDouble(), line.id.toDouble()});

@@ -9,11 +9,9 @@
 void demandRoom(Call &call, const MasterBase &stay)
 {
     const auto &room = stay.rmno;
-    const auto inUse =
-        call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", {room, stay.arr, stay.dep});
-    if (!inUse.isValid())
-        throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
-    if (!inUse.toBool())
+    demandKnown(call, room);
+    if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", {room, stay.arr, stay.dep})
+             .toBool())
         throw Refusal{room + call.say(" 房在这几天维修", " is out of order on these days")};
     if (call.store
             .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?2 and (date(?3) <= "
@@ -94,7 +92,8 @@ void moveIn(Call &call, double id)
 {
     // Who was due on a later day needs the room from today on, and pays for it.
     const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
-    call.store.run("update master_base set arr = now() where (id = ?1 or master_id = ?1) and sta = 'R'", {id});
+    call.store.run("update master_base set due_arr = arr, arr = now() where (id = ?1 or master_id = ?1) and sta = 'R'",
+                   {id});
     demandRoom(call, id);
     call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id) where id = "
                    "? and sta = 'R'",
@@ -161,6 +160,25 @@ void showPrices(Store &store)
 }
 
 namespace {
+
+// Once all rooms of a reservation stand for themselves, its days are theirs.
+void followRooms(Call &call, double room)
+{
+    const auto reservation = call.store.cell("select rsv_id from master_base m where id = ? and rsv_id <> id and not "
+                                             "exists (select 1 from rsv_src where accnt = m.rsv_id and rmnum > 0)",
+                                             {room});
+    const auto days = "(select min(arr) as arr, max(dep) as dep, rsv_id, master_rsv_src_id from master_base where "
+                      "rsv_id = ?1 and id <> rsv_id and master_id = id and sta not in ('X', 'N') group by %1) l where ";
+    const auto run = [&](const char *change, const char *by, const char *where) {
+        call.store.run(QLatin1String(change) + QString(days).arg(QLatin1String(by)) + where, {reservation});
+    };
+    run("update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
+        "dep_date = date(l.dep) || ' 00:00:00' from ",
+        "master_rsv_src_id", "l.master_rsv_src_id = rsv_src.id");
+    run("update master_base set arr = l.arr, dep = l.dep, cutoff_date = iif(date(cutoff_date) = date(master_base.arr), "
+        "date(l.arr) || substr(cutoff_date, 11), cutoff_date) from ",
+        "rsv_id", "l.rsv_id = master_base.id");
+}
 
 // The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen. Whoever has left,
 // was cancelled or didn't come and has a balance isn't settled.
@@ -374,6 +392,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
                         before->channel == base.channel && before->mktactCode == base.mktactCode;
     demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep,
                isSold ? Nights{before->arr.date(), before->dep.date()} : Nights());
+    followRooms(call, id);
     auto saved = stayOf(call.store, id);
     saved->valueMap["rmnoChanged"] = moved;
     return saved;
@@ -394,7 +413,7 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
     return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
-// A check-in by mistake; the room has to be looked after.
+// A check-in by mistake: the guest is expected when they were before. The room has to be looked after.
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool back)
 {
     if (call.store
@@ -404,7 +423,11 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
             .toBool())
         throw Refusal{call.say("账户中已有账目，不能取消入住", "There are postings on the folio already")};
     call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?)", {id});
-    call.store.run("update master_base set sta = iif(?2, 'R', 'X') where master_id = ?1 and sta = 'I'", {id, back});
+    call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where master_id = ?1 "
+                   "and sta = 'I'",
+                   {id, back});
+    priceNights(call, id);
+    followRooms(call, id);
     return stayOf(call.store, id);
 }
 

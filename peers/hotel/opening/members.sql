@@ -33,7 +33,7 @@ select 1001, '8800001001', 4, 'GLD', '7F3A', datetime(biz_date, '-1 year'), date
 -- Those who stay at the member rate have theirs.
 insert into member(id, name, name2, id_code, id_no, sex, nation, mobile, birth)
 select g.id, g.name, g.name2, g.id_code, g.id_no, g.sex, g.nation, g.mobile, g.birth from master_guest g join master_base m on m.id = g.id
-where m.member_no <> '';
+where m.member_no = 'M' || m.id;
 insert into member_card(card_no, member_id, level, date_begin, date_end)
 select m.member_no, m.id, 'GLD', datetime(d.biz_date, '-1 year'), datetime(d.biz_date, '+1 year') from master_base m, business_day d
-where m.member_no <> '';
+where m.member_no = 'M' || m.id;

@@ -74,6 +74,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('system', 'messageTiQian', '5', 'MIVO', '提前提醒分钟', 'Minutes before an alarm'),
 ('system', 'messageYanHou', '10', 'MIVO', '过后提醒分钟', 'Minutes after an alarm'),
 ('system', 'use_full_date', 'N', 'MIVO', '使用日历输入日期', 'Calendar for dates'),
+('system', 'report_scaling', '1.25', 'MIVO', '账单和报表的预览比例', 'Zoom of previewed bills and reports'),
 ('system', 'has_deploy_mobile', 'F', 'MIVO', '使用移动端', 'Mobile application'),
 ('system', 'hide_syserror_detail', 'F', 'MIVO', '隐藏错误详情', 'Hide error details'),
 ('system', 'cashierTime', '0|6;6|14;14|22;22|24', 'MIVO', '班次时间', 'Times of the shifts'),

@@ -10,9 +10,6 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 create table account_article(id integer primary key, close_id integer, article_code text, article_descript text,
     quantity numeric, price numeric, charge numeric);
 create index article_of on account_article(close_id);
--- Where a sequence of numbers stands.
-create table sequence(code text primary key, pos_cur integer, pos_interval integer default 1);
-insert into sequence(code, pos_cur) values ('TANO', 41);
 
 -- Invoices, and those that guests of the marketplace ask for.
 create table receipt(id integer primary key, accnt_type text, accnt integer, company_name text, sta text, flag text, close_id text,

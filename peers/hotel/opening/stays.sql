@@ -9,7 +9,9 @@ create table master_base(id integer primary key, serial integer, hotel_group_id 
     charge numeric default 0, pay numeric default 0, credit numeric default 0, rsv_no text default '', rsv_man text default '',
     mobile text default '', remark text default '', is_secret text default '0',
     extra_flag text default '000000000000000000000000000000', create_user text default '', create_datetime text,
-    modify_user text default '', modify_datetime text, crs_no text default '', tour_no text default '', locked text default 'F');
+    modify_user text default '', modify_datetime text, crs_no text default '', tour_no text default '', locked text default 'F',
+    due_arr text, -- when who has come was expected
+    master_rsv_src_id integer default 0);
 create index stay_in on master_base(rmno, sta);
 create index stay_with on master_base(master_id);
 create index stay_of on master_base(rsv_id);
@@ -21,12 +23,13 @@ create table account(id integer primary key, hotel_group_id default 2, hotel_id 
     default 0, rmno text, biz_date text, gen_date text, ta_code text, ta_descript text, ta_descript_en text, arrange_code text,
     quantity integer default 1, charge numeric default 0, pay numeric default 0, cashier integer default 1, ta_no text
     default '', ta_remark text default '', close_flag text default '', close_id integer, act_flag text default '',
-    trans_flag text default '', trans_accnt integer, create_user text default '', create_datetime text, article_code text default '');
+    trans_flag text default '', trans_accnt integer, create_user text default '', create_datetime text, modify_datetime text,
+    article_code text default '');
 create index account_of on account(accnt);
 create table accredit(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer,
     accnt_type text default 'F', ta_code text, card_no text, amount numeric default 0, amount_use numeric default 0, tag text default 'R');
 create table fixed_charge(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt_type text, accnt integer,
-    ta_code text, amount numeric, quantity numeric default 1, begin_datetime text, end_datetime text);
+    ta_code text, amount numeric, quantity numeric default 1, begin_datetime text, end_datetime text, charged_on text);
 create table master_stalog(id integer primary key);
 create table master_sub(id integer primary key, web_from text, web_class text);
 create table rsv_rate(id integer primary key, hotel_group_id default 2, hotel_id default 9, master_id integer, rsv_src_id integer,
@@ -88,13 +91,20 @@ insert into master_sub(id, web_from, web_class) values (10110, 'MARKET', 'TAOBAO
 update master_base set locked = 'T' where id = 10112;
 update master_base set tour_no = 'LAKES' where id in (10113, 10114);
 
+-- Who is expected in a room has a reservation, too, of which no room is left to assign.
+create temp table booked as select * from master_base where sta = 'R' and rmno <> '';
+update booked set rsv_id = id, id = 10091 + rowid, rmno = '';
+insert into master_base select * from booked;
+update master_base set rsv_id = b.id, master_rsv_src_id = 500000 + b.id from booked b where b.rsv_id = master_base.id;
+update master_base set rsv_id = id, master_id = id where id in (select id from booked);
+
 -- What was reserved: rooms of a type, for the same days. Their numbers are never those of stays.
 create table rsv_src(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, rmtype text,
     up_rmtype text default '', rmnum integer, arr_date text, dep_date text, rsv_arr_date text, rsv_dep_date text, adult integer
     default 1, rack_rate numeric, nego_rate numeric, real_rate numeric, ratecode text, ratecode_category text, packages text);
 insert into rsv_src(id, accnt, rmtype, rmnum, arr_date, dep_date, rsv_arr_date, rsv_dep_date, rack_rate, nego_rate, real_rate,
     ratecode, ratecode_category, packages)
-select 500000 + id, id, rmtype, rmnum, date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
+select 500000 + id, id, rmtype, iif(id in (select id from booked), 0, rmnum), date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
     ratecode, ratecode_category, packages from master_base where rsv_id = id;
 
 -- What each night costs: of who has a room, and of what is reserved.
@@ -109,13 +119,14 @@ join price p on p.code = b.ratecode and p.rmtype = b.rmtype and p.date >= date(b
 
 -- Identity numbers begin with a region that doesn't exist and end with the right check digit.
 insert into master_guest(id, name, name2, name_combine, sex, birth, nation, country, id_code, id_no, mobile, vip)
-select m.id, coalesce(a.name, f.zh || g.zh), iif(a.name is null, f.en || ' ' || g.en, ''), coalesce(a.name, f.zh || g.zh),
+select m.account, coalesce(a.name, f.zh || g.zh), iif(a.name is null, f.en || ' ' || g.en, ''), coalesce(a.name, f.zh || g.zh),
     coalesce(a.sex, g.sex), date('1960-01-15', (m.id % 45) || ' years', (m.id * 13 % 340) || ' days') || ' 00:00:00',
     coalesce(a.nation, 'CN'), coalesce(a.nation, 'CN'), iif(a.name is null, '01', '02'),
     iif(a.name is null, '990101' || strftime('%Y%m%d', '1960-01-15', (m.id % 45) || ' years', (m.id * 13 % 340) || ' days') ||
         printf('%02d', m.id % 100) || iif(g.sex = '1', '1', '2'), 'P' || (5000000 + m.id)),
     '139' || printf('%08d', m.id), iif(m.id % 17 = 0, '2', '0')
-from master_base m left join abroad a on a.i = m.id % 100, family f, given g where f.i = m.id % 11 and g.i = m.id % 7;
+from (select m.id as account, coalesce(b.rsv_id, m.id) as id from master_base m left join booked b on b.id = m.id) m
+    left join abroad a on a.i = m.id % 100, family f, given g where f.i = m.id % 11 and g.i = m.id % 7;
 update master_guest set id_no = id_no || substr('10X98765432', (substr(id_no, 1, 1) * 7 + substr(id_no, 2, 1) * 9 +
     substr(id_no, 3, 1) * 10 + substr(id_no, 4, 1) * 5 + substr(id_no, 5, 1) * 8 + substr(id_no, 6, 1) * 4 +
     substr(id_no, 7, 1) * 2 + substr(id_no, 8, 1) + substr(id_no, 9, 1) * 6 + substr(id_no, 10, 1) * 3 +
@@ -160,6 +171,9 @@ update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
 -- Who left with which settlement, or with none (0), and how it was before.
 create table departure(close_id integer, accnt integer, sta text, dep text);
+insert into departure select row_number() over (order by dep), id, 'I', date(dep) || ' 12:00:00' from master_base where sta = 'O';
+update account set close_flag = 'B', close_id = d.close_id, modify_datetime = m.dep from departure d join master_base m on m.id = d.accnt
+where d.accnt = account.accnt;
 -- The rooms that were cancelled with their reservation, or didn't come.
 create table given_up(rsv_id integer, id integer);
 

@@ -75,11 +75,12 @@ select id, id as master_id, rmtype, coalesce(nullif(up_rmtype, ''), rmtype) as p
     as arr, date(dep) as dep from master_base where coalesce(rsv_id, 0) <> id union all
 select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
     date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
--- The night that comes next, or the last one; its price is the one that stands on the stay or block.
+-- The night that comes next, or the last one; its price is the one that stands on the stay or block. Who has a room by the hour has a
+-- price of their own, also after nights.
 drop view if exists next_night;
 create view next_night as select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
     min(iif(rsv_date >= biz_date, 0, 1e9) + abs(julianday(rsv_date) - julianday(biz_date)))
-from rsv_rate, business_day where type = 'RMFEE' group by 1;
+from rsv_rate, business_day where type = 'RMFEE' and rsv_src_id not in (select id from master_base where rsv_class = 'D') group by 1;
 -- What a night costs in the end: less what an activity takes off, and nothing when points have paid it.
 drop view if exists night_price;
 create view night_price as
@@ -97,21 +98,31 @@ select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id 
     date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
         (m.arr < datetime(b.biz_date, '+36 hours') and (date(m.arr) = date(m.dep) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
+-- Whoever came after the day was closed and leaves in the morning.
+drop view if exists late_sleeper;
+create view late_sleeper as
+select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
+    date(m.dep) = date(b.biz_date) and m.arr between b.biz_date and datetime(b.biz_date, '+12 hours');
 -- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed,
--- and whoever came later than that on leaving; and the hours of who has the room by the hour, from the noon after the last night on. A
--- quarter of an hour more costs nothing.
+-- and whoever came later than that on leaving; the hours of who has the room by the hour, from the noon after the last night on, where a
+-- quarter of an hour more costs nothing; and what was agreed for each night, of everybody in the room.
 drop view if exists due_charge;
 create view due_charge as
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, date('now', 'localtime') > date(b.biz_date) and
-    not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and biz_date = b.biz_date) as on_leaving
+    not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and biz_date = b.biz_date) as on_leaving,
+    null as fixed_id
 from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
     join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
     a.biz_date = b.biz_date) union all
-select m.id, u.room, 1, m.real_rate, true from master_base m, business_day b, usual_code u where m.sta = 'I' and m.master_id = m.id and
-    m.rsv_class not in ('D', 'H') and date(m.dep) = date(b.biz_date) and m.arr between b.biz_date and datetime(b.biz_date, '+12 hours') and
-    not exists (select 1 from account where accnt = m.id and ta_code like '10%') union all
+select m.id, u.room, 1, m.real_rate, true, null from late_sleeper m, usual_code u
+where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010')) union all
+select c.accnt, c.ta_code, c.quantity, c.amount * c.quantity, s.on_leaving, c.id
+from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join business_day b left join (select id, true as on_leaving
+    from late_sleeper union all select n.id, date('now', 'localtime') > date(d.biz_date) from sleeper n, business_day d) s on s.id = m.master_id
+where date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime) and c.charged_on is not b.biz_date and
+    (s.id > 0 or m.rsv_class in ('D', 'H')) union all
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
-    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)), true
+    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)), true, null
 from (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
     from (select m.id, max(m.arr, coalesce((select datetime(max(biz_date), '+36 hours') from account a where a.accnt = m.id and
             a.ta_code = '1000' and a.create_user = 'AUDIT'), '')) as arr, iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
@@ -125,7 +136,7 @@ where hours > known;
 drop view if exists day_use;
 create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.code as rm_type, t.descript, t.descript_en, d.id,
     d.hotel_group_id, d.hotel_id, d.base_hour, d.base_rate, d.unit_hour, d.unit_rate, d.max_hour, d.open_time, d.list_order, c.src,
-    c.market, t.quantity as sellable, d.is_halt
+    c.market, (select count(*) from room_now where rmtype = t.code and slice > 2) as sellable, d.is_halt
 from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
 where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
@@ -195,11 +206,11 @@ select biz_date, d.code as rmno, d.rmtype, t.descript, c.code as ratecode, round
 from dice d join room_type t on t.code = d.rmtype join code_ratecode c on c.id = 1 + n % 7
 where n % 101 < 80 + strftime('%m', biz_date);
 
--- What was earned each day, and the nights that it was earned with: one that is taken back counts no longer, and one that is split
--- counts once.
+-- What was earned each day, and the nights that it was earned with: one that is taken back counts no longer, one that is split counts
+-- once, and a changed price is no night.
 drop view if exists revenue;
 create view revenue as select date(biz_date) as day, ta_code, charge,
-    iif(ta_code = room and coalesce(split_user, '') = '', (charge > 0) - (charge < 0), 0) as nights
+    iif(ta_code = room and quantity <> 0 and coalesce(split_user, '') = '', (charge > 0) - (charge < 0), 0) as nights
 from account, usual_code where arrange_code < '9' union all
 select date(biz_date), room, room_charge, 1 from past_night, usual_code union all
 select date(biz_date), u.breakfast, n.breakfast, 0 from past_night n, usual_code u where n.breakfast > 0;
@@ -310,6 +321,16 @@ create trigger known_since after insert on master_guest when new.id_no <> '' and
     insert into guest_link_base(id, mobile) select id, new.mobile from guest_base b where id_no = new.id_no
     and not exists (select 1 from guest_link_base where id = b.id);
     update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id;
+end;
+
+-- Where the number is corrected, the guest's profile has the right one, too, or is the one that has it already.
+drop trigger if exists corrected_since;
+create trigger corrected_since after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
+    new.id_no <> old.id_no and new.name = old.name begin
+    update guest_base set id_code = new.id_code, id_no = new.id_no where id = new.profile_id and id_no = old.id_no and
+        not exists (select 1 from guest_base where id_no = new.id_no);
+    update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id and
+        exists (select 1 from guest_base where id_no = new.id_no);
 end;
 
 -- Stays for which a marketplace answers, and for how much.

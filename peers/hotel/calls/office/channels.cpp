@@ -178,6 +178,7 @@ Methods channelMethods()
         {"channelFacadeService.saveEditChannelRmtype", keepAllotments<ChannelRmtypeLog>},
         {"channelFacadeService.saveEditChannelItem", keepAllotments<ChannelItemLog>},
 
+        {"wechatRmsumFacade.findQRCodeUrl", [](Call &call) { return QString(call.hotel.address() + "hotel.html"); }},
         {"wechatRmsumFacade.page",
          [](Call &call, int page, int size) {
              Container answer;

@@ -48,7 +48,7 @@ void noShows(Call &call)
 {
     for (const auto &stay :
          call.store.rows("select id from master_base, business_day b where sta = 'R' and date(arr) <= "
-                         "date(b.biz_date) order by id"))
+                         "date(b.biz_date) order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
     // A reservation is over when everybody has left.
     call.store.run(
@@ -63,14 +63,8 @@ const QHash<QString, Method> &work()
 {
     static const QHash<QString, Method> table{
         {"noShows", noShows},
-        {"roomCharges", [](Call &call) { chargeDue(call); }},
-        {"fixedCharges",
-         change("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
-                "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), "
-                "t.code, t.descript, t.descript_en, t.arrange_code, c.quantity, c.amount * c.quantity, 'AUDIT', now() "
-                "from fixed_charge c join code_transaction t on t.code = c.ta_code join master_base m on m.id = "
-                "c.accnt, business_day b where m.sta = 'I' and date(b.biz_date) between date(c.begin_datetime) and "
-                "date(c.end_datetime)")},
+        {"roomCharges", [](Call &call) { chargeDue(call, "d.fixed_id is null"); }},
+        {"fixedCharges", [](Call &call) { chargeDue(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
         {"rooms",
          change("update room_no set room_sta = 'D' where room_sta = 'R' and code in (select rmno from sleeper)")},
@@ -277,8 +271,11 @@ void chargeDue(Call &call, const QString &charges)
         "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), "
         "t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, 'AUDIT', now() from "
         "due_charge d join master_base m on m.id = d.accnt join code_transaction t on t.code = d.ta_code, "
-        "business_day b where d.charge > 0 and " +
+        "business_day b where (d.charge > 0 or d.fixed_id > 0) and " +
         charges);
+    call.store.run("update fixed_charge set charged_on = (select biz_date from business_day) where id in (select "
+                   "fixed_id from due_charge d where " +
+                   charges + ')');
 }
 
 QString unmadeReports(Call &call)
