@@ -274,6 +274,52 @@ private Q_SLOTS:
         hotel->store.run("delete from account where id = ?", {line});
     }
 
+    void changesOnlyWhatIsThere()
+    {
+        const auto today = QDateTime::currentDateTime();
+        for (const auto &[call, arguments] :
+             {std::pair("fRoomFacadeService.updateRoomSta", QVariantList{"999", "D"}),
+              {"fRoomFacadeService.saveRoomStaTMP", {"999", "01", ""}},
+              {"fRoomFacadeService.saveRoomStaOS", {"999", today, today.addDays(1), "OOO", "12", ""}}}) {
+            ask(call, arguments);
+            QVERIFY2(fault.kind == Fault::Business, call);
+        }
+        const auto clean = hotel->store.cell("select code from room_no where room_sta = 'R'");
+        ask("fRoomFacadeService.updateRoomStaTMPForCancel", {clean, "D"}); // it had no temporary status
+        QCOMPARE(hotel->store.cell("select room_sta from room_no where code = ?", {clean}), "R");
+
+        const auto printer = hotel->store.put("bill_printer", {{"billCode", "205"}});
+        ask("billFacadeService.deleteData", {QVariantMap{{"id", printer}}});
+        QVERIFY(hotel->store.cell("select 1 from bill_printer where id = ?", {printer}).isNull());
+    }
+
+    void knowsWhatBelongsToAStay()
+    {
+        // Two rooms that are settled together
+        const auto party =
+            hotel->store.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
+        hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(party, "id")});
+        const QVariantMap lent{{"accnt", value(party, "link_id")}, {"sta", "I"}};
+        QCOMPARE(ask("rentalFacadeService.countRental", {false, lent}).toInt(), 0);
+        QCOMPARE(ask("rentalFacadeService.countRental", {true, lent}).toInt(), 1);
+        ask("rentalFacadeService.returnRentals", {true, lent});
+        QCOMPARE(ask("rentalFacadeService.countRental", {true, lent}).toInt(), 0);
+
+        // The voucher number that the payment will get
+        const auto next = value(ask("superSystemFacadeService.findSysExtraId", {2, 9, "TANO"}), "posCur").toInt() + 1;
+        const auto line = ask("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
+        QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), next);
+
+        // Who left before the first day has a bill.
+        const auto former = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
+        QCOMPARE(ask("fAccountFacade.listAccountClose", {former}).toList().size(), 1);
+
+        // A corrected number is that of the guest's profile, too.
+        const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
+        hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
+        QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
+    }
+
     void takesInAGuest()
     {
         const QVariantMap stay{
