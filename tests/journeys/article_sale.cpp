@@ -89,8 +89,10 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("sale_pay"))); // it is paid
         QVERIFY(journey.shows("****2222 700000"));
         Store hotel(journey.folder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select total(charge) || '/' || total(pay) from account where close_id > 0").toString(),
-                 "10.0/10.0");
+        QCOMPARE(
+            hotel.cell("select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
+                .toString(),
+            "10.0/10.0");
     }
 
     // Two waters never arrived, and the next customer takes three.
@@ -110,8 +112,10 @@ private Q_SLOTS:
         journey.type("2020\tW01\t3\n\n\n");
         QVERIFY(journey.hides(journey.text("sale_pay")));
         Store hotel(journey.folder.filePath("hotel.db"));
-        QTRY_COMPARE(hotel.cell("select total(charge) || '/' || total(pay) from account where close_id > 0").toString(),
-                     "15.0/15.0");
+        QTRY_COMPARE(
+            hotel.cell("select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
+                .toString(),
+            "15.0/15.0");
     }
 
     // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.

@@ -314,6 +314,19 @@ private Q_SLOTS:
         const auto former = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
         QCOMPARE(ask("fAccountFacade.listAccountClose", {former}).toList().size(), 1);
 
+        // Who is expected in a room can be cancelled and comes back with it.
+        const auto expected =
+            hotel->store.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
+        const auto isExpected = [&] {
+            return hotel->store
+                .cell("select 1 from master_base where rmno = ? and sta = 'R'", {value(expected, "rmno")})
+                .toBool();
+        };
+        ask("fMasterFacadeService.cancelResrv", {2, 9, value(expected, "rsv_id")});
+        QVERIFY(!isExpected());
+        ask("fMasterFacadeService.recoverResrv", {2, 9, value(expected, "rsv_id")});
+        QVERIFY(isExpected());
+
         // A corrected number is that of the guest's profile, too.
         const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
         hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});

@@ -188,9 +188,15 @@ private Q_SLOTS:
                 stays << ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
                 QCOMPARE(refusal, "");
             }
+            hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime) select "
+                             "id, '1020', 100, biz_date, dep from master_base where id = ?",
+                             {stays[1].masterBase.id.toDouble()});
         });
         QCOMPARE(charged(stays[0]).size(), 8);
-        QCOMPARE(charged(stays[1]).size(), 8);
+        // Who leaves has paid for the night, and for the bed in it.
+        ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stays[1].masterBase.id}}.dto());
+        QCOMPARE(charged(stays[1]).count("1000"), 1);
+        QCOMPARE(charged(stays[1]).count("1020"), 1);
         QCOMPARE(charged(stays[2]), "");
         closeDay();
         QCOMPARE(charged(stays[2]).size(), 8);

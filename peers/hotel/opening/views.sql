@@ -117,10 +117,11 @@ from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where
 select m.id, u.room, 1, m.real_rate, true, null from late_sleeper m, usual_code u
 where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010')) union all
 select c.accnt, c.ta_code, c.quantity, c.amount * c.quantity, s.on_leaving, c.id
-from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join business_day b left join (select id, true as on_leaving
-    from late_sleeper union all select n.id, date('now', 'localtime') > date(d.biz_date) from sleeper n, business_day d) s on s.id = m.master_id
-where date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime) and c.charged_on is not b.biz_date and
-    (s.id > 0 or m.rsv_class in ('D', 'H')) union all
+from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join business_day b left join (select id, true as on_leaving,
+    true as is_late from late_sleeper union all select n.id, date('now', 'localtime') > date(d.biz_date), false from sleeper n, business_day d) s
+    on s.id = m.master_id
+where date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime) and
+    iif(s.is_late, c.charged_on is null, c.charged_on is not b.biz_date) and (s.id > 0 or m.rsv_class in ('D', 'H')) union all
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
     ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)), true, null
 from (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
