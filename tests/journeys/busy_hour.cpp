@@ -71,7 +71,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("fault_in_doubt")));
         journey.picture("leaving");
         QVERIFY(journey.click(journey.text("settle_leave")));
-        QVERIFY(journey.shows("B1;"));
+        QVERIFY(journey.shows("B8;"));
 
         const auto all = [&](const char *lines, const QVariantList &values = {}) {
             return hotel.cell(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)

@@ -71,17 +71,17 @@ private Q_SLOTS:
         journey.picture("terminal");
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("settle_owed")));
-        QVERIFY(journey.shows("B2;"));
+        QVERIFY(journey.shows("B9;"));
         journey.picture("gone");
         QTRY_COMPARE(journey.prints().size(), 1);
         QVERIFY(journey.hides(journey.text("print_success")));
 
         // The wrong guest was checked out.
         journey.key("Alt+V");
-        const auto question = journey.text("settle_back_sure").section("{1}", 0, 0).replace("{0}", "2");
+        const auto question = journey.text("settle_back_sure").section("{1}", 0, 0).replace("{0}", "9");
         QTRY_VERIFY(!journey.texts().filter(question).isEmpty());
         journey.key("Return");
-        QVERIFY(journey.hides("B2;"));
+        QVERIFY(journey.hides("B9;"));
         QVERIFY(bill(journey));
         QVERIFY(journey.shows(journey.text("settle_leave")));
         journey.picture("back");
@@ -115,7 +115,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("settle_leave")));
         QVERIFY(journey.shows(journey.text("fault_in_doubt")));
         QVERIFY(journey.click(journey.text("cancelLabel")));
-        QVERIFY(journey.shows("B1;"));
+        QVERIFY(journey.shows("B8;"));
         QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
     }
 
@@ -163,10 +163,10 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("settle_owed")));
         QVERIFY(journey.shows("9/9")); // nobody owes anything, whoever paid
         QVERIFY(journey.click("Detail"));
-        QVERIFY(journey.shows("B2;"));
+        QVERIFY(journey.shows("B9;"));
         journey.picture("gone");
         QVERIFY(journey.click(journey.text("print_bills")));
-        QVERIFY2(journey.shows("B2"), "what they paid together, before what one of them had");
+        QVERIFY2(journey.shows("B9"), "what they paid together, before what one of them had");
     }
 
     // The hotel can't say at first what is owed. Then a colleague takes as much as is given back, and the next payment
@@ -292,14 +292,14 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_as_usual")));
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("settle_owed")));
-        QVERIFY(journey.shows("B1;"));
+        QVERIFY(journey.shows("B8;"));
         journey.picture("gone");
 
         // It was the wrong guest, and what the card had held goes back to it.
         journey.key("Alt+V");
         QVERIFY(journey.shows(journey.text("yesLabel")));
         journey.key("Return");
-        QVERIFY(journey.hides("B1;") && journey.click("150.00"));
+        QVERIFY(journey.hides("B8;") && journey.click("150.00"));
         journey.key("Alt+K");
         QVERIFY(journey.shows(journey.text("settle_return")));
         QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count

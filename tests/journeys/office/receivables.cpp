@@ -73,7 +73,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("青禾软件"));
         journey.picture("leaves");
         journey.type("\n\n\n");
-        QVERIFY(journey.hides(journey.text("settle_owed")) && journey.shows("B1;"));
+        QVERIFY(journey.hides(journey.text("settle_owed")) && journey.shows("B8;"));
 
         QVERIFY(journey.click(journey.text("home")) && open(journey, "青禾"));
         QVERIFY(journey.shows("3480.00") && journey.shows("807"));
