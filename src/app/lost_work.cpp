@@ -100,6 +100,7 @@ void LostWork::tell(const Underway &lost, const QString &whose)
                            if (!lost.isStill())
                                return;
                            const auto sent = [lost] {
+                               lost.closeUnheard(); // somebody may type it again
                                sayInPassing(lost.text + ": " + Language::text("comm_save_success"));
                            };
                            kind->sendKept(*now, {login, sent}, tellFault(login));

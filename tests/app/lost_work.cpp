@@ -4,56 +4,102 @@
 #include "hotel/calls/unfinished.h"
 #include "hotel/cashier/deposits.h"
 #include "peers/open_hotel.h"
+#include "ui/panels/fault_message.h"
 
 #include <QPushButton>
 #include <QTemporaryDir>
 
-// Money was taken, its posting got lost, and nobody comes back to the form.
+// Money was taken, its posting got lost, and the form is gone: nobody pays twice, nor for nothing.
 class LostWorkTest : public QObject
 {
     Q_OBJECT
 
-private Q_SLOTS:
-    void whatNeverArrivedIsTold()
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    Num guest;
+
+    // Each time in a form of its own. Answers why not.
+    std::optional<Fault> post(const char *code, double amount)
     {
-        QTemporaryDir folder;
-        const auto hotel = openHotel(folder.path());
+        Account line;
+        line.accnt = guest;
+        line.taCode = code;
+        line.arrangeCode = *code == '9' ? "98" : "20";
+        (*code == '9' ? line.pay : line.charge) = amount;
+        line.genDate = newMoment();
+        std::optional<Fault> fault;
+        bool isDone = false;
+        Deposits::post(line, {this, [&](Num) { isDone = true; }}, {this, [&](const Fault &why) {
+                                                                       fault = why;
+                                                                       isDone = true;
+                                                                   }});
+        return QTest::qWaitFor([&] { return isDone; }, 20000) ? fault : Fault::business("no answer");
+    }
+    int booked(double amount) const
+    {
+        return hotel->store
+            .cell("select count(*) from account where accnt = ? and pay + charge = ?", {guest.toDouble(), amount})
+            .toInt();
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = openHotel(folder.path());
         QVERIFY(hotel);
         Unfinished::retryAfter = std::chrono::milliseconds(50);
         Underway::longestWay = std::chrono::seconds(0);
+        guest = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
+    }
+
+    void whoTypesItAgainSaysHowOften()
+    {
+        for (const int times : {1, 2})
+            for (const char *code : {"9000", "2020"}) {
+                const double amount = 550 + times;
+                trouble(*hotel, "saveAccount", "lost");
+                QVERIFY(post(code, amount));
+                const auto again = post(code, amount);
+                QVERIFY(again);
+                const auto ways = MivoUtil::waysOut(*again);
+                QCOMPARE(ways.size(), 2);
+                QVERIFY2(ways[0].first.endsWith(times == 1 ? " 551.00" : " 552.00") && ways[1].first.contains("2 × "),
+                         qPrintable(ways[0].first));
+                const int before = booked(amount);
+                ways[times - 1].second();
+                QTRY_COMPARE(booked(amount), before + times);
+            }
+    }
+
+    void whatNeverArrivedIsTold()
+    {
         LostWork::start();
         NoticeBar bar;
-        Account line;
-        line.accnt = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
-        line.taCode = "9000";
-        line.arrangeCode = "98";
-        const auto booked = [&](double amount) {
-            return hotel->store.cell("select count(*) from account where accnt = ? and pay = ?",
-                                     {line.accnt.toDouble(), amount});
-        };
-        // The first is there, though nobody could be asked at once.
-        for (const auto &[amount, trouble] : {std::pair(111., "cut"), {112., "lost"}}) {
-            line.pay = amount;
-            line.genDate = newMoment();
-            std::optional<Fault> fault;
-            ::trouble(*hotel, "saveAccount", trouble);
-            if (amount == 111)
-                ::trouble(*hotel, "listAccountByAccnt", "fail");
-            Deposits::post(line, {}, {this, [&](const Fault &why) { fault = why; }});
-            QTRY_VERIFY(fault);
-            if (amount == 112)
-                break;
-            QTRY_VERIFY(Underway::of(*fault).value(0).hasArrived);
-            QVERIFY(bar.isHidden());
-        }
+        // It is there, though nobody could be asked at once.
+        trouble(*hotel, "saveAccount", "cut");
+        trouble(*hotel, "listAccountByAccnt", "fail");
+        const auto unheard = post("2020", 58);
+        QVERIFY(unheard);
+        QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived);
+        QVERIFY(bar.isHidden());
+        QVERIFY2(!post("2010", 58), "another charge of the same sum");
+        QCOMPARE(booked(58), 2);
+
+        trouble(*hotel, "saveAccount", "lost");
+        QVERIFY(post("9000", 112));
         QTRY_VERIFY(!bar.isHidden());
         const auto texts = bar.findChildren<QLabel *>();
         QVERIFY(std::ranges::any_of(texts, [](const QLabel *label) { return label->text().startsWith("205 "); }));
         QTest::qWait(500); // whoever reached for an earlier notice hasn't read this one
         bar.findChild<QPushButton *>()->click();
         QTRY_COMPARE(booked(112), 1);
-        QCOMPARE(booked(111), 1);
-        QVERIFY(bar.isHidden());
+        QTRY_VERIFY(bar.isHidden());
+        // A colleague takes it once more, and may mean the same.
+        const auto told = post("9000", 112);
+        QVERIFY(told && Underway::isThere(*told));
+        QCOMPARE(booked(112), 1);
+        QVERIFY(!post("9000", 112));
+        QCOMPARE(booked(112), 2);
     }
 };
 

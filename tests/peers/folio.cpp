@@ -278,7 +278,7 @@ private Q_SLOTS:
                 then.charge -= by;
                 then.actFlag = mark;
                 then.transAccnt = to;
-                FolioChanges::changeLines({then}, "Minibar", newMoment().toString(), send, done, failed);
+                FolioChanges::changeLines({then}, "Minibar", newMoment(), send, done, failed);
             };
         };
         const FolioChanges::Send split = [&](const Reply<> &done, const Reply<Fault> &failed) {

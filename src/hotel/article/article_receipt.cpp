@@ -73,7 +73,10 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
         return send(saved, failed);
     Underway order;
     order.subject = "stock receipt " + head.descript; // others come in meanwhile
-    order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(receipt);
+    order.key = QStringList{head.taNo, head.lotNo, head.remark}.join(' ');
+    for (const auto &line : lines)
+        order.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
+    order.begun = begun;
     order.text = head.descript;
     order.what = QVariant::fromValue(receipt);
     auto *login = UserManager::whileLoggedIn();

@@ -50,10 +50,11 @@ public:
                                       request.close();
                                   }};
         const auto earlier = Underway::of(request.subject);
-        const bool isAnother = earlier && earlier->key != request.key;
+        const bool isAnother = earlier && !earlier->isThis(request);
+        const bool hasArrived = earlier && earlier->hasArrived && !change;
         // Who wants the like of what arrived unheard may mean that one.
-        const bool isUnlike = isAnother && !change && earlier->text != request.text;
-        if (!earlier || (earlier->isDone && isAnother) || (earlier->hasArrived && isUnlike))
+        const bool isMeant = hasArrived && earlier->key == request.key;
+        if (!earlier || (isAnother && !isMeant && (earlier->isDone || hasArrived)))
             return sendNow(saved, failed);
         const bool isAwaited = !claim && !earlier->isDone && isAnother; // whoever sent it hears of it
         if (isAwaited || (earlier->isDone && change))
@@ -70,7 +71,7 @@ public:
     // first or was never to be.
     void settle(const Underway &earlier, const Reply<> &next, const Reply<Fault> &failed) const
     {
-        auto missing = earlier.faultFirst();
+        auto missing = earlier.faultFirst(request);
         if (earlier.isWhole())
             missing.earlierFirst = {owner(),
                                     [=, *this] { earlier.isStill() ? sendKept(earlier, next, failed) : next(); }};

@@ -48,7 +48,7 @@ std::optional<Underway> Underway::of(const QString &subject)
 QList<Underway> Underway::of(const Fault &fault)
 {
     QList<Underway> sent;
-    for (const auto &subject : fault.extendedData.value("underway").toStringList())
+    for (const auto &subject : subjectsOf(fault))
         if (const auto one = of(subject))
             sent << *one;
     return sent;
@@ -63,6 +63,8 @@ void Underway::leave()
     sentAt = QDateTime::currentDateTime();
     until = sentAt.addSecs(LoadConfig::requestTimeout + longestWay.count());
     program = QCoreApplication::applicationPid();
+    if (user.isEmpty())
+        user = UserManager::getUserCode();
     keep();
 }
 
@@ -119,6 +121,12 @@ void Underway::unanswered(const Fault &fault) const
                                         }});
 }
 
+// Seconds are all that some texts keep.
+bool Underway::isThis(const Underway &other) const
+{
+    return key == other.key && begun.toSecsSinceEpoch() == other.begun.toSecsSinceEpoch();
+}
+
 bool Underway::isStill() const
 {
     const auto now = of(subject);
@@ -135,8 +143,17 @@ void Underway::close() const
 {
     auto done = *this;
     done.isDone = true;
+    done.hasArrived = false;
     done.sentAt = QDateTime::currentDateTime();
     done.keep();
+}
+
+void Underway::closeUnheard() const
+{
+    close();
+    auto done = of(subject);
+    done->hasArrived = true;
+    done->keep();
 }
 
 Reply<Fault> Underway::orAgain(const Reply<Fault> &failed, const std::function<void()> &again)
@@ -185,12 +202,13 @@ QVariantList Underway::newOf(const QVariantList &rows) const
 
 bool Underway::isMine(const QVariant &row) const
 {
-    QString user;
+    QString maker;
     for (const auto *field : {"createUser", "create_user", "masterBase.createUser", "articleReceiptMaster.createUser"})
-        if (user.isEmpty())
-            user = value(row, field).toString();
+        if (maker.isEmpty())
+            maker = value(row, field).toString();
     // Whoever asks for what a phone paid books it.
-    return onPhone || user.isEmpty() || user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
+    return onPhone || maker.isEmpty() ||
+           QStringList{user, UserManager::getUserCode()}.contains(maker, Qt::CaseInsensitive);
 }
 
 // A program that has ended left no connection.
@@ -230,10 +248,14 @@ Fault Underway::faultBefore(const Underway &newer) const
     return open;
 }
 
-Fault Underway::faultFirst() const
+Fault Underway::faultFirst(const Underway &next) const
 {
     auto open = fault();
+    const bool isTypedAgain = key == next.key;
+    if (isTypedAgain && amount.isEmpty()) // one of it is enough
+        return open;
     open.extendedData["isEarlier"] = true;
+    open.extendedData["isTypedAgain"] = isTypedAgain;
     return open;
 }
 
@@ -267,7 +289,7 @@ Fault Underway::together(const QList<Fault> &faults)
         auto &texts = said[fault.faultString.mid(text.size())];
         if (!text.isEmpty())
             texts << text;
-        subjects << fault.extendedData.value("underway").toStringList();
+        subjects << subjectsOf(fault);
     }
     QStringList lines;
     for (const auto &[what, texts] : said)

@@ -14,21 +14,25 @@ struct Underway : Record
 {
     Q_GADGET
     FIELD(QString, subject) // nothing else is sent for it meanwhile: a new stay, an account
-    FIELD(QString, key)     // the same for the same thing
+    FIELD(QString, key)     // what it is: two guests may each pay the same
+    FIELD(QDateTime, begun) // tells those apart
     FIELD(QString, text)    // what the user calls it
     FIELD(QString, amount)  // of what is paid or charged
+    FIELD(bool, isCharge)
     FIELD(QVariant, what)
     FIELD(QVariant, call) // as it left
     FIELD(QDateTime, sentAt)
     FIELD(QDateTime, until) // it may arrive
     FIELD(qint64, program)  // that sent it
+    FIELD(QString, user)    // who sent it first
     FIELD(bool, onPhone)    // the guest may confirm it there until somebody has seen that nothing was paid
     FIELD(bool, isDone)     // is told to who comes with an old copy of it
-    FIELD(bool, hasArrived) // unheard, as the hotel said later: who wants the like of it next is told
+    FIELD(bool, hasArrived) // unheard by who sent it: who wants the like of it next is told
     FIELD(Num, last)        // of the records that were there before it left
 
     static std::optional<Underway> of(const QString &subject);
     static QList<Underway> of(const Fault &fault);
+    static QStringList subjectsOf(const Fault &fault) { return fault.extendedData.value("underway").toStringList(); }
     static QList<Underway> all();
     void keep() const;
     void leave(); // is kept as sent now
@@ -40,10 +44,13 @@ struct Underway : Record
     void unanswered(const Fault &fault) const;
     static inline std::function<void(const Underway &sent)> lost; // told of each such
     void forget() const;
+    // Sent again, not begun anew.
+    bool isThis(const Underway &other) const;
     // The call wasn't sent again since, and nobody has heard of it.
     bool isStill() const;
     // The call arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
+    void closeUnheard() const;
     // Meanwhile nobody follows it up in the background.
     std::shared_ptr<Kept::Claim> claim() const;
     bool isClaimed() const;
@@ -60,12 +67,14 @@ struct Underway : Record
     Fault fault() const;
     static bool isOpen(const Fault &fault) { return fault.extendedData.contains("underway"); }
     // The same where another one waits for it: a newer copy of it, which would go in its place, or something else that
-    // goes after it.
+    // goes after it and may be the same, typed again.
     Fault faultBefore(const Underway &newer) const;
-    Fault faultFirst() const;
+    Fault faultFirst(const Underway &next) const;
     static bool isEarlier(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
+    static bool isTypedAgain(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
     // The earlier one did arrive, when another of its kind was to be sent.
     Fault arrived() const;
+    static bool isThere(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // The hotel couldn't be asked whether it has it.
     Fault unheard(const Fault &fault) const;
     // The hotel doesn't have it, and it can't arrive any more.

@@ -183,7 +183,9 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
     Underway request;
     const auto amount = sold.charge.toString();
     request.subject = subject + amount; // others are sold meanwhile
-    request.key = amount + ' ' + QString::number(begun.toSecsSinceEpoch());
+    for (const auto &article : articles)
+        request.key += article.code + ' ' + article.num.toString() + ',';
+    request.begun = begun;
     request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
     request.amount = amount;
     request.what = QVariant::fromValue(sold);

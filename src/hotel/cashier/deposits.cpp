@@ -95,11 +95,12 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
 {
     Underway request;
     request.subject = subjectOf(taken.accnt);
-    request.key = QStringList{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo,
-                              QString::number(begun.toSecsSinceEpoch())}
-                      .join(u' ');
+    request.key =
+        QStringList{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo}.join(u' ');
+    request.begun = begun;
     request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
     request.amount = amount.toString();
+    request.isCharge = QLatin1String(kind) == "charge_of";
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
     request.onPhone = onPhone;
     return {.request = request,

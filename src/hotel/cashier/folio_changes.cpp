@@ -87,7 +87,8 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
 {
     Underway order;
     order.subject = "room charge " + request.fixedCharge->arrangeCode;
-    order.key = QString::number(begun.toMSecsSinceEpoch());
+    order.key = request.fixedCharge->amount.toString();
+    order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
     order.what = QVariant::fromValue(request);
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
@@ -107,21 +108,25 @@ void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun,
 {
     Underway order;
     order.subject = "settlement " + account.toString();
-    order.key = QString::number(begun.toMSecsSinceEpoch());
+    order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
-    order.what = settlement.toString();
+    order.what = order.key = settlement.toString();
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         AccountSubFacadeService::revocationCheckOut(FolioRequest{{account}, {}, settlement}.dto(), done, failed);
     };
     sendOnce(order, send, findTakenBack, done, failed);
 }
 
-void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QString &key, const Send &send,
-                               const Reply<> &done, const Reply<Fault> &failed)
+void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun,
+                               const Send &send, const Reply<> &done, const Reply<Fault> &failed)
 {
     Underway order;
     order.subject = "lines " + changed.first().accnt.toString();
-    order.key = key;
+    for (const auto &line : changed)
+        order.key += QStringList{line.id.toString(), line.charge.toString(),     line.pay.toString(),
+                                 line.actFlag,       line.transAccnt.toString(), ""}
+                         .join(u' ');
+    order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     // Those of one account tell of all.
     order.what = rowsWith(changed, [&](const Account &line) { return line.accnt == changed.first().accnt; });
@@ -150,12 +155,9 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done
 {
     Underway order;
     order.subject = "fixed charge " + charge.accnt.toString();
-    order.key = QStringList{QString::number(charge.createDatetime.toMSecsSinceEpoch()),
-                            charge.taCode,
-                            charge.amount.toString(),
-                            charge.quantity.toString(),
-                            charge.beginDatetime.toString(Qt::ISODate),
-                            charge.endDatetime.toString(Qt::ISODate)}
+    order.begun = charge.createDatetime;
+    order.key = QStringList{charge.taCode, charge.amount.toString(), charge.quantity.toString(),
+                            charge.beginDatetime.toString(Qt::ISODate), charge.endDatetime.toString(Qt::ISODate)}
                     .join(u' ');
     order.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
     order.what = QVariant::fromValue(charge);

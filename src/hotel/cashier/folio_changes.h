@@ -18,7 +18,7 @@ void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<>
 // Lines are reversed, split or moved together. They are given as they stand when that is done, which tells it from what
 // a colleague did to them. With another amount or for another account it is another order.
 using Send = std::function<void(const Reply<> &done, const Reply<Fault> &failed)>;
-void changeLines(const QList<Account> &changed, const QString &text, const QString &order, const Send &send,
+void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun, const Send &send,
                  const Reply<> &done, const Reply<Fault> &failed);
 // Settles lines and answers the settlement's number, which they have when its answer got lost.
 void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);

@@ -255,9 +255,9 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
     Underway request;
     request.subject = "commission of " + record.accnt.toString();
     request.text = record.name + ' ' + record.amount.toString();
-    request.key = QStringList{QString::number(begun.toMSecsSinceEpoch()), record.belongId.toString(), record.cmscode,
-                              record.amount.toString(), record.remark}
-                      .join(' ');
+    request.key =
+        QStringList{record.belongId.toString(), record.cmscode, record.amount.toString(), record.remark}.join(' ');
+    request.begun = begun;
     request.what = QVariant::fromValue(record);
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
         CmsCoodeFacadeService::saveOrUpdateCmsList(record, done, failed);
@@ -315,8 +315,8 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
     Underway request;
     request.subject = "commissions of " + payment.companyId.toString();
     // Records whose payment was cancelled are paid anew.
-    request.key =
-        QStringList{ids.join(','), QString::number(payment.payDatetime.toSecsSinceEpoch()), payment.payNo}.join(' ');
+    request.key = ids.join(',') + ' ' + payment.payNo;
+    request.begun = payment.payDatetime;
     request.text = payment.companyName + ' ' + payment.amount.toString();
     request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}};
     auto *login = UserManager::whileLoggedIn();

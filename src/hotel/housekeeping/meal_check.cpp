@@ -64,7 +64,7 @@ Underway request(const QString &subject, const QString &text, const QVariant &wh
 {
     Underway request;
     request.subject = subject;
-    request.key = newMoment().toString(Qt::ISODate);
+    request.begun = newMoment();
     request.text = text;
     request.what = what;
     return request;
@@ -87,7 +87,7 @@ void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &
               const Reply<Fault> &failed)
 {
     order(done, {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                     if (fault.extendedData.contains("arrived"))
+                     if (Underway::isThere(fault))
                          return done();
                      if (!Underway::mayResend(fault))
                          return failed(fault);

@@ -41,7 +41,8 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
     auto *login = UserManager::whileLoggedIn();
     Underway order;
     order.subject = "tax invoice " + request.accntType + ' ' + account;
-    order.key = QString::number(begun.toMSecsSinceEpoch()) + ' ' + toJson(request);
+    order.key = toJson(request);
+    order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
     order.what = QVariant::fromValue(request);
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {

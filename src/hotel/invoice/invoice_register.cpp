@@ -96,7 +96,7 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const InvoiceRegister &now, 
     request.text = LanguageUtil::getMessage(Language::text("invoice_of"), number);
     request.subject = "invoice " + accnt.toString() + ' ' + number;
     request.what = number;
-    request.key = QString::number(begun.toMSecsSinceEpoch());
+    request.begun = begun;
     const auto send = [=](const Written &done, const Reply<Fault> &failed) {
         FAccountSubFacadeService::saveReceipt(receiptOf(accnt, entry), {lineOf(entry)},
                                               {UserManager::whileLoggedIn(), [=] { done(entry); }}, failed);

@@ -88,9 +88,10 @@ void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) con
 {
     Underway order;
     order.subject = subjectOf(card, byPhone);
-    order.key = QStringList{text, QString::number(begun.toSecsSinceEpoch()),
-                            QString::fromUtf8(QJsonDocument::fromVariant(typed).toJson(QJsonDocument::Compact))}
-                    .join(u' ');
+    const QVariantMap wanted{
+        {"list", trace.list}, {"rows", trace.condition}, {"fields", trace.fields}, {"typed", typed}};
+    order.key = QString::fromUtf8(QJsonDocument::fromVariant(wanted).toJson(QJsonDocument::Compact));
+    order.begun = begun;
     order.text = text;
     order.onPhone = byPhone;
     order.what =
@@ -108,6 +109,7 @@ CardChange CardChange::nights(const FMasterDto &stay, const QDateTime &begun)
             .text = LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno,
                                              stay.masterGuest.name),
             .begun = begun,
+            .typed = {{"stay", stay.masterBase.id.toId()}},
             .trace = {"ListCardPoint_f", sqlText(u" cp.card_no in (?)", {QVariant(cards)}), {{"apply", true}}},
             .send = [id = stay.masterBase.id](const Reply<> &done, const Reply<Fault> &failed) {
                 FMasterFacadeService::exchangeNightsPoint(
@@ -136,7 +138,8 @@ void openCardAccount(const CardBase &card, const QString &type, const QString &n
 {
     Underway order;
     order.subject = "account on card " + card.innerCardNo;
-    order.key = QStringList{QString::number(begun.toSecsSinceEpoch()), type, name, remark}.join(u' ');
+    order.key = QStringList{type, name, remark}.join(u' ');
+    order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
     order.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
     const auto send = [=](const Reply<CardAccountMaster> &done, const Reply<Fault> &failed) {

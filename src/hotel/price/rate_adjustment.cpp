@@ -52,8 +52,8 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
 {
     Underway order;
     order.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
-    order.key =
-        QStringList{QString::number(begun.toSecsSinceEpoch()), adjustment.isAudit, wishOf(adjustment)}.join(u' ');
+    order.begun = begun;
+    order.key = adjustment.isAudit + u' ' + wishOf(adjustment);
     for (const auto &period : periods)
         order.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
     order.text = LanguageUtil::getMessage(Language::text("rates_adjustment_of"), adjustment.name);

@@ -18,7 +18,8 @@ Underway orderOf(const char *subject, const QString &account, const char *text, 
 {
     Underway order;
     order.subject = subject + account;
-    order.key = name + u' ' + QString::number(begun.toSecsSinceEpoch());
+    order.key = name;
+    order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text(text), name);
     order.what = what;
     return order;
@@ -86,7 +87,8 @@ void ReceivableChanges::open(const ArAccountDto &account, const QDateTime &begun
 {
     Underway order;
     order.subject = "new receivable";
-    order.key = account.name + u' ' + QString::number(begun.toSecsSinceEpoch());
+    order.key = account.name;
+    order.begun = begun;
     order.text = account.name;
     order.what = account.name;
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
@@ -150,6 +152,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
     auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of", amount, entry.genDate,
                          QVariant::fromValue(entry));
     order.amount = amount;
+    order.isCharge = !isPayment;
     order.onPhone = !phoneCode.isEmpty();
     order.key += u' ' + entry.taCode; // the same amount by another code is another entry
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {

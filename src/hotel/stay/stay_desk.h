@@ -62,6 +62,10 @@ void moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMast
 
 // The stay that a check-in made whose answer never came.
 void findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed);
+// The same for a form that still has it as new, after what follows a check-in was done without it; and what is typed
+// there as a change of that stay. Nothing for any other.
+void findUnheard(const FMasterDto &typed, const Reply<std::optional<FMasterDto>, FMasterDto> &found,
+                 const Reply<Fault> &failed);
 
 // Somebody else in the same room: same days, room and rates, no identity, nothing on the folio.
 FMasterDto newSharer(const FMasterDto &main);

@@ -37,7 +37,7 @@ void isNow(FMasterDto &typed, const FMasterDto &there)
 }
 
 // The hotel has these guests already: what was typed goes into their stays, and makes no others.
-void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+FMasterDto ontoGuests(FMasterDto there, FMasterDto stay)
 {
     isNow(stay, there);
     auto &unmet = there.masterLiveList;
@@ -58,7 +58,13 @@ void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved,
             isNow(sharer, *same);
             unmet.erase(same);
         }
-    FMasterFacadeService::updateMaster({}, stay, saved, failed);
+    return stay;
+}
+
+void saveOnto(const FMasterDto &there, const FMasterDto &stay, const Reply<FMasterDto> &saved,
+              const Reply<Fault> &failed)
+{
+    FMasterFacadeService::updateMaster({}, ontoGuests(there, stay), saved, failed);
 }
 
 // What left for the hotel, as the user calls it.
@@ -87,9 +93,11 @@ void findInRoom(const QString &rmno, Test isIt, const Found &found, const Reply<
         failed);
 }
 
+QString checkInOf(const FMasterDto &stay) { return "stay " + stay.serialVersionUID.toString(); }
+
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
-    return {.request = sent("stay " + stay.serialVersionUID.toString(), stay, stay.called()),
+    return {.request = sent(checkInOf(stay), stay, stay.called()),
             .send = [=](const Reply<FMasterDto> &done,
                         const Reply<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
             .find = [](const Underway &sent, const Found &found,
@@ -479,6 +487,18 @@ void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMa
     }
     findInRoom(
         stay.masterBase.rmno, [stay](const FMasterDto &there) { return isSamePerson(there, stay); }, found, failed);
+}
+
+void StayDesk::findUnheard(const FMasterDto &typed, const Reply<std::optional<FMasterDto>, FMasterDto> &found,
+                           const Reply<Fault> &failed)
+{
+    const auto sent = typed.isNew() ? Underway::of(checkInOf(typed)) : std::nullopt;
+    if (!sent || !sent->isDone || !sent->hasArrived)
+        return found({}, typed);
+    const auto take = [=](const std::optional<FMasterDto> &there) {
+        found(there, there ? ontoGuests(*there, typed) : typed);
+    };
+    findCheckedIn(*sent, {UserManager::whileLoggedIn(), take}, failed);
 }
 
 // Who was added before the room or the days were changed stays as long as the others, at the same rate.

@@ -4,6 +4,11 @@
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 
+static QString postText(const QString &amount)
+{
+    return LanguageUtil::getMessage(Language::text("underway_post"), amount);
+}
+
 QList<std::pair<QString, Reply<>>> MivoUtil::waysOut(const Fault &fault)
 {
     if (!fault.again)
@@ -21,17 +26,23 @@ QList<std::pair<QString, Reply<>>> MivoUtil::waysOut(const Fault &fault)
         return {{"underway_look", fault.again}, {"underway_unpaid", withoutIt}};
     if (!Underway::isEarlier(fault))
         return {{"underway_look", fault.again}, {"underway_send", withoutIt}};
+    const auto lost = sent.value(0);
+    if (Underway::isTypedAgain(fault)) {
+        QList<std::pair<QString, Reply<>>> ways{{postText(lost.amount), withoutIt}};
+        if (fault.earlierFirst)
+            ways << std::pair(postText("2 × " + lost.amount), fault.earlierFirst);
+        return ways;
+    }
     if (!fault.earlierFirst)
         return {{"underway_drop", withoutIt}};
-    return waysOf(sent.value(0), fault.earlierFirst, withoutIt);
+    return waysOf(lost, fault.earlierFirst, withoutIt);
 }
 
 QList<std::pair<QString, Reply<>>> MivoUtil::waysOf(const Underway &lost, const Reply<> &send, const Reply<> &drop)
 {
     if (lost.amount.isEmpty())
         return {{"underway_send_first", send}, {"underway_drop", drop}};
-    return {{LanguageUtil::getMessage(Language::text("underway_post"), lost.amount), send},
-            {"underway_not_paid", drop}};
+    return {{postText(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", drop}};
 }
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)

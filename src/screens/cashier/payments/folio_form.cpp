@@ -96,8 +96,7 @@ void change(const Lines &lines, const Entry &entry, const std::function<void(Acc
 {
     QList<Account> changed(lines.begin(), lines.end());
     std::ranges::for_each(changed, become);
-    const QStringList order{QString::number(entry.begun.toMSecsSinceEpoch()), entry.amount.toString(), entry.target};
-    FolioChanges::changeLines(changed, textOf(lines), order.join(u' '), send,
+    FolioChanges::changeLines(changed, textOf(lines), entry.begun, send,
                               {UserManager::whileLoggedIn(), [=] { done(shown); }}, failed);
 }
 

@@ -117,6 +117,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     for (auto *before : {static_cast<QWidget *>(codeTransactionInput), fields->control("copies")})
         TypedAhead::takesCodes(phoneCode, before);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
+    connect(monTI, &QLineEdit::textEdited, this, [this] { begun = {}; }); // another guest may pay the same
 }
 
 ButtonBar *PaymentForm::offerKinds()
@@ -474,12 +475,12 @@ static void tellOpen(const Fault &fault, const QString &who)
     if (who.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
     auto ways = MivoUtil::waysOut(fault);
-    if (ways.size() > 1 && !Underway::isOnPhone(fault))
+    if (ways.size() > 1 && !Underway::isOnPhone(fault) && !Underway::isEarlier(fault))
         ways.removeFirst(); // there is nothing to be seen any more
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
-    NoticeBar::say("lost " + fault.extendedData["underway"].toString(), who + ": " + fault.faultString,
+    NoticeBar::say("lost " + Underway::subjectsOf(fault).value(0), who + ": " + fault.faultString,
                    answers << NoticeBar::Answer{"close_label"}, NoticeBar::MoneyOrDay);
 }
 

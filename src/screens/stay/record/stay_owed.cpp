@@ -1,6 +1,7 @@
 #include "screens/stay/record/stay_owed.h"
 
 #include "app/lost_work.h"
+#include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
@@ -54,6 +55,14 @@ void StayOwed::follow()
         look(id);
 }
 
+// A room was sold, and the program ended before anybody typed who stays there.
+static void tellNameless(const FMasterDto &there)
+{
+    const auto &rmno = there.masterBase.rmno;
+    if (there.masterGuest.name.isEmpty())
+        NoticeBar::say("nameless " + rmno, LanguageUtil::getMessage(Language::text("stay_nameless"), rmno));
+}
+
 // Another program may be at it, or what the last login has sent.
 void StayOwed::look(const QString &id)
 {
@@ -77,6 +86,8 @@ void StayOwed::ask(const QString &id)
         // The deposit is asked for where the stay is opened.
         if (now && before.isNew())
             before.masterBase.extraFlag = now->masterBase.extraFlag;
+        if (isInHouse && change.sentAt < UserManager::getLoginTimeClient()) // else somebody types the name just now
+            tellNameless(*now);
         if (change.isLeaving && isGone) {
             tellLeft(before);
         } else if (!change.isLeaving && isInHouse &&
@@ -148,7 +159,8 @@ static void hearOf(const Underway &sent)
             return again();
         if (!isIn(there))
             return sent.mayArrive() ? again() : LostWork::tell(sent);
-        sent.close();
+        sent.closeUnheard();
+        tellNameless(*there);
         const auto stay = toRecord<FMasterDto>(sent.what);
         auto before = stay;
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });

@@ -30,7 +30,7 @@
 
 StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     : QObject(UserManager::whileLoggedIn())
-    , send([this](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) { sendTyped(saved, failed); })
+    , send([this](const auto &...answers) { sendTyped(answers...); })
     , stay(stay)
     , loaded(loaded)
 {}
@@ -61,6 +61,26 @@ void StaySave::begin()
 }
 
 void StaySave::save()
+{
+    // It may be in the house by now, though this form never heard of it.
+    const auto unknown = [this](const Fault &fault) {
+        MivoUtil::showFaultMessage(fault);
+        Q_EMIT failed(fault);
+        deleteLater();
+    };
+    const auto goOn = [this](const std::optional<FMasterDto> &there, const FMasterDto &typed) {
+        if (there) {
+            TrayManager::getInstance().removeTray(stay.serialVersionUID);
+            stay = typed;
+            loaded = *there;
+            send = [this](const auto &...answers) { sendTyped(answers...); };
+        }
+        sendOnce();
+    };
+    StayDesk::findUnheard(stay, {this, goOn}, {this, unknown});
+}
+
+void StaySave::sendOnce()
 {
     // Who is new is looked for otherwise.
     const auto &sharers = stay.masterLiveList;

@@ -42,6 +42,7 @@ Q_SIGNALS:
 private:
     bool comesIn() const;
     void save();
+    void sendOnce();
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
     void tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &todo);
     void offerDoorCard(const FMasterDto &answer);
