@@ -12,9 +12,10 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
+#include <QCoreApplication>
 #include <QTimer>
 
-static const char *const kind = "owed";
+static const char *const kind = "owed", *const nameless = "nameless";
 
 StayOwed::StayOwed(const Change &change, const Unfinished &work)
     : change(change)
@@ -58,9 +59,20 @@ void StayOwed::follow()
 // A room was sold, and the program ended before anybody typed who stays there.
 static void tellNameless(const FMasterDto &there)
 {
-    const auto &rmno = there.masterBase.rmno;
-    if (there.masterGuest.name.isEmpty())
-        NoticeBar::say("nameless " + rmno, LanguageUtil::getMessage(Language::text("stay_nameless"), rmno));
+    const auto &base = there.masterBase;
+    if (there.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
+        NoticeBar::say("nameless " + base.rmno, LanguageUtil::getMessage(Language::text("stay_nameless"), base.rmno));
+}
+
+// The name is typed just now. Who logs out without it knows.
+static void awaitName(const FMasterDto &there)
+{
+    const Unfinished room(nameless, there.masterBase.id.toString());
+    if (!there.masterGuest.name.isEmpty())
+        return;
+    room.keep(there.masterBase.id.toDouble());
+    room.claim();
+    QObject::connect(UserManager::whileLoggedIn(), &QObject::destroyed, qApp, [room] { room.done(); });
 }
 
 // Another program may be at it, or what the last login has sent.
@@ -86,8 +98,8 @@ void StayOwed::ask(const QString &id)
         // The deposit is asked for where the stay is opened.
         if (now && before.isNew())
             before.masterBase.extraFlag = now->masterBase.extraFlag;
-        if (isInHouse && change.sentAt < UserManager::getLoginTimeClient()) // else somebody types the name just now
-            tellNameless(*now);
+        if (isInHouse)
+            (change.sentAt < UserManager::getLoginTimeClient() ? tellNameless : awaitName)(*now);
         if (change.isLeaving && isGone) {
             tellLeft(before);
         } else if (!change.isLeaving && isInHouse &&
@@ -214,6 +226,15 @@ void StayOwed::resume()
         if (change.sentAt < UserManager::getLoginTimeClient())
             std::make_shared<StayOwed>(change, work)->follow();
     }
+    for (const auto &room : Unfinished::all(nameless))
+        room.attempt([room] {
+            const auto tell = [room](const std::optional<FMasterDto> &there) {
+                tellNameless(there.value_or(FMasterDto()));
+                room.done();
+            };
+            const Unheard quiet;
+            StayDesk::load(room.what().toDouble(), false, {UserManager::whileLoggedIn(), tell});
+        });
     for (const auto &sent : Underway::all()) {
         if (sent.isDone && sent.subject.startsWith("stay ")) // another user may have parked it
             TrayManager::getInstance().removeTray(toRecord<FMasterDto>(sent.what).serialVersionUID);
