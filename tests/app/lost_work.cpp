@@ -94,6 +94,7 @@ private Q_SLOTS:
         bar.findChild<QPushButton *>()->click();
         QTRY_COMPARE(booked(112), 1);
         QTRY_VERIFY(bar.isHidden());
+        QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
         // A colleague takes it once more, and may mean the same.
         const auto told = post("9000", 112);
         QVERIFY(told && Underway::isThere(*told));

@@ -97,6 +97,34 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
+    // The form that has her as new is still open when all that follows is done.
+    void whoSavesHerLaterGoesOnWithHer()
+    {
+        QWidget desk;
+        desk.show();
+        auto stay = walkIn("Runa Vik");
+        trouble(*hotel, "saveWalkIn", "cut");
+        trouble(*hotel, "findMasterBaseInHotel", "fail");
+        auto *first = new StaySave(stay, {});
+        QSignalSpy failed(first, &StaySave::failed);
+        first->begin();
+        QTRY_COMPARE(failed.size(), 1);
+        press(desk, "close_label");
+        QTRY_COMPARE(reportsOf("Runa Vik"), 1);
+        stay.masterBase.remark = "late";
+        auto *again = new StaySave(stay, {});
+        QSignalSpy saved(again, &StaySave::saved);
+        again->begin();
+        QTRY_COMPARE(saved.size(), 1);
+        QCOMPARE(hotel->store.cell("select group_concat(m.remark) from master_base m join master_guest g using (id) "
+                                   "where g.name = 'Runa Vik'"),
+                 "late");
+        QTest::qWait(300);
+        QCOMPARE(reportsOf("Runa Vik"), 1);
+        hotel->store.run("update master_base set sta = 'O' where id in (select id from master_guest where name = "
+                         "'Runa Vik')"); // hers was one of the last rooms
+    }
+
     // What looks after the guest by itself leaves that to whoever saves the stay once more just then.
     void whoeverSavesAgainIsAlone()
     {

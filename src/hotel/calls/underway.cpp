@@ -222,6 +222,13 @@ static QDateTime latestOf(const Underway &sent)
 
 bool Underway::mayArrive() const { return latestOf(*this) > QDateTime::currentDateTime(); }
 
+static Fault there(const char *what, const QString &text)
+{
+    auto fault = Fault::business(LanguageUtil::getMessage(Language::text(what), text));
+    fault.extendedData["arrived"] = true;
+    return fault;
+}
+
 Fault Underway::fault() const
 {
     const auto time = [](const QDateTime &at) {
@@ -229,7 +236,7 @@ Fault Underway::fault() const
                                                              : QStringLiteral("yyyy-MM-dd HH:mm"));
     };
     if (isDone)
-        return Fault::business(LanguageUtil::getMessage(Language::text("underway_done"), text));
+        return there("underway_done", text);
     Fault fault;
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
@@ -259,12 +266,7 @@ Fault Underway::faultFirst(const Underway &next) const
     return open;
 }
 
-Fault Underway::arrived() const
-{
-    auto fault = Fault::business(LanguageUtil::getMessage(Language::text("earlier_arrived"), text));
-    fault.extendedData["arrived"] = true;
-    return fault;
-}
+Fault Underway::arrived() const { return there("earlier_arrived", text); }
 
 Fault Underway::unheard(const Fault &fault) const
 {

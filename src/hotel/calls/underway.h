@@ -74,6 +74,7 @@ struct Underway : Record
     static bool isTypedAgain(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
     // The earlier one did arrive, when another of its kind was to be sent.
     Fault arrived() const;
+    // The hotel has what was to be sent, or the earlier one.
     static bool isThere(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // The hotel couldn't be asked whether it has it.
     Fault unheard(const Fault &fault) const;

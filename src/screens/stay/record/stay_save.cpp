@@ -75,12 +75,12 @@ void StaySave::save()
             loaded = *there;
             send = [this](const auto &...answers) { sendTyped(answers...); };
         }
-        sendOnce();
+        sendNow();
     };
     StayDesk::findUnheard(stay, {this, goOn}, {this, unknown});
 }
 
-void StaySave::sendOnce()
+void StaySave::sendNow()
 {
     // Who is new is looked for otherwise.
     const auto &sharers = stay.masterLiveList;
@@ -101,6 +101,8 @@ void StaySave::sendOnce()
          {this, [this, owed](const Fault &fault) {
               if (owed)
                   owed->unheard(fault);
+              if (Underway::isThere(fault) && !std::exchange(hasLookedAgain, true)) // it was just found
+                  return save();
               if (fault.kind == Fault::Business && !fault.again) {
                   const auto read = [this, fault](TheAlert::Button) {
                       Q_EMIT failed(fault);

@@ -42,7 +42,7 @@ Q_SIGNALS:
 private:
     bool comesIn() const;
     void save();
-    void sendOnce();
+    void sendNow();
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
     void tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &todo);
     void offerDoorCard(const FMasterDto &answer);
@@ -50,4 +50,5 @@ private:
     void keepDocument(const FMasterDto &answer);
 
     FMasterDto stay, loaded;
+    bool hasLookedAgain = false;
 };
