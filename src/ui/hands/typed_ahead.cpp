@@ -3,16 +3,16 @@
 #include "base/occasion.h"
 #include "base/text/language.h"
 #include "ui/forms/control.h"
+#include "ui/hands/kept_focus.h"
+#include "ui/hands/refused_keys.h"
+#include "ui/hands/scanned_codes.h"
 #include "ui/hands/second_press.h"
 #include "ui/hands/shortcut.h"
-#include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
-#include <QAbstractSpinBox>
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -29,28 +29,24 @@ QT_END_NAMESPACE
 
 namespace {
 
-// Longer than between two keys of one text.
-constexpr qint64 betweenKeys = 1500;
-// A scanner types a code faster than any hand, and more digits than an amount has.
-constexpr qint64 betweenScanned = 60;
-constexpr int leastScanned = 10;
+bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
+bool isWithAlt(const QKeyEvent &key)
+{
+    return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint();
+}
+bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
+bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
-class Keys : public QObject
+// What the hands do, in its order.
+class Hands : public QObject
 {
 public:
-    Keys()
+    Hands()
+        : codes([this](const QString &code) { inTurn([this, code] { enter(code); }); })
     {
-        clock.start();
         next.setSingleShot(true);
-        connect(&next, &QTimer::timeout, this, [this] { pressNext(); });
-        scanned.setSingleShot(true);
-        scanned.setInterval(int(2 * betweenScanned));
-        connect(&scanned, &QTimer::timeout, this, [this] { endScan(); });
+        connect(&next, &QTimer::timeout, this, [this] { goOn(); });
         qApp->installEventFilter(this);
-        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-            if (Occasion::now().isLast())
-                place = now;
-        });
     }
 
     std::shared_ptr<void> pause(QWidget *form, const QKeyEvent *first)
@@ -68,11 +64,10 @@ public:
     void inTurn(std::function<void()> act)
     {
         if (!mustWait()) {
-            begin();
+            focus.begin();
             return act();
         }
-        noteFocus();
-        waiting.push_back({.at = clock.elapsed(), .act = std::move(act)});
+        wait({.at = RefusedKeys::now(), .act = std::move(act)});
     }
 
     void forget()
@@ -88,30 +83,18 @@ public:
         return !waiting.empty() || isPaused();
     }
 
-    qint64 waited() const { return isPressing ? clock.elapsed() - pressedAt : 0; }
+    qint64 waited() const { return isPressing ? RefusedKeys::now() - pressedAt : 0; }
 
     void refuse(const QString &why, std::chrono::milliseconds until = TypedAhead::breath)
     {
         forget();
         if (!isPressing)
-            typedAt = clock.elapsed();
-        isRefusing = true;
-        refusedFor = until.count();
-        if (!why.isEmpty()) {
-            sayInPassing(why, Passing::Fault);
-            refusal = passingNote();
-        }
+            refused.noteTyped();
+        refused.refuse(why, until);
     }
 
-    void takesMoney(QWidget *form)
-    {
-        if (!stoodSince.contains(form))
-            connect(form, &QObject::destroyed, this, [this, form] { stoodSince.remove(form); });
-        stoodSince[form] = clock.elapsed();
-    }
-
-    QSet<const QObject *> guarded;
-    QList<std::pair<QPointer<QLineEdit>, QPointer<QWidget>>> forCodes;
+    RefusedKeys refused;
+    ScannedCodes codes;
 
 protected:
     // What is held goes no further: it waits for its turn, or nobody meant it for what stands there now.
@@ -119,11 +102,11 @@ protected:
     {
         switch (event->type()) {
         case QEvent::FocusOut:
-            return staysIn(static_cast<QWidget *>(object));
+            return focus.staysIn(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
             if (object->isWindowType() && (isSecond = !SecondPress::counts(*static_cast<QMouseEvent *>(event))))
                 return true;
-            begun = nullptr;
+            refused.endText();
             if (object->isWindowType() || !Occasion::isAtHand())
                 beginByHand();
             Popup::setRead();
@@ -142,11 +125,10 @@ protected:
             Occasion::goOn();
             return false;
         case QEvent::Shortcut:
-            typedAt = clock.elapsed();
+            refused.noteTyped();
             return false;
         case QEvent::Show:
-            if (stoodSince.contains(object))
-                stoodSince[object] = clock.elapsed();
+            refused.noteShown(object);
             return false;
         case QEvent::InputMethod:
             return holdsComposed(*static_cast<QInputMethodEvent *>(event));
@@ -163,7 +145,7 @@ protected:
     }
 
 private:
-    struct Key
+    struct Deed
     {
         int key = 0;
         Qt::KeyboardModifiers modifiers;
@@ -178,39 +160,10 @@ private:
         bool everywhere, ofField;
     };
 
-    struct Scan
-    {
-        QString digits, before; // what stood in the field
-        QPointer<QLineEdit> field;
-        qint64 since = 0, at = 0; // its last digit, by the keyboard's clock
-        bool isCode = false;
-    };
-
-    static bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
-    static bool isWithAlt(const QKeyEvent &key)
-    {
-        return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint();
-    }
-
-    static bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
-
-    static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
-
-    // A capital or a correction doesn't end a text.
-    static bool goesOn(const QKeyEvent &key)
-    {
-        static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
-                                         Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
-        const auto text = key.text();
-        return (!text.isEmpty() && text[0].isPrint()) ||
-               std::find(std::begin(within), std::end(within), key.key()) != std::end(within);
-    }
-
     // As a short key, before it is pressed.
     bool mayAct(const QObject *object, const QKeyEvent &key)
     {
-        const bool may =
-            isPressing ? !isTooEarly(key) : !isRefused() && !isUnread(clock.elapsed() - typedAt) && !mustWait();
+        const bool may = isPressing ? !isTooEarly(key) : !refused.isRefusing() && !refused.isUnread() && !mustWait();
         if (may)
             noteOrder(object, key);
         return may;
@@ -236,14 +189,15 @@ private:
             if (!action.isNull() || isWithAlt(key)) // which writes no letter into a name either
                 return true;
         }
-        return object == QApplication::focusWidget() && isFromElsewhere(object, key);
+        return object == QApplication::focusWidget() &&
+               refused.isFromElsewhere(object, key, isPressing ? pressedAt : RefusedKeys::now());
     }
 
     bool holdsNew(const QKeyEvent &key)
     {
-        if (isScanned(key) || goesWithRefused(key))
+        if (isScanned(key) || refused.add(key))
             return true;
-        if (isUnread(rested)) {
+        if (refused.wasUnread()) {
             if (!isNone(key) && !isModifier(key.key()))
                 refuse(Language::text("keys_unread"), TypedAhead::rest);
             return true;
@@ -264,19 +218,29 @@ private:
         const auto text = composed.commitString();
         if (text.isEmpty() && composed.preeditString().isEmpty())
             return false;
-        const bool isTooSoon = !isPressing && !isRefused() && isUnread(clock.elapsed() - typedAt);
-        if (isPressing ? !isTooEarly() : !isRefused() && !isTooSoon && !mustWait()) {
+        const bool isTooSoon = !isPressing && !refused.isRefusing() && refused.isUnread();
+        if (isPressing ? !isTooEarly() : !refused.isRefusing() && !isTooSoon && !mustWait()) {
             beginByHand();
-            typedAt = clock.elapsed();
+            refused.noteTyped();
             return false;
         }
         if (isTooSoon)
             refuse(Language::text("keys_unread"), TypedAhead::rest);
-        else if (isRefused())
-            typedAt = clock.elapsed(); // still the same breath
+        else if (refused.isRefusing())
+            refused.noteTyped(); // still the same breath
         else if (!text.isEmpty() && !isPressing)
-            waitWith(text);
+            wait({.at = RefusedKeys::now(), .act = [this, text] { compose(text); }});
         return true;
+    }
+
+    void compose(const QString &text)
+    {
+        QInputMethodEvent event;
+        event.setCommitString(text);
+        isPressing = true;
+        if (auto *field = QApplication::focusWidget())
+            QCoreApplication::sendEvent(field, &event);
+        isPressing = false;
     }
 
     // Only one that came all the way up: a field may have asked the hotel because of it, and then it has to wait.
@@ -294,34 +258,22 @@ private:
     bool isAgain(const QKeyEvent &key) const
     {
         return order != QKeyCombination() && key.keyCombination() == order &&
-               std::all_of(waiting.begin(), waiting.end(), [](const Key &other) { return isModifier(other.key); });
-    }
-
-    void noteFocus()
-    {
-        if (waiting.empty())
-            focus = QApplication::focusWidget();
+               std::all_of(waiting.begin(), waiting.end(), [](const Deed &other) { return isModifier(other.key); });
     }
 
     void add(const QKeyEvent &key)
     {
-        noteFocus();
         // One that has to wait once more stays before the others.
-        waiting.insert(isPressing ? waiting.begin() : waiting.end(),
-                       {key.key(), key.modifiers(), key.text(), isPressing ? pressedAt : clock.elapsed(), {}});
+        wait({key.key(), key.modifiers(), key.text(), isPressing ? pressedAt : RefusedKeys::now(), {}},
+             isPressing ? waiting.begin() : waiting.end());
     }
 
-    void waitWith(const QString &text)
+    void wait(const Deed &deed) { wait(deed, waiting.end()); }
+    void wait(const Deed &deed, std::deque<Deed>::iterator before)
     {
-        noteFocus();
-        waiting.push_back({.at = clock.elapsed(), .act = [this, text] {
-                               QInputMethodEvent event;
-                               event.setCommitString(text);
-                               isPressing = true;
-                               if (auto *field = QApplication::focusWidget())
-                                   QCoreApplication::sendEvent(field, &event);
-                               isPressing = false;
-                           }});
+        if (waiting.empty())
+            began = QApplication::focusWidget();
+        waiting.insert(before, deed);
     }
 
     bool isPaused()
@@ -335,8 +287,8 @@ private:
     // Keys that were pressed before a question stood there.
     void forgetCovered()
     {
-        const bool isCovered = focus && Popup::covers(focus);
-        if (!waiting.empty() && (isCovered || (!focus && Popup::unreadFor())))
+        const bool isCovered = began && Popup::covers(began);
+        if (!waiting.empty() && (isCovered || (!began && Popup::unreadFor())))
             refuse(Language::text("keys_unread"), TypedAhead::rest);
         else if (isCovered)
             forget();
@@ -348,8 +300,8 @@ private:
             next.start(0);
     }
 
-    // One at a time, as they would come from the keyboard: what each brings about is done before the next one.
-    void pressNext()
+    // One at a time, as they would come from the hands: what each brings about is done before the next one.
+    void goOn()
     {
         auto *window = QGuiApplication::focusWindow();
         if (!window)
@@ -357,186 +309,72 @@ private:
         forgetCovered();
         if (isPaused() || waiting.empty())
             return;
-        const auto key = waiting.front();
+        const auto deed = waiting.front();
         waiting.pop_front();
-        pressedAt = key.at;
-        if (key.act) {
-            begin();
-            key.act();
-            return release();
+        pressedAt = deed.at;
+        if (deed.act) {
+            focus.begin();
+            deed.act();
+        } else {
+            press(window, deed);
         }
+        release();
+    }
+
+    void press(QWindow *window, const Deed &key)
+    {
         isPressing = true;
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
             qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
         isPressing = false;
         // What follows an order is typed for the form that it has opened.
         auto *now = QApplication::focusWidget();
-        if (key.modifiers & (Qt::ALT | Qt::CTRL) && focus && Popup::covers(focus) &&
+        if (key.modifiers & (Qt::ALT | Qt::CTRL) && began && Popup::covers(began) &&
             !qobject_cast<QAbstractButton *>(now))
-            focus = now;
-        release();
-    }
-
-    bool isRefused() const { return isRefusing && clock.elapsed() - typedAt < refusedFor; }
-
-    // What is typed in one breath with a refused key was meant for what that would have opened.
-    bool goesWithRefused(const QKeyEvent &key)
-    {
-        const bool goes = isRefused() && key.key() != Qt::Key_Escape;
-        rested = clock.elapsed() - typedAt;
-        if (!isNone(key))
-            typedAt = clock.elapsed();
-        isRefusing = goes;
-        return goes;
+            began = now;
     }
 
     // The key waited, and a form that takes money stands there only since.
-    bool isTooEarly() const
-    {
-        for (const auto *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())
-            if (stoodSince.value(widget) > pressedAt)
-                return true;
-        return false;
-    }
+    bool isTooEarly() const { return refused.isTooEarly(QApplication::focusWidget(), pressedAt); }
     bool isTooEarly(const QKeyEvent &key) const
     {
         const bool goesElsewhere = !(key.modifiers() & Qt::ALT) && (isFunction(key) || key.modifiers() & Qt::CTRL);
         return !goesElsewhere && !isModifier(key.key()) && isTooEarly();
     }
 
-    // Nobody has read yet what came with an answer or by itself. A question may also come to who was waiting.
-    bool isUnread(qint64 rested) const
-    {
-        const auto since = Popup::unreadFor();
-        if (!since)
-            return false;
-        const bool isQuestion = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
-        if (rested < TypedAhead::rest.count() || (isQuestion && *since < TypedAhead::rest))
-            return true;
-        Popup::setRead();
-        return false;
-    }
-
-    void begin()
-    {
-        Occasion::begin();
-        place = QApplication::focusWidget();
-    }
-
     // What was refused before, and said about it, is over.
     void beginByHand()
     {
-        isRefusing = false;
-        delete refusal;
-        begin();
+        refused.end();
+        focus.begin();
     }
 
-    // An answer moves the focus only from where nobody has typed or clicked since it was asked for, and what nobody
-    // asked for never moves it. A field that keeps it hears nothing of that.
-    bool staysIn(QWidget *field)
-    {
-        auto *next = QApplication::focusWidget();
-        if (field != place || !next || next == field || next->window() != field->window() || !field->isVisible() ||
-            !field->isEnabled() || !Popup::reaches(field))
-            return false;
-        const bool mayGo = Occasion::now().isLast();
-        if (mayGo && !Popup::covers(next))
-            return false;
-        if (mayGo)
-            Popup::focusLater(next);
-        field->setFocus(Qt::NoFocusReason);
-        // Chinese is written where Qt has just told that the focus is.
-        QMetaObject::invokeMethod(
-            field,
-            [field] {
-                if (field->hasFocus())
-                    Q_EMIT field->window()->windowHandle()->focusObjectChanged(field);
-            },
-            Qt::QueuedConnection);
-        return true;
-    }
-
-    bool isFromElsewhere(QObject *field, const QKeyEvent &key)
-    {
-        // A dialog may hand on to its first field what is typed on its button.
-        if (!goesOn(key) || qobject_cast<QAbstractButton *>(field)) {
-            begun = nullptr;
-            return false;
-        }
-        const auto at = isPressing ? pressedAt : clock.elapsed();
-        if (at - std::exchange(last, at) > betweenKeys)
-            begun = nullptr;
-        // In a list the first key opens the cell, and the others go on there.
-        const auto *list = qobject_cast<QAbstractItemView *>(begun);
-        if (!begun || (list && list->isAncestorOf(static_cast<QWidget *>(field))))
-            begun = field;
-        return begun != field && guarded.contains(field);
-    }
-
-    // Where a number is counted up and down, its text stands within.
-    static QLineEdit *textOf(QWidget *field)
-    {
-        auto *counter = qobject_cast<QAbstractSpinBox *>(field);
-        return counter ? counter->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
-    }
-
-    // The first digits went like any others: to where the cursor stood, or they wait.
     bool isScanned(const QKeyEvent &key)
     {
-        const auto text = key.text();
-        const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
-        const auto at = qint64(key.timestamp());
-        if (!isDigit || at - scan.at > betweenScanned)
-            endScan();
-        if (!isDigit)
-            return false;
-        if (scan.digits.isEmpty()) {
-            scan.since = clock.elapsed();
-            scan.field = textOf(QApplication::focusWidget());
-            scan.before = scan.field ? scan.field->text() : QString();
-        }
-        scan.digits += text;
-        scan.at = at;
-        if (scan.digits.size() == leastScanned)
-            scan.isCode = takeBack();
-        if (scan.isCode)
-            scanned.start();
-        return scan.isCode;
+        if (codes.completes(key) && takeBack())
+            codes.hold();
+        return codes.holds();
     }
 
     bool takeBack()
     {
+        const auto before = codes.digits().chopped(1);
         // What the scanner typed just before them, such as the Enter of another code, stays.
         auto first = waiting.end();
-        for (auto digit = scan.digits.size() - 1; digit > 0 && first != waiting.begin(); --digit, --first)
-            if (std::prev(first)->text != scan.digits[digit - 1] || std::prev(first)->at < scan.since)
+        for (auto digit = before.crbegin(); digit != before.crend() && first != waiting.begin(); ++digit, --first)
+            if (std::prev(first)->text != *digit || std::prev(first)->at < codes.begun())
                 break;
-        const bool allWait = waiting.end() - first == leastScanned - 1;
+        const bool allWait = waiting.end() - first == before.size();
         if (!allWait && !takesNoCode(QApplication::focusWidget()))
             return false;
         waiting.erase(first, waiting.end());
-        if (!allWait && scan.field && scan.field->text() != scan.before) {
-            scan.field->setText(scan.before);
-            Q_EMIT scan.field->textEdited(scan.before);
-        }
+        if (!allWait)
+            codes.restoreField();
         return true;
     }
 
-    void endScan()
-    {
-        scanned.stop();
-        if (const auto ended = std::exchange(scan, {}); ended.isCode)
-            inTurn([this, code = ended.digits] { enter(code); });
-    }
-
     // Where a code would be taken for something else, or belongs to the field beside it.
-    bool takesNoCode(const QWidget *field) const
-    {
-        return guarded.contains(field) || std::any_of(forCodes.begin(), forCodes.end(), [field](const auto &known) {
-                   return field && (known.first == field || known.second == field ||
-                                    (known.second && known.second->isAncestorOf(field)));
-               });
-    }
+    bool takesNoCode(const QWidget *field) const { return refused.isAmount(field) || codes.belongsTo(field); }
 
     void enter(const QString &code)
     {
@@ -552,40 +390,28 @@ private:
             Q_EMIT table->itemDelegate()->closeEditor(now, QAbstractItemDelegate::RevertModelCache);
         else
             now->clearFocus(); // a way to pay that is left shows what it asks for
-        for (const auto &[field, before] : std::as_const(forCodes))
-            if (field && field->isVisible() && field->isEnabled() && !Popup::covers(field)) {
-                field->setText(code);
-                return field->setFocus(Qt::OtherFocusReason);
-            }
+        if (codes.enter(code))
+            return;
         if (now && !table)
             now->setFocus(Qt::OtherFocusReason);
         refuse(Language::text("scan_no_amount"));
     }
 
-    QElapsedTimer clock;
-    std::deque<Key> waiting;
-    QPointer<QWidget> focus; // when the first of them was pressed
+    std::deque<Deed> waiting;
+    QPointer<QWidget> began; // the focus when the first of them came
     std::vector<Pause> pauses;
     QTimer next;
     QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
-    bool isRefusing = false;
-    QPointer<QWidget> refusal; // the note about it
-    bool isSecond = false;     // the mouse button that is down
-    qint64 pressedAt = 0, last = 0, typedAt = 0;
-    qint64 rested = 0;       // before the key that is at work
-    qint64 refusedFor = 0;   // after the last of them
-    QPointer<QWidget> place; // of the focus, as the user knows it
-    Scan scan;
-    QTimer scanned;                            // ends a code without Enter
-    QHash<const QObject *, qint64> stoodSince; // forms that take money
-    QPointer<QObject> begun;                   // where the running text began
+    bool isSecond = false; // the mouse button that is down
+    qint64 pressedAt = 0;
+    KeptFocus focus;
 };
 
-Keys &keys()
+Hands &hands()
 {
-    static auto *keys = new Keys; // as long as the program
-    return *keys;
+    static auto *hands = new Hands; // as long as the program
+    return *hands;
 }
 
 } // namespace
@@ -593,43 +419,35 @@ Keys &keys()
 std::chrono::milliseconds TypedAhead::breath{1000};
 std::chrono::milliseconds TypedAhead::rest{450};
 
-void TypedAhead::start() { keys(); }
+void TypedAhead::start() { hands(); }
 
-std::shared_ptr<void> TypedAhead::pause(QWidget *form) { return keys().pause(form, nullptr); }
+std::shared_ptr<void> TypedAhead::pause(QWidget *form) { return hands().pause(form, nullptr); }
 
-std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first) { return keys().pause(field, &first); }
+std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first) { return hands().pause(field, &first); }
 
-void TypedAhead::inTurn(std::function<void()> act) { keys().inTurn(std::move(act)); }
+void TypedAhead::inTurn(std::function<void()> act) { hands().inTurn(std::move(act)); }
 
-bool TypedAhead::waits() { return keys().mustWait(); }
+bool TypedAhead::waits() { return hands().mustWait(); }
 
-std::chrono::milliseconds TypedAhead::waited() { return std::chrono::milliseconds(keys().waited()); }
+std::chrono::milliseconds TypedAhead::waited() { return std::chrono::milliseconds(hands().waited()); }
 
 void TypedAhead::forget(QWidget *refused)
 {
-    if (refused && keys().guarded.contains(refused))
-        keys().refuse({});
+    if (refused && hands().refused.isAmount(refused))
+        hands().refuse({});
     else
-        keys().forget();
+        hands().forget();
 }
 
-void TypedAhead::refuse(const QString &why) { keys().refuse(why); }
+void TypedAhead::refuse(const QString &why) { hands().refuse(why); }
 
 void TypedAhead::refuseAction(const QString &name)
 {
     refuse(LanguageUtil::getMessage(Language::text("key_refused"), name));
 }
 
-void TypedAhead::takesMoney(QWidget *form) { keys().takesMoney(form); }
+void TypedAhead::takesMoney(QWidget *form) { hands().refused.addForm(form); }
 
-void TypedAhead::guard(QWidget *field)
-{
-    keys().guarded.insert(field);
-    QObject::connect(field, &QObject::destroyed, [field] { keys().guarded.remove(field); });
-}
+void TypedAhead::guard(QWidget *field) { hands().refused.addAmount(field); }
 
-void TypedAhead::takesCodes(QLineEdit *field, QWidget *before)
-{
-    keys().forCodes.removeIf([](const auto &known) { return !known.first; });
-    keys().forCodes.append({field, before});
-}
+void TypedAhead::takesCodes(QLineEdit *field, QWidget *before) { hands().codes.addField(field, before); }
