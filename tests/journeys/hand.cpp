@@ -112,6 +112,13 @@ bool arrives(QWindow *window, QEvent::Type type, const std::function<void()> &pr
     return presses.arrived;
 }
 
+// Whether the keys before are all pressed and the program takes the next one; this one does nothing.
+bool isReady(QWindow *window)
+{
+    return arrives(window, QEvent::KeyPress,
+                   [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
+}
+
 // Presses only what can be pressed: it isn't covered everywhere, and nothing about it is still on its way.
 bool click(QWidget *widget, const QList<QPoint> &places)
 {
@@ -127,8 +134,10 @@ bool click(QWidget *widget, const QList<QPoint> &places)
     if (place == places.end() || !widget->isEnabled())
         return false;
     auto *window = widget->window()->windowHandle();
-    return arrives(window, QEvent::MouseButtonPress,
-                   [&] { QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), *place)); });
+    // Else the click would wait behind the keys, and come once more when it is tried again.
+    return isReady(window) && arrives(window, QEvent::MouseButtonPress, [&] {
+               QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), *place));
+           });
 }
 
 // The text left of the field that has the focus.
@@ -174,13 +183,6 @@ bool sign()
             return true;
         }
     return false;
-}
-
-// Whether the keys before are all pressed and the program takes the next one; this one does nothing.
-bool isReady(QWindow *window)
-{
-    return arrives(window, QEvent::KeyPress,
-                   [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
 }
 
 // Who looks before they type has read what has just opened.

@@ -5,9 +5,11 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/hands/second_press.h"
 #include "ui/hands/shortcut.h"
+#include "ui/panels/drop_down.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
@@ -358,6 +360,113 @@ private Q_SLOTS:
         press(order, once);
         press(order, once);
         QCOMPARE(done, "ossbb?!oo");
+    }
+
+    // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep and Row, which O opens by
+    // a double click. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form.
+    void aClickHasItsTurnAmongTheKeys_data()
+    {
+        QTest::addColumn<QString>("hands");
+        QTest::addColumn<QString>("result");
+        const std::pair<const char *, const char *> cases[] = {
+            {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"},
+            {"a\tBI4", "a/4 b"},   {"aBB", "a/ bb"},   {"aSSI5", "a/5 S"},
+            {"aSI5S", "a/5 SS"},   {"aOI3", "a/3 ro"}, {"aR-I3", "a/ "},
+            {"aT-I3", "a/ "},      {"aTI3", "a/3 T"},  {"aI^52", "a/52 "},
+            {"I3", "/3 "},         {"S", "/ "},        {"O", "/ ro"},
+            {"aCI5", "a/5 C"},
+        };
+        for (const auto &[hands, result] : cases)
+            QTest::addRow("%s", hands) << hands << result;
+    }
+    void aClickHasItsTurnAmongTheKeys()
+    {
+        QFETCH(QString, hands);
+        QWidget window;
+        QLineEdit name, id;
+        QCheckBox box("box");
+        QPushButton save("Save"), cancel("Cancel"), step("Guest");
+        Grid rows{{"id", "id"}};
+        QVERIFY(opens(window, name));
+        const QHash<QChar, QWidget *> places{{'N', &name},   {'I', &id},   {'B', &box},           {'S', &save},
+                                             {'C', &cancel}, {'T', &step}, {'R', rows.viewport()}};
+        for (QWidget *part : std::initializer_list<QWidget *>{&id, &box, &save, &cancel, &step, &rows})
+            window.layout()->addWidget(part);
+        window.resize(400, 600);
+        const auto show = [&rows](int first) {
+            rows.setRows(QVariantList{QVariantMap{{"id", first}}, QVariantMap{{"id", first + 1}}});
+        };
+        show(1);
+        QString done;
+        const auto note = [&done](const char *what) { return [&done, what] { done += what; }; };
+        connect(&box, &QCheckBox::toggled, &window, note("b"));
+        connect(&save, &QPushButton::clicked, &window, note("S"));
+        connect(&cancel, &QPushButton::clicked, &window, note("C"));
+        connect(&step, &QPushButton::clicked, &window, note("T"));
+        connect(&rows, &Grid::rowsSelected, &window, note("r"));
+        connect(&rows, &Grid::picked, &window, note("o"));
+        DropDown list(&name);
+        auto *choice = new QPushButton("52");
+        Column{choice}.attachTo(&list);
+        list.setFixedSize(400, 600);
+        connect(choice, &QPushButton::clicked, &window, note("!"));
+        QTest::qWait(10); // all have their places
+
+        auto busy = TypedAhead::pause();
+        for (const auto what : std::as_const(hands)) {
+            if (what == u'-') {
+                step.setText("Rooms");
+                show(5);
+            } else if (what == u'^') {
+                list.open();
+            } else if (what == u'O') {
+                const auto place = rows.viewport()->mapTo(&window, QPoint(8, 8));
+                QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
+            } else if (auto *place = places.value(what)) {
+                QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place->mapTo(&window, QPoint(8, 8)));
+            } else {
+                QTest::keyClick(window.windowHandle(), what.toLatin1());
+            }
+        }
+        busy.reset();
+        QTest::qWait(50);
+        window.hide();
+        QTEST(name.text() + u'/' + id.text() + u' ' + done, "result");
+        rest();
+    }
+
+    // Cancel gives up a code that is still looked up, and the Enter behind it; any click gives up a search.
+    void whatAClickGivesUp()
+    {
+        QWidget window;
+        QLineEdit code, next;
+        QPushButton cancel;
+        setText(&cancel, "cancelLabel");
+        QVERIFY(opens(window, code));
+        window.layout()->addWidget(&next);
+        window.layout()->addWidget(&cancel);
+        QTest::qWait(10);
+        int entered = 0, cancelled = 0;
+        connect(&next, &QLineEdit::returnPressed, &window, [&] { ++entered; });
+        connect(&cancel, &QPushButton::clicked, &window, [&] { ++cancelled; });
+        const QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, {}, "\t");
+        const auto click = [&](const QWidget &place) {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place.geometry().center());
+        };
+        for (const auto &[kind, place, waits] :
+             {std::tuple(TypedAhead::Waits, static_cast<QWidget *>(&next), true),
+              std::tuple(TypedAhead::Waits, static_cast<QWidget *>(&cancel), false),
+              std::tuple(TypedAhead::GivesUp, static_cast<QWidget *>(&next), false)}) {
+            code.setFocus();
+            auto lookedUp = TypedAhead::pause(&code, tab, kind);
+            QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+            click(*place);
+            QCOMPARE(TypedAhead::waits(), waits);
+            lookedUp.reset();
+            QTRY_VERIFY(!TypedAhead::waits());
+        }
+        QVERIFY(next.hasFocus());
+        QCOMPARE(std::pair(entered, cancelled), std::pair(1, 1));
     }
 
     // What was typed for the form before it would pay.

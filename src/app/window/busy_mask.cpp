@@ -4,11 +4,8 @@
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
-#include "ui/hands/second_press.h"
 #include "ui/hands/typed_ahead.h"
-#include "ui/panels/popup.h"
 
-#include <QAbstractItemView>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QMouseEvent>
@@ -28,7 +25,6 @@ public:
         connect(&patience, &QTimer::timeout, this, [this] { offerEnd(); });
         connect(Service::dispatcher(), &Service::maskAdd, this, [this] {
             on = true;
-            presses = 0;
             qApp->installEventFilter(this);
             QApplication::setOverrideCursor(Qt::BusyCursor);
             patience.start();
@@ -69,42 +65,18 @@ protected:
                 return false;
             stop();
             return true;
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonDblClick:
-        case QEvent::MouseMove: {
-            const auto &mouse = *static_cast<QMouseEvent *>(event);
-            if (slow.isAt(mouse.globalPosition().toPoint()))
-                return false;
-            if (window && event->type() == QEvent::MouseButtonPress)
-                opensRow = SecondPress::counts(mouse) && ++presses == 1;
-            else if (window && event->type() == QEvent::MouseButtonDblClick && opensRow)
-                openInTurn(mouse);
-            return true;
-        }
+        case QEvent::MouseMove:
+            return !slow.isAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
         case QEvent::Wheel:
         case QEvent::ContextMenu:
             return true;
         default:
-            // Releases pass, or a button pressed before the mask would stay down.
+            // Clicks wait like keys, and releases pass, or a button pressed before the mask would stay down.
             return false;
         }
     }
 
 private:
-    // The first press has selected a row and asked for what belongs to it; the second one opens it when that is there.
-    static void openInTurn(const QMouseEvent &press)
-    {
-        const auto place = press.globalPosition();
-        const QPointer rows = QApplication::widgetAt(place.toPoint());
-        if (rows && qobject_cast<QAbstractItemView *>(rows->parentWidget()))
-            TypedAhead::inTurn([rows, place, button = press.button(), keys = press.modifiers()] {
-                if (!rows || Popup::covers(rows))
-                    return;
-                QMouseEvent again(QEvent::MouseButtonDblClick, rows->mapFromGlobal(place), place, button, button, keys);
-                QCoreApplication::sendEvent(rows, &again);
-            });
-    }
-
     // Hands are typing, and what they type goes on to wait: only Esc and the mouse reach the offer.
     void offerEnd()
     {
@@ -130,8 +102,6 @@ private:
     }
 
     std::shared_ptr<void> keysWait;
-    int presses = 0;       // since it is on
-    bool opensRow = false; // the last of them
     QTimer patience;
     QElapsedTimer offered;
     ProgressView slow;

@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/forms/layout.h"
+#include "ui/hands/waiting_click.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
@@ -85,6 +86,7 @@ private:
         , ok(new QPushButton)
         , cancel(pushButton("cancelLabel", this, [this] { answer(&ProgressView::cancel); }))
     {
+        takesClicksAtOnce(this);
         setLook(this, "card");
         setLook(title, "title");
         text->setWordWrap(true);

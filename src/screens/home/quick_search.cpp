@@ -45,6 +45,7 @@ QuickSearch::QuickSearch()
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));
+    list->setIdentity("masterId");
     list->setFocusPolicy(Qt::NoFocus);
     list->setContextMenuPolicy(Qt::NoContextMenu);
     list->setFixedWidth(Theme::size(468));
@@ -159,7 +160,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
             return choose(list->selectedItem());
         // What was just typed isn't found yet, and the list still shows the answer to less.
         if (!text().isEmpty()) {
-            keysWait = TypedAhead::pause(this, *event);
+            keysWait = TypedAhead::pause(this, *event, TypedAhead::GivesUp);
             search();
         }
         return;
@@ -186,8 +187,8 @@ void QuickSearch::focusInEvent(QFocusEvent *event)
 void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     pause.stop();
-    if (event->reason() == Qt::MouseFocusReason && std::exchange(keysWait, {})) // they go on there
-        TypedAhead::forget();
+    if (event->reason() == Qt::MouseFocusReason)
+        keysWait.reset(); // given up
     RetypedInput::focusOutEvent(event);
 }
 

@@ -114,6 +114,12 @@ void DayGrid::paintEvent(QPaintEvent *)
     }
 }
 
+QString DayGrid::thingAt(QPoint place) const
+{
+    const int cell = cellAt(place);
+    return cell < 0 ? QString() : shown[cell].text + shown[cell].date.toString(Qt::ISODate);
+}
+
 void DayGrid::mouseMoveEvent(QMouseEvent *event) { hover(cellAt(event->pos())); }
 void DayGrid::leaveEvent(QEvent *) { hover(-1); }
 

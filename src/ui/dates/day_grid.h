@@ -1,8 +1,9 @@
 #pragma once
 
+#include "ui/hands/waiting_click.h"
+
 #include <QColor>
 #include <QDate>
-#include <QWidget>
 
 // A place to press in a calendar or a clock.
 struct DayCell
@@ -19,7 +20,7 @@ struct DayCell
 };
 
 // Rows of equal cells below their heads. The pads under date fields, the clock and the price calendar make the list.
-class DayGrid : public QWidget
+class DayGrid : public QWidget, public ShowsThings
 {
     Q_OBJECT
 
@@ -32,6 +33,7 @@ public:
     // Where a cell stands; the heads come before the first.
     QRect cellRect(int cell) const;
 
+    QString thingAt(QPoint place) const override;
     QSize sizeHint() const override;
 
 Q_SIGNALS:

@@ -153,6 +153,12 @@ QVariantList Grid::selectedItems() const
     return rows;
 }
 
+QString Grid::thingAt(QPoint place) const
+{
+    const auto cell = indexAt(place);
+    return cell.isValid() ? records->key(cell.row()) : QString();
+}
+
 void Grid::selectKey(const QString &key)
 {
     const int number = records->findKey(key);

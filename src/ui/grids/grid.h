@@ -2,6 +2,7 @@
 
 #include "base/rows.h"
 #include "ui/grids/record_model.h"
+#include "ui/hands/waiting_click.h"
 
 #include <QTableView>
 
@@ -14,7 +15,7 @@
 // What is selected, open and in view stays so when the rows are loaded again. Enter picks a row, Right and Left open
 // and close a branch, Space presses the row's box. The menu key or the right button offers the export. What is being
 // typed in a cell stays there whatever else changes, and Enter takes it and goes on to the next row.
-class Grid : public QTableView
+class Grid : public QTableView, public ShowsThings
 {
     Q_OBJECT
 
@@ -61,6 +62,7 @@ public:
     {
         return asRecords<T>(selectedItems());
     }
+    QString thingAt(QPoint place) const override;
     // By its identity; nothing selects nothing.
     void select(const QVariant &row) { selectKey(records->keyOf(row)); }
     void selectKey(const QString &key);

@@ -8,8 +8,7 @@
 
 static constexpr auto stepping = "stepping";
 
-// A box is ticked and cleared again.
-static bool takesBoth(const QWidget *widget)
+bool SecondPress::takesBoth(const QWidget *widget)
 {
     const QAbstractButton *button = nullptr;
     while (widget && !(button = qobject_cast<const QAbstractButton *>(widget)))

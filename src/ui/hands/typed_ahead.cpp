@@ -8,6 +8,7 @@
 #include "ui/hands/scanned_codes.h"
 #include "ui/hands/second_press.h"
 #include "ui/hands/shortcut.h"
+#include "ui/hands/waiting_click.h"
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
@@ -16,6 +17,8 @@
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QWindow>
 
@@ -49,7 +52,7 @@ public:
         qApp->installEventFilter(this);
     }
 
-    std::shared_ptr<void> pause(QWidget *form, const QKeyEvent *first)
+    std::shared_ptr<void> pause(QWidget *form, const QKeyEvent *first, TypedAhead::Click click)
     {
         if (first) {
             add(*first);
@@ -57,7 +60,7 @@ public:
             isHeld = first->type() == QEvent::ShortcutOverride;
         }
         const std::shared_ptr<void> token(this, [this](void *) { release(); });
-        pauses.push_back({token, form, !form, first != nullptr});
+        pauses.push_back({token, form, !form, first != nullptr, click == TypedAhead::GivesUp});
         return token;
     }
 
@@ -73,7 +76,7 @@ public:
     void forget()
     {
         waiting.clear();
-        std::erase_if(pauses, [](const Pause &pause) { return pause.ofField; });
+        std::erase_if(pauses, [](const Pause &pause) { return pause.ofField || pause.ofSearch; });
     }
 
     // New ones queue up behind those that wait.
@@ -104,7 +107,7 @@ protected:
         case QEvent::FocusOut:
             return focus.staysIn(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
-            if (object->isWindowType() && (isSecond = !SecondPress::counts(*static_cast<QMouseEvent *>(event))))
+            if (object->isWindowType() && (isKept = keeps(*static_cast<QMouseEvent *>(event))))
                 return true;
             refused.endText();
             if (object->isWindowType() || !Occasion::isAtHand())
@@ -112,13 +115,11 @@ protected:
             Popup::setRead();
             return false;
         case QEvent::MouseMove:
-            return isSecond && object->isWindowType();
+            return isKept && object->isWindowType();
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
-            if (isSecond && object->isWindowType()) {
-                isSecond = event->type() == QEvent::MouseButtonDblClick;
+            if (object->isWindowType() && goesOn(*static_cast<QMouseEvent *>(event)))
                 return true;
-            }
             [[fallthrough]];
         case QEvent::KeyRelease:
         case QEvent::Wheel:
@@ -151,13 +152,14 @@ private:
         Qt::KeyboardModifiers modifiers;
         QString text;
         qint64 at = 0;
-        std::function<void()> act; // in place of a key
+        std::function<void()> act{};           // in place of a key
+        std::shared_ptr<WaitingClick> click{}; // or this
     };
     struct Pause
     {
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
-        bool everywhere, ofField;
+        bool everywhere, ofField, ofSearch;
     };
 
     // As a short key, before it is pressed.
@@ -204,8 +206,7 @@ private:
         }
         if (!mustWait())
             return false;
-        const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
-        if (key.key() == Qt::Key_Escape && std::any_of(pauses.begin(), pauses.end(), ofField))
+        if (key.key() == Qt::Key_Escape && isPausedBy(&Pause::ofField))
             forget();
         else if (!key.isAutoRepeat() && !isAgain(key) && !isNone(key))
             add(key);
@@ -276,6 +277,53 @@ private:
         waiting.insert(before, deed);
     }
 
+    bool isPausedBy(bool Pause::*kind) const
+    {
+        return std::ranges::any_of(pauses,
+                                   [kind](const Pause &pause) { return pause.*kind && !pause.token.expired(); });
+    }
+
+    // Whether the press goes no further: it is the second one of an order, it waits behind the keys, or it is
+    // impatience while the program works.
+    bool keeps(const QMouseEvent &press)
+    {
+        const bool counts = SecondPress::counts(press);
+        const auto before = std::exchange(click, std::make_shared<WaitingClick>(press));
+        if (!counts)
+            return true;
+        if (click->isAtOnce() || !mustWait())
+            return false;
+        // Where Esc gives up what waits, so does the button, and an Enter among it pays nothing.
+        const bool ends = click->endsForm() && isPausedBy(&Pause::ofField);
+        if (ends || isPausedBy(&Pause::ofSearch))
+            forget();
+        const bool isAlone = waiting.empty();
+        if (isAlone && !isPausedBy(&Pause::everywhere))
+            return false;
+        const auto last = isAlone ? before : waiting.back().click;
+        if ((isAlone && !ends && !click->takesKeys()) || (last && click->isAgain(*last)))
+            return true;
+        // The click says where to go on.
+        if (!isAlone && click->takesKeys() &&
+            (waiting.back().key == Qt::Key_Tab || waiting.back().key == Qt::Key_Backtab))
+            waiting.pop_back();
+        wait({.at = RefusedKeys::now(), .click = click});
+        return true;
+    }
+
+    bool goesOn(const QMouseEvent &event)
+    {
+        if (!click)
+            return false;
+        if (event.type() == QEvent::MouseButtonDblClick) {
+            click->makeDouble();
+            return isKept;
+        }
+        click->release(event);
+        release();
+        return std::exchange(isKept, false);
+    }
+
     bool isPaused()
     {
         std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
@@ -307,7 +355,7 @@ private:
         if (!window)
             forget();
         forgetCovered();
-        if (isPaused() || waiting.empty())
+        if (isPaused() || waiting.empty() || (waiting.front().click && waiting.front().click->isDown()))
             return;
         const auto deed = waiting.front();
         waiting.pop_front();
@@ -316,9 +364,27 @@ private:
             focus.begin();
             deed.act();
         } else {
-            press(window, deed);
+            deed.click ? press(*deed.click) : press(window, deed);
+            // What follows an order is typed for the form that it has opened.
+            auto *now = QApplication::focusWidget();
+            if ((deed.click || deed.modifiers & (Qt::ALT | Qt::CTRL)) && began && Popup::covers(began) &&
+                !qobject_cast<QAbstractButton *>(now))
+                began = now;
         }
         release();
+    }
+
+    void press(const WaitingClick &click)
+    {
+        const QScopedValueRollback isAtWork(isPressing, true);
+        if (refused.isTooEarly(click.at(), pressedAt))
+            return refuse(Language::text("keys_too_early"));
+        if (click.stands()) {
+            beginByHand();
+            return click.press();
+        }
+        const auto name = click.name();
+        name.isEmpty() ? refuse(Language::text("click_refused")) : TypedAhead::refuseAction(name);
     }
 
     void press(QWindow *window, const Deed &key)
@@ -327,11 +393,6 @@ private:
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
             qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
         isPressing = false;
-        // What follows an order is typed for the form that it has opened.
-        auto *now = QApplication::focusWidget();
-        if (key.modifiers & (Qt::ALT | Qt::CTRL) && began && Popup::covers(began) &&
-            !qobject_cast<QAbstractButton *>(now))
-            began = now;
     }
 
     // The key waited, and a form that takes money stands there only since.
@@ -403,7 +464,8 @@ private:
     QTimer next;
     QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
-    bool isSecond = false; // the mouse button that is down
+    std::shared_ptr<WaitingClick> click; // the last one
+    bool isKept = false;
     qint64 pressedAt = 0;
     KeptFocus focus;
 };
@@ -421,9 +483,12 @@ std::chrono::milliseconds TypedAhead::rest{450};
 
 void TypedAhead::start() { hands(); }
 
-std::shared_ptr<void> TypedAhead::pause(QWidget *form) { return hands().pause(form, nullptr); }
+std::shared_ptr<void> TypedAhead::pause(QWidget *form, Click click) { return hands().pause(form, nullptr, click); }
 
-std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first) { return hands().pause(field, &first); }
+std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first, Click click)
+{
+    return hands().pause(field, &first, click);
+}
 
 void TypedAhead::inTurn(std::function<void()> act) { hands().inTurn(std::move(act)); }
 

@@ -9,21 +9,24 @@ class QKeyEvent;
 class QLineEdit;
 class QWidget;
 
-// Keys that come faster than the program. While it can't take them they wait; then they go on in their order to
-// whatever has the focus.
+// Keys and clicks that come faster than the program. While it can't take them they wait; then they go on in their
+// order, the keys to whatever has the focus.
 //
-// They reach only what they were meant for: an answer moves the focus only if nothing was typed or clicked since it was
-// asked for, and a panel that didn't open within a key or click takes none until the hands have rested.
+// They reach only what they were meant for: a click counts for what stood there when it was pressed, an answer moves
+// the focus only if nothing was typed or clicked since it was asked for, and a panel that didn't open within a key or
+// click takes none until the hands have rested.
 namespace TypedAhead {
 
 // From here on it is known where a text began.
 void start();
 
+// What a click does to keys that wait: it waits behind them, or gives up what was only being looked for.
+enum Click { Waits, GivesUp };
 // Keys wait as long as a copy of the answer lives: those for this form, such as while a save asks for a price, or all
 // of them. Questions above the form take theirs.
-[[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr);
+[[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr, Click click = Waits);
 // The same, beginning with a key that the field can't take before its records are there. Esc gives them up.
-[[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first);
+[[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first, Click click = Waits);
 
 // What comes another way, such as a document that is laid down, has its turn among them.
 void inTurn(std::function<void()> act);

@@ -91,7 +91,7 @@ ListView::ListView(const Table &table, QWidget *parent)
             keys->swap(*earlier);
         // What follows a search is meant for what it finds, and not for the row that is still selected.
         if (byUser && !*keys) {
-            *keys = TypedAhead::pause(this);
+            *keys = TypedAhead::pause(this, TypedAhead::GivesUp);
             const auto goOnElsewhere = [held = std::weak_ptr(keys)] {
                 if (const auto here = held.lock())
                     here->reset();
@@ -155,7 +155,7 @@ bool ListView::event(QEvent *event)
     return OCContainer::event(event);
 }
 
-// What is pressed for rows that are still to come waits for them, and whoever clicks elsewhere goes on there.
+// What is pressed for rows that are still to come waits for them.
 bool ListView::eventFilter(QObject *object, QEvent *event)
 {
     static constexpr int forRows[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up, Qt::Key_Down};
@@ -164,14 +164,9 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.matches(QKeySequence::SelectAll) ||
             std::find(std::begin(forRows), std::end(forRows), key.key()) != std::end(forRows)) {
-            *keys = TypedAhead::pause(grid, key);
+            *keys = TypedAhead::pause(grid, key, TypedAhead::GivesUp);
             return true;
         }
-    }
-    if (keys && *keys && event->type() == QEvent::FocusOut &&
-        static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason) {
-        keys->reset();
-        TypedAhead::forget();
     }
     return OCContainer::eventFilter(object, event);
 }

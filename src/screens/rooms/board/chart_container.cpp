@@ -345,6 +345,12 @@ int ChartContainer::at(QPoint point) const
     return found == tiles.end() ? -1 : int(found - tiles.begin());
 }
 
+QString ChartContainer::thingAt(QPoint place) const
+{
+    const int tile = at(place);
+    return tile < 0 ? QString() : tiles[tile].room.rmno;
+}
+
 void ChartContainer::update(int tile)
 {
     if (tile >= 0 && tile < tiles.size())

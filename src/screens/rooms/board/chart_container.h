@@ -1,13 +1,14 @@
 #pragma once
 
 #include "hotel/room/room_board.h"
+#include "ui/hands/waiting_click.h"
 
 #include <QAbstractScrollArea>
 #include <QElapsedTimer>
 
 // All rooms as tiles, floor by floor. One view paints them, so that a thousand rooms cost no more than the hundred that
 // are in sight. A new answer changes only what differs: place, selection and the marked tile stay.
-class ChartContainer : public QAbstractScrollArea
+class ChartContainer : public QAbstractScrollArea, public ShowsThings
 {
     Q_OBJECT
 
@@ -36,6 +37,7 @@ public:
     void clearSelectRoomItem() { select({}); }
 
     const RealTimeRoomSta *room(const QString &rmno) const;
+    QString thingAt(QPoint place) const override;
     // Where its tile stands in the window of the view; empty while it is filtered out.
     QRect tileOf(const QString &rmno) const;
     // Marks the first room whose number begins so, and brings it into sight; none where there is no such room.

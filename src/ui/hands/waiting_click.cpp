@@ -1,0 +1,126 @@
+#include "ui/hands/waiting_click.h"
+
+#include "ui/hands/second_press.h"
+#include "ui/panels/popup.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMouseEvent>
+
+static constexpr auto atOnce = "clickedAtOnce";
+
+void takesClicksAtOnce(QWidget *panel) { panel->setProperty(atOnce, true); }
+
+// A button that leads to another step by now is another one.
+static QString thingAt(const QWidget *widget, QPoint place)
+{
+    if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
+        return button->text();
+    for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
+        if (const auto *things = dynamic_cast<const ShowsThings *>(view))
+            return things->thingAt(place);
+    return {};
+}
+
+WaitingClick::WaitingClick(const QMouseEvent &press)
+    : widget(QApplication::widgetAt(press.globalPosition().toPoint()))
+    , from(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
+    , to(from)
+    , button(press.button())
+    , modifiers(press.modifiers())
+{
+    if (widget)
+        thing = thingAt(widget, from.toPoint());
+}
+
+bool WaitingClick::isAtOnce() const
+{
+    if (!widget || QApplication::activePopupWidget() || widget->window()->windowType() == Qt::Tool)
+        return true;
+    const auto *panel = widget.data();
+    while (panel && !panel->property(atOnce).toBool())
+        panel = panel->parentWidget();
+    return panel;
+}
+
+bool WaitingClick::endsForm() const
+{
+    const auto key = widget->property("key_text").toString();
+    return button == Qt::LeftButton && (key == u"cancelLabel" || key == u"close_label");
+}
+
+// As Qt finds it for a press.
+QWidget *WaitingClick::taker() const
+{
+    for (auto *place = widget.data(); place; place = place->isWindow() ? nullptr : place->parentWidget()) {
+        auto *field = place;
+        while (field->focusProxy())
+            field = field->focusProxy();
+        if (place->isEnabled() && place->focusPolicy() & field->focusPolicy() & Qt::ClickFocus)
+            return place;
+        if (field->hasFocus())
+            return field;
+    }
+    return nullptr;
+}
+
+bool WaitingClick::takesKeys() const
+{
+    const auto *field = taker();
+    const auto *button = qobject_cast<const QAbstractButton *>(field);
+    return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
+}
+
+bool WaitingClick::isAgain(const WaitingClick &before) const
+{
+    return widget == before.widget && thing == before.thing && (before.isDouble || !SecondPress::takesBoth(widget));
+}
+
+void WaitingClick::release(const QMouseEvent &event)
+{
+    isReleased = true;
+    if (widget)
+        to = widget->mapFromGlobal(event.globalPosition());
+}
+
+QString WaitingClick::name() const
+{
+    const auto *field = qobject_cast<const QAbstractButton *>(widget);
+    return field ? field->text().remove(u'&') : QString();
+}
+
+bool WaitingClick::stands() const
+{
+    if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::covers(widget))
+        return false;
+    // A list knows by itself which of its rows was pressed before.
+    return (isDouble && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
+           thingAt(widget, from.toPoint()) == thing;
+}
+
+void WaitingClick::send(QEvent::Type type, QPointF place) const
+{
+    if (!widget)
+        return;
+    const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
+    QMouseEvent event(type, place, widget->mapToGlobal(place), type == QEvent::MouseMove ? Qt::NoButton : button, held,
+                      modifiers);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+// It goes past whatever has opened above the place meanwhile, such as a list, which closes by it.
+void WaitingClick::press() const
+{
+    if (auto *field = taker(); field && !field->hasFocus())
+        field->setFocus(Qt::MouseFocusReason);
+    send(isDouble ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, from);
+    if (to != from)
+        send(QEvent::MouseMove, to);
+    send(QEvent::MouseButtonRelease, to);
+    if (widget && button == Qt::RightButton) {
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, to.toPoint(), widget->mapToGlobal(to.toPoint()), modifiers);
+        QCoreApplication::sendEvent(widget, &menu);
+    }
+}
