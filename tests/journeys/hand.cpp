@@ -120,8 +120,16 @@ bool isReady(QWindow *window)
 }
 
 // Presses only what can be pressed: it isn't covered everywhere, and nothing about it is still on its way.
-bool click(QWidget *widget, const QList<QPoint> &places)
+bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
 {
+    // Nobody chooses from a list that has only just come.
+    for (const auto *part = widget.data(); part; part = part->parentWidget())
+        if (part->inherits("DropDown")) {
+            QTest::qWait(500);
+            break;
+        }
+    if (!widget)
+        return false;
     for (auto *parent = widget->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent); area && area->widget()->isAncestorOf(widget))
             area->ensureWidgetVisible(widget, 0, 0);
@@ -135,7 +143,7 @@ bool click(QWidget *widget, const QList<QPoint> &places)
         return false;
     auto *window = widget->window()->windowHandle();
     // Else the click would wait behind the keys, and come once more when it is tried again.
-    return isReady(window) && arrives(window, QEvent::MouseButtonPress, [&] {
+    return (window->type() == Qt::Tool || isReady(window)) && arrives(window, QEvent::MouseButtonPress, [&] {
                QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), *place));
            });
 }

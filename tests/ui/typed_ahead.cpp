@@ -467,6 +467,12 @@ private Q_SLOTS:
         }
         QVERIFY(next.hasFocus());
         QCOMPARE(std::pair(entered, cancelled), std::pair(1, 1));
+        auto busy = TypedAhead::pause();
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        click(cancel);
+        busy.reset();
+        QTRY_COMPARE(cancelled, 2);
+        QCOMPARE(entered, 1);
     }
 
     // What was typed for the form before it would pay.

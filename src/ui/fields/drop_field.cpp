@@ -161,8 +161,11 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     case QEvent::FocusIn:
         // After a press of the mouse the text or the button decides.
         cameByMouse = reason() == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !cameByMouse && !otherWindow())
+        if (showWhenFocusIn && !cameByMouse && !otherWindow()) {
             openDropDown();
+            if (isDropDownOpen())
+                down->setUnasked();
+        }
         return false;
     case QEvent::MouseButtonPress:
         if ((std::exchange(cameByMouse, false) && showWhenFocusIn) || edit->isReadOnly())

@@ -165,6 +165,7 @@ private:
     // As a short key, before it is pressed.
     bool mayAct(const QObject *object, const QKeyEvent &key)
     {
+        hasTyped |= !isPressing && !isNone(key) && !isModifier(key.key());
         const bool may = isPressing ? !isTooEarly(key) : !refused.isRefusing() && !refused.isUnread() && !mustWait();
         if (may)
             noteOrder(object, key);
@@ -287,21 +288,26 @@ private:
     // impatience while the program works.
     bool keeps(const QMouseEvent &press)
     {
-        const bool counts = SecondPress::counts(press);
-        const auto before = std::exchange(click, std::make_shared<WaitingClick>(press));
-        if (!counts)
+        click = std::make_shared<WaitingClick>(press, std::exchange(hasTyped, false) ? nullptr : click.get());
+        if (!SecondPress::counts(press))
             return true;
-        if (click->isAtOnce() || !mustWait())
+        if (click->isAtOnce())
             return false;
-        // Where Esc gives up what waits, so does the button, and an Enter among it pays nothing.
-        const bool ends = click->endsForm() && isPausedBy(&Pause::ofField);
+        if (!mustWait()) {
+            if (!click->isCovered())
+                return false;
+            wait({.at = RefusedKeys::now(), .click = click});
+            return true;
+        }
+        // An Enter that still waits before "Cancel" pays nothing.
+        const bool ends =
+            click->isOn("cancelLabel") || (click->isOn("close_label") && isPausedBy(&Pause::ofField)); // as by Esc
         if (ends || isPausedBy(&Pause::ofSearch))
             forget();
         const bool isAlone = waiting.empty();
         if (isAlone && !isPausedBy(&Pause::everywhere))
             return false;
-        const auto last = isAlone ? before : waiting.back().click;
-        if ((isAlone && !ends && !click->takesKeys()) || (last && click->isAgain(*last)))
+        if ((isAlone && !ends && !click->takesKeys()) || click->isAgain(isAlone))
             return true;
         // The click says where to go on.
         if (!isAlone && click->takesKeys() &&
@@ -317,6 +323,8 @@ private:
             return false;
         if (event.type() == QEvent::MouseButtonDblClick) {
             click->makeDouble();
+            if (isKept && click->opensChosen() && (waiting.empty() || waiting.back().click != click))
+                wait({.at = RefusedKeys::now(), .click = click});
             return isKept;
         }
         click->release(event);
@@ -465,7 +473,8 @@ private:
     QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
     std::shared_ptr<WaitingClick> click; // the last one
-    bool isKept = false;
+    bool isKept = false;                 // from the program, or for later
+    bool hasTyped = false;               // since
     qint64 pressedAt = 0;
     KeptFocus focus;
 };

@@ -1,7 +1,7 @@
 #include "ui/hands/waiting_click.h"
 
 #include "ui/hands/second_press.h"
-#include "ui/panels/popup.h"
+#include "ui/panels/drop_down.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -24,8 +24,8 @@ static QString thingAt(const QWidget *widget, QPoint place)
     return {};
 }
 
-WaitingClick::WaitingClick(const QMouseEvent &press)
-    : widget(QApplication::widgetAt(press.globalPosition().toPoint()))
+WaitingClick::WaitingClick(const QMouseEvent &press, const WaitingClick *before)
+    : widget(DropDown::pressedAt(press.globalPosition().toPoint()))
     , from(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , to(from)
     , button(press.button())
@@ -33,7 +33,11 @@ WaitingClick::WaitingClick(const QMouseEvent &press)
 {
     if (widget)
         thing = thingAt(widget, from.toPoint());
+    isSame = before && widget == before->widget && thing == before->thing;
+    isOpened = isSame && (before->isDouble || before->isOpened);
 }
+
+bool WaitingClick::isCovered() const { return QApplication::widgetAt(widget->mapToGlobal(from).toPoint()) != widget; }
 
 bool WaitingClick::isAtOnce() const
 {
@@ -45,10 +49,9 @@ bool WaitingClick::isAtOnce() const
     return panel;
 }
 
-bool WaitingClick::endsForm() const
+bool WaitingClick::isOn(const char *textKey) const
 {
-    const auto key = widget->property("key_text").toString();
-    return button == Qt::LeftButton && (key == u"cancelLabel" || key == u"close_label");
+    return button == Qt::LeftButton && widget->property("key_text").toString() == QLatin1String(textKey);
 }
 
 // As Qt finds it for a press.
@@ -73,9 +76,16 @@ bool WaitingClick::takesKeys() const
     return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
 }
 
-bool WaitingClick::isAgain(const WaitingClick &before) const
+bool WaitingClick::isAgain(bool isAtWork) const
 {
-    return widget == before.widget && thing == before.thing && (before.isDouble || !SecondPress::takesBoth(widget));
+    if (qobject_cast<QAbstractButton *>(widget))
+        return isSame && !SecondPress::takesBoth(widget);
+    return isSame && (isOpened || isAtWork);
+}
+
+bool WaitingClick::opensChosen() const
+{
+    return isSame && !isOpened && takesKeys() && !qobject_cast<QAbstractButton *>(widget);
 }
 
 void WaitingClick::release(const QMouseEvent &event)

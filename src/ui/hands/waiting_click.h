@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QEvent>
 #include <QPointer>
 #include <QWidget>
 
@@ -20,16 +21,22 @@ void takesClicksAtOnce(QWidget *panel);
 class WaitingClick
 {
 public:
-    explicit WaitingClick(const QMouseEvent &press);
+    // The click before, unless something was typed since.
+    WaitingClick(const QMouseEvent &press, const WaitingClick *before);
 
+    // What it is meant for stands below a list.
+    bool isCovered() const;
     // Neither the guest's own screen nor an open menu waits for what is typed at reception.
     bool isAtOnce() const;
-    // Pressed by "Cancel" or "Close".
-    bool endsForm() const;
+    // On the button with this text.
+    bool isOn(const char *textKey) const;
     // Whoever clicks on a field, a row or a box goes on there.
     bool takesKeys() const;
-    // Of a button that was pressed already, or a row that is being opened.
-    bool isAgain(const WaitingClick &before) const;
+    // Whoever presses a button or what is being opened once more doesn't mean more by it, nor does impatience while the
+    // program is at work on the press before.
+    bool isAgain(bool isAtWork) const;
+    // The press before has chosen what this one opens.
+    bool opensChosen() const;
 
     void makeDouble() { isDouble = true; }
     void release(const QMouseEvent &event);
@@ -50,5 +57,6 @@ private:
     QPointF from, to;
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
+    bool isSame, isOpened; // as the one before, and by it
     bool isDouble = false, isReleased = false;
 };

@@ -1,5 +1,6 @@
 #include "ui/panels/drop_down.h"
 
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
@@ -19,10 +20,25 @@ void DropDown::open()
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
     isAbove = false;
+    unseen.invalidate();
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
         typing->installEventFilter(this);
+}
+
+QWidget *DropDown::pressedAt(QPoint place)
+{
+    auto *top = QApplication::widgetAt(place), *list = top;
+    while (list && !qobject_cast<DropDown *>(list))
+        list = list->parentWidget();
+    const auto *opened = static_cast<DropDown *>(list);
+    if (!opened || !opened->unseen.isValid() || opened->unseen.hasExpired(TypedAhead::rest.count()))
+        return top;
+    list->setAttribute(Qt::WA_TransparentForMouseEvents);
+    top = QApplication::widgetAt(place);
+    list->setAttribute(Qt::WA_TransparentForMouseEvents, false);
+    return top;
 }
 
 bool DropDown::eventFilter(QObject *object, QEvent *event)

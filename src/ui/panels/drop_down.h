@@ -13,6 +13,10 @@ public:
     explicit DropDown(QWidget *field, bool sparesFields = false);
     void open();
     void close() { takeAway(); }
+    // It has come with the focus, and nobody asked for it.
+    void setUnasked() { unseen.start(); }
+    // What a press is meant for: what stands below a list that nobody can have seen yet.
+    static QWidget *pressedAt(QPoint place);
 
 Q_SIGNALS:
     void givenUp(); // by Esc
@@ -29,6 +33,7 @@ private:
     QWidget *field;
     bool sparesFields;
     bool isAbove = false;
+    QElapsedTimer unseen;
 };
 
 // Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as
