@@ -363,18 +363,17 @@ private Q_SLOTS:
     }
 
     // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep and Row, which O opens by
-    // a double click. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form.
+    // a double click. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form by itself.
     void aClickHasItsTurnAmongTheKeys_data()
     {
         QTest::addColumn<QString>("hands");
         QTest::addColumn<QString>("result");
         const std::pair<const char *, const char *> cases[] = {
-            {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"},
-            {"a\tBI4", "a/4 b"},   {"aBB", "a/ bb"},   {"aSSI5", "a/5 S"},
-            {"aSI5S", "a/5 SS"},   {"aOI3", "a/3 ro"}, {"aR-I3", "a/ "},
-            {"aT-I3", "a/ "},      {"aTI3", "a/3 T"},  {"aI^52", "a/52 "},
-            {"I3", "/3 "},         {"S", "/ "},        {"O", "/ ro"},
-            {"aCI5", "a/5 C"},
+            {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"}, {"a\tBI4", "a/4 b"},
+            {"aBB", "a/ bb"},      {"aSSI5", "a/5 S"}, {"aSI5S", "a/5 SS"},       {"aOI3", "a/3 ro"},
+            {"aR-I3", "a/ "},      {"aT-I3", "a/ "},   {"aTI3", "a/3 T"},         {"aI^52", "a/52 "},
+            {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},         {"S", "/ "},
+            {"O", "/ ro"},         {"aCI5", "a/5 C"},
         };
         for (const auto &[hands, result] : cases)
             QTest::addRow("%s", hands) << hands << result;
@@ -419,6 +418,7 @@ private Q_SLOTS:
                 show(5);
             } else if (what == u'^') {
                 list.open();
+                list.setUnasked();
             } else if (what == u'O') {
                 const auto place = rows.viewport()->mapTo(&window, QPoint(8, 8));
                 QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
