@@ -60,6 +60,7 @@ public:
             isHeld = first->type() == QEvent::ShortcutOverride;
         }
         const std::shared_ptr<void> token(this, [this](void *) { release(); });
+        std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
         pauses.push_back({token, form, !form, first != nullptr, click == TypedAhead::GivesUp});
         return token;
     }
@@ -207,7 +208,7 @@ private:
         }
         if (!mustWait())
             return false;
-        if (key.key() == Qt::Key_Escape && isPausedBy(&Pause::ofField))
+        if (key.key() == Qt::Key_Escape && isPaused(&Pause::ofField))
             forget();
         else if (!key.isAutoRepeat() && !isAgain(key) && !isNone(key))
             add(key);
@@ -278,12 +279,6 @@ private:
         waiting.insert(before, deed);
     }
 
-    bool isPausedBy(bool Pause::*kind) const
-    {
-        return std::ranges::any_of(pauses,
-                                   [kind](const Pause &pause) { return pause.*kind && !pause.token.expired(); });
-    }
-
     // Whether the press goes no further: it is the second one of an order, it waits behind the keys, or it is
     // impatience while the program works.
     bool keeps(const QMouseEvent &press)
@@ -301,11 +296,11 @@ private:
         }
         // An Enter that still waits before "Cancel" pays nothing.
         const bool ends =
-            click->isOn("cancelLabel") || (click->isOn("close_label") && isPausedBy(&Pause::ofField)); // as by Esc
-        if (ends || isPausedBy(&Pause::ofSearch))
+            click->isOn("cancelLabel") || (click->isOn("close_label") && isPaused(&Pause::ofField)); // as by Esc
+        if (ends || isPaused(&Pause::ofSearch))
             forget();
         const bool isAlone = waiting.empty();
-        if (isAlone && !isPausedBy(&Pause::everywhere))
+        if (isAlone && !isPaused(&Pause::everywhere))
             return false;
         if ((isAlone && !ends && !click->takesKeys()) || click->isAgain(isAlone))
             return true;
@@ -332,11 +327,12 @@ private:
         return std::exchange(isKept, false);
     }
 
-    bool isPaused()
+    // By one of this kind, or any.
+    bool isPaused(bool Pause::*kind = nullptr) const
     {
-        std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
-        return std::any_of(pauses.begin(), pauses.end(), [](const Pause &pause) {
-            return pause.everywhere || (pause.form && !Popup::covers(pause.form));
+        return std::ranges::any_of(pauses, [kind](const Pause &pause) {
+            return !pause.token.expired() && (!kind || pause.*kind) &&
+                   (pause.everywhere || (pause.form && !Popup::covers(pause.form)));
         });
     }
 
