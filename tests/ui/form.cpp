@@ -371,6 +371,7 @@ private Q_SLOTS:
     // A category leads to the company that pays, but not whoever has clicked elsewhere.
     void aClickIsntLedOn()
     {
+        TypedAhead::start();
         QWidget window;
         auto *category = new QLineEdit, *company = new QLineEdit;
         auto *rooms = new CusNumericStepper;
@@ -382,20 +383,26 @@ private Q_SLOTS:
                 [company] { afterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); }); });
         int saved = 0;
         connect(save, &QPushButton::clicked, [&] { ++saved; });
-        const auto begin = [category] {
+        const auto begin = [&] {
             Occasion::begin();
             category->setFocus();
-            QTest::keyClick(category, Qt::Key_C);
+            QTest::keyClick(window.windowHandle(), Qt::Key_C);
         };
-        for (auto *clicked : std::initializer_list<QWidget *>{rooms, save}) {
-            begin();
-            const auto place = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
-            QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, place);
-            QCoreApplication::processEvents();
-            QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, place);
-            QCOMPARE(QApplication::focusWidget(), clicked);
-        }
-        QCOMPARE(saved, 1);
+        for (const bool waits : {false, true})
+            for (auto *clicked : std::initializer_list<QWidget *>{rooms, save}) {
+                auto busy = waits ? TypedAhead::pause() : nullptr;
+                begin();
+                const auto place = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
+                QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, place);
+                QCoreApplication::processEvents();
+                QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, place);
+                busy.reset();
+                QTRY_COMPARE(QApplication::focusWidget(), clicked);
+                QTRY_VERIFY(!TypedAhead::waits());
+                QCoreApplication::processEvents();
+                QCOMPARE(QApplication::focusWidget(), clicked);
+            }
+        QCOMPARE(saved, 2);
         begin();
         QTest::keyClick(category, Qt::Key_Tab);
         QTRY_VERIFY(company->hasFocus());

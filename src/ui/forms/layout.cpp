@@ -1,6 +1,7 @@
 #include "ui/forms/layout.h"
 
 #include "base/reply.h"
+#include "ui/hands/waiting_click.h"
 #include "ui/panels/opened.h"
 #include "ui/theme/label.h"
 
@@ -212,7 +213,7 @@ void selectText(QWidget *field)
     };
     select();
     // The press that is leaving another field for this one still places the caret.
-    if (QApplication::mouseButtons() != Qt::NoButton)
+    if (isClicking())
         QMetaObject::invokeMethod(field, select, Qt::QueuedConnection);
 }
 
@@ -245,7 +246,7 @@ public:
     PendingMove(QWidget *owner, std::function<void()> move)
         : QObject(owner)
         , move(std::move(move))
-        , isByClick(QApplication::mouseButtons() != Qt::NoButton)
+        , isByClick(isClicking())
     {
         qApp->installEventFilter(this);
         QMetaObject::invokeMethod(
@@ -255,8 +256,8 @@ public:
     // A new key comes to the window first; the one that began the change is past it. A click ends there, too.
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (object->isWindowType() &&
-            (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonRelease))
+        if (event->type() == QEvent::MouseButtonRelease ||
+            (event->type() == QEvent::KeyPress && object->isWindowType()))
             finish();
         return false;
     }

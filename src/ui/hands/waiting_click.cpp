@@ -8,8 +8,13 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 
 static constexpr auto atOnce = "clickedAtOnce";
+
+static bool isInTurn = false;
+
+bool isClicking() { return isInTurn || QApplication::mouseButtons() != Qt::NoButton; }
 
 void takesClicksAtOnce(QWidget *panel) { panel->setProperty(atOnce, true); }
 
@@ -123,6 +128,7 @@ void WaitingClick::send(QEvent::Type type, QPointF place) const
 // It goes past whatever has opened above the place meanwhile, such as a list, which closes by it.
 void WaitingClick::press() const
 {
+    const QScopedValueRollback isAtWork(isInTurn, true);
     if (auto *field = taker(); field && !field->hasFocus())
         field->setFocus(Qt::MouseFocusReason);
     send(isDouble ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, from);

@@ -17,6 +17,9 @@ public:
 // What is pressed here ends the waiting itself.
 void takesClicksAtOnce(QWidget *panel);
 
+// A button of the mouse is down, by hand or in its turn.
+bool isClicking();
+
 // A click that waits for its turn. It is meant for what stood there when it was pressed, and for nothing else.
 class WaitingClick
 {
