@@ -26,13 +26,20 @@ QString stateOf(const QVariant &row)
     return Language::text(left == -1 ? "cover_not_label" : left == 0 ? "readed" : "un_readed");
 }
 
+// Only the hotel's own messages have links in them; what somebody typed for a guest is shown as it was typed.
+QString bodyOf(const QVariant &row)
+{
+    const auto body = value(row, "body").toString();
+    return row.canConvert<AsyncMessage>() ? body : body.toHtmlEscaped();
+}
+
 } // namespace
 
 MessagesClient::MessagesClient()
     : pages(new ButtonBar({"no_deal", "yes_deal"}))
     , messages(new Grid({{.title = "datetime", .width = 150, .text = timeOf},
                          {"header", "title", 130},
-                         {"body", "message_body", 480, GridColumn::Message},
+                         {"body", "message_body", 480, GridColumn::Message, {}, bodyOf},
                          {"createUser", "message_from", 90},
                          {.title = "status", .width = 80, .text = stateOf}}))
     , doMessageBtn(pushButton("message_mark_done", this,
