@@ -98,6 +98,15 @@ private Q_SLOTS:
         const int width = grid.columnWidth(1);
         grid.setRows(guests({"Bo"})); // the next page
         QCOMPARE(grid.columnWidth(1), width);
+
+        Grid wide({{"name", "", 80}, {"vip", "a long caption that has the rest of a narrow list, and more", 500}});
+        wide.resize(320, 200);
+        wide.setRows(guests({"Bo"}));
+        wide.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&wide));
+        QVERIFY(wide.horizontalScrollBar()->isVisible());
+        wide.setRows(guests({"Accepted"})); // Bo's state is another one now
+        QVERIFY(wide.columnWidth(0) > wide.fontMetrics().horizontalAdvance("Accepted"));
     }
 
     void selectionSurvivesAReload()

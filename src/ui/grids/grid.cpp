@@ -405,15 +405,20 @@ int Grid::needOf(int column) const
                : Theme::size(records->columns[column].width);
 }
 
+// Where the user has to scroll anyway, no text lacks a few letters.
+static bool isNearlyAsMade(int need, int made) { return need <= made * 5 / 4; }
+
 // A number in any case, others beside a column that has room.
 bool Grid::cutsTexts() const
 {
+    const bool scrolls = horizontalHeader()->length() > viewport()->width();
     bool cuts = false, hasRoom = false;
     for (int i = 0; i < records->columnCount(); ++i) {
         if (isColumnHidden(i) || records->columns[i].width <= 0)
             continue;
-        const int lack = needOf(i) - columnWidth(i);
-        if (lack > 0 && records->isNumberColumn(i))
+        const int need = needOf(i), lack = need - columnWidth(i);
+        const bool isKept = scrolls && isNearlyAsMade(need, Theme::size(records->columns[i].width));
+        if (lack > 0 && (isKept || records->isNumberColumn(i)))
             return true;
         cuts |= lack > 0;
         hasRoom |= lack < 0;
@@ -463,10 +468,9 @@ void Grid::fitColumns()
     grow(&Column::need);
     grow(&Column::sortable);
     grow(&Column::made);
-    // Where the user has to scroll anyway, no text lacks a few letters.
     if (room < 0)
         for (auto &column : columns)
-            if (column.need <= column.made * 5 / 4)
+            if (isNearlyAsMade(column.need, column.made))
                 column.width = column.need;
     columns[remark < 0 ? columns.size() - 1 : remark].width += std::max(0, room);
     fitting = true;
