@@ -104,7 +104,7 @@ void CardDesk::make(const QList<DoorcardMakeDto> &rows, const Kind &kind)
         run->cards = chosenCards(rows, kind.byPerson);
         return start(run);
     }
-    ask({text("overstep_card_count"), text("system_hint_colon"), text("go_on_do"), {}, text("cancelLabel")},
+    ask({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
         [=, this](Answer answer) {
             if (answer != Yes)
                 return;

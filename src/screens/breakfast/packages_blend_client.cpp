@@ -210,8 +210,8 @@ void PackagesBlendClient::checkFirst(bool byCard)
         return;
     const auto typed = room->text().trimmed();
     if (typed.isEmpty() && !rules.goesByAccount) {
-        TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::text("system_hint_colon"), TheAlert::OK,
-                       nullptr, {whileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
+        TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
+                       {whileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
     }
     const bool isFree = byCard && option("package", "read_door_card_model") == u"0";
@@ -262,10 +262,9 @@ void PackagesBlendClient::decide()
     case MealCheck::Use:
         return use();
     case MealCheck::AskWhoLeft:
-        TheAlert::show(said("vuz_guest_checkout_isblending", guest->rmno), Language::text("system_hint_colon"),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr, {whileOpen(), [=](TheAlert::Button pressed) {
-                                                                      pressed == TheAlert::OK ? use() : nobodyEats();
-                                                                  }});
+        TheAlert::show(
+            said("vuz_guest_checkout_isblending", guest->rmno), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL,
+            nullptr, {whileOpen(), [=](TheAlert::Button pressed) { pressed == TheAlert::OK ? use() : nobodyEats(); }});
         return;
     case MealCheck::Choose:
         return choosePortions(

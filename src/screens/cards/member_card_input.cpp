@@ -49,7 +49,7 @@ void MemberCardInput::take(const QVariant &card)
     const auto sta = value(card, "sta").toString();
     if (sta != u"I" && sta != u"Y") {
         clear();
-        TheAlert::show(Language::text("card_unavailable"), Language::text("system_hint_colon"), TheAlert::OK, nullptr,
+        TheAlert::show(Language::text("card_unavailable"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});
         return;
     }
