@@ -29,7 +29,11 @@ protected:
         RecordScreen<T>::begin(rows, table);
         form->actOn(list->grid, "detail");
         // Nobody searches while a file is typed, and the list has their lines.
-        this->connect(form, &ActionList::refreshed, list->bar, [this] { list->bar->setHidden(form->isEdited()); });
+        this->connect(form, &ActionList::refreshed, list->bar, [this] {
+            list->bar->setHidden(form->isEdited());
+            if (!form->isEdited() && std::exchange(isMissing, false))
+                list->search();
+        });
         // Nobody knows whether there is a new one: the list tells, while it is still in the form.
         this->connect(form, &ActionList::doubted, this, [this] {
             if (!form->fields->isMaybeStored())
@@ -150,6 +154,7 @@ private:
                         if (value(row, "name") == name && value(row, "id").toDouble() > value(newest, "id").toDouble())
                             newest = row;
                 list->grid->select(newest);
+                isMissing = list->rows().isEmpty();
             },
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects its first row
         list->search(query);
@@ -157,5 +162,6 @@ private:
 
     QByteArray identity;
     int pageSize = 0;
+    bool isMissing = false; // who was looked for; nothing else is in the list
     FoundBy foundBy;
 };
