@@ -43,7 +43,7 @@ QString itemKey(const QVariant &row) { return value(row, "category").toString() 
 
 const QList<GridColumn> itemColumns{
     chosenColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
-    {"item", "budget_item", 165},
+    {"item", "budget_item", 180},
     {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
          return QVariant::fromValue(toRecord<BudgetDto>(row).total());
      }}};
