@@ -28,6 +28,9 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(journey.shows(journey.text("notice_later")) && reads(name)); // in the notice
         QVERIFY(journey.answer(journey.text("notice_later")));
+        QVERIFY(journey.click(journey.text("msg_model")) && reads(name.toHtmlEscaped()));
+        journey.picture("messages");
+        QVERIFY(journey.click(journey.text("home")));
         QVERIFY(journey.click(journey.text("today_arriving")));
         QVERIFY(journey.shows(name));
         journey.picture("home");
