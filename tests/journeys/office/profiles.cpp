@@ -76,6 +76,14 @@ private Q_SLOTS:
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select group_concat(name || id_no) from guest_base where id_no like 'P700000%'"),
                      "Amy AbelP7000001,Bob BellP7000002");
+
+        // Whoever gives up one that the hotel never got sees the others.
+        journey.tellHotel("trouble?call=save&kind=lost");
+        journey.key("Alt+N");
+        journey.type("Cid Cole\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.answer(journey.text("underway_look")) && journey.shows(journey.text("list_nothing_found")));
+        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.shows("P5010005"));
     }
 
     void aGuestIsKnown()
