@@ -80,6 +80,12 @@ void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex 
     default:
         break;
     }
+    // Beside its figure, and not beside the one before.
+    if (!option->icon.isNull() && option->displayAlignment & Qt::AlignRight) {
+        const auto needed =
+            option->widget->style()->sizeFromContents(QStyle::CT_ItemViewItem, option, {}, option->widget);
+        option->rect.setLeft(std::max(option->rect.left(), option->rect.right() + 1 - needed.width()));
+    }
 }
 
 QSize GridCells::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
