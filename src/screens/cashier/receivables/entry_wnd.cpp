@@ -141,8 +141,9 @@ void showLinks(const ArAccountDto &account, const Reply<> &changed)
          .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
          .opensLoaded = true});
     const auto add = [id = account.id](const QVariant &, const Done &done) {
+        auto *other = receivableField(id);
         (new FormDialog("ar_link", QVariantMap(),
-                        {{"account", "ar_account", receivableField(), FieldRules{.check = required("ar_no_account")}}},
+                        {{"account", "ar_account", other, FieldRules{.check = required("ar_no_account")}}},
                         [id](const QVariantMap &typed, const Done &added) {
                             ArAccountFacade::addParty(id, typed["account"].toString(), added);
                         }))

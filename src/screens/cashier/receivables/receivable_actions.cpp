@@ -133,8 +133,9 @@ void transfer(const View &view, const Done &done)
     QVariantList ids;
     for (const auto &entry : view.chosen)
         ids << entry.id.toString();
+    auto *other = receivableField(view.account.id);
     (new FormDialog("trans_ar_account_info", QVariantMap(),
-                    {{"account", "ar_account", receivableField(), FieldRules{.check = required("ar_no_account")}},
+                    {{"account", "ar_account", other, FieldRules{.check = required("ar_no_account")}},
                      {"remark", "remark", new QLineEdit}},
                     [ids](const QVariantMap &typed, const Done &moved) {
                         ArAccountFacade::updateArDetailById(ids, typed["account"].toString(),

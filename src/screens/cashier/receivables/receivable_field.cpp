@@ -20,12 +20,13 @@ static constexpr CodeList receivableAccounts{.key = "id",
                                              .found = true,
                                              .hidesCode = true};
 
-SuggestDataInput *receivableField()
+SuggestDataInput *receivableField(const QString &from)
 {
-    return new SuggestDataInput(receivableAccounts, [](const QString &typed, const SuggestAnswer &answer) {
+    return new SuggestDataInput(receivableAccounts, [from](const QString &typed, const SuggestAnswer &answer) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "findMasterAr_f",
-            sqlText(u"t.sta = 'I' AND (t.id = ? OR t.arno = ? OR b.name LIKE ?)", {typed, typed, '%' + typed + '%'}),
+            sqlText(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?)",
+                    {from, typed, typed, '%' + typed + '%'}),
             answer);
     });
 }
