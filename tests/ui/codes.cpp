@@ -559,10 +559,14 @@ private Q_SLOTS:
 
     void inputMethodsWorkForNames()
     {
-        SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie);
+        // Whatever the column is called
+        static constexpr CodeList accounts{.key = "id", .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
+        SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie), account(accounts);
         CusNumericStepper nights;
-        for (const auto &[field, names] :
-             {std::pair<QWidget *, bool>(code.textInput, false), {guest.textInput, true}, {&nights, false}}) {
+        for (const auto &[field, names] : {std::pair<QWidget *, bool>(code.textInput, false),
+                                           {guest.textInput, true},
+                                           {account.textInput, true},
+                                           {&nights, false}}) {
             QInputMethodQueryEvent question(Qt::ImEnabled);
             QCoreApplication::sendEvent(field, &question);
             QCOMPARE(question.value(Qt::ImEnabled).toBool(), names);

@@ -52,7 +52,6 @@ const CodeList &CompanyInput::list()
         .columns = {{{"id", "record_no", 80},
                      {"name", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindText(company); }}}},
-        .names = true,
         .found = true,
         .hidesCode = true,
         .translate =

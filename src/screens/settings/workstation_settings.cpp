@@ -22,7 +22,6 @@ SuggestDataInput *printerInput(const QStringList &more)
                                        .descript = "",
                                        .match = {"name"},
                                        .columns = {{{"name", "ar_client_name", 260}}},
-                                       .names = true,
                                        .others = true};
     return new SuggestDataInput(printers, [more] {
         QVariantList rows;

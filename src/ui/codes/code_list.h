@@ -46,8 +46,8 @@ struct CodeList
     constexpr bool takesNames() const
     {
         return names || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
-                   const std::string_view title = column.title ? column.title : "";
-                   return title == "name" || title == "guest_name";
+                   const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
+                   return isName(column.field) || isName(column.title);
                });
     }
 
