@@ -453,8 +453,18 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
     if (!main.toBool())
         throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
     moveFolio(call, id, main.toDouble());
-    call.store.run("update master_base set sta = 'D' where id = ?", {id});
-    call.store.run("update master_base set master_id = ?2 where master_id = ?1", {id, main});
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id, main}); };
+    // With the main guest's place go the prices of the nights and what is charged for each.
+    if (call.store.cell("select master_id = id from master_base where id = ?", {id}).toBool()) {
+        run("update master_base set rsv_src_id = id, (up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, "
+            "real_rate) = (select up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate from "
+            "master_base where id = ?1) where id = ?2");
+        run("delete from rsv_rate where rsv_src_id = ?2");
+        run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1");
+        run("update fixed_charge set accnt = ?2 where accnt = ?1");
+    }
+    run("update master_base set sta = 'D' where id = ?1");
+    run("update master_base set master_id = ?2 where master_id = ?1");
     return stayOf(call.store, main.toDouble());
 }
 
