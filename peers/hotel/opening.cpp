@@ -138,12 +138,13 @@ void moveDays(Store &store, int days)
                   {QStringLiteral("%1 days").arg(days)});
 }
 
-// Days on which nobody played have not passed: all moves on with the calendar.
+// Days on which nobody played have not passed: all moves on with the calendar. Soon after midnight yesterday is still
+// to be closed, or is being closed.
 static void wakeUp(Store &store)
 {
     const auto days =
         store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
-    if (days > 0)
+    if (days > 1 || (days == 1 && QTime::currentTime() >= QTime(6, 0)))
         moveDays(store, days);
 }
 
