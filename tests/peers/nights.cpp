@@ -62,6 +62,11 @@ class NightsTest : public QObject
         stay.masterGuest.name = "Nora Night";
         return stay;
     }
+    // The next one needs a room, too.
+    void giveUp(const FMasterDto &stay)
+    {
+        hotel->store.run("update master_base set sta = 'X' where id = ?", {stay.masterBase.id.toDouble()});
+    }
     // Everybody has come or is marked, has left or stays on.
     void closeDay(const std::function<void()> &meanwhile = {})
     {
@@ -245,6 +250,71 @@ private Q_SLOTS:
             closeDay();
             QCOMPARE(cell("select count(*) from account where accnt = ?", {bed}).toInt(), 1);
         }
+    }
+
+    // The day may be closed before midnight, and a room that was booked for longer be left in the morning.
+    void whoComesOnceTheDayIsClosedPays()
+    {
+        const auto day = cell("select biz_date from business_day");
+        hotel->store.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
+        hotel->store.run(
+            "update audit_process set start_time = datetime('now', 'localtime', 'start of day', '-1 hour')");
+        for (const auto &[minutes, nights, due] :
+             {std::tuple(-15, 0, 1), {-15, 1, 1}, {180, 0, 1}, {180, 2, 1}, {15 * 60, 2, 0}}) {
+            auto guest = somebody("ST", nights);
+            guest.masterBase.arr = hotel->businessDate().addSecs(minutes * 60);
+            const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            QCOMPARE(refusal, "");
+            for (int i = 0; i < 2; ++i)
+                ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto());
+            QCOMPARE(charged(stay).count("1000"), due);
+            giveUp(stay);
+        }
+        hotel->store.run("update business_day set biz_date = ?", {day});
+    }
+
+    // Tonight's room may be posted before somebody leaves at night. What was missed before is another one.
+    void onlyTonightsRoomPaysForTonight()
+    {
+        hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
+        for (const bool isTonights : {true, false}) {
+            const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), somebody("SK", 2));
+            const auto id = stay.masterBase.id;
+            AccountDto room;
+            room.fixedCharge.emplace();
+            room.fixedCharge->taCode = "accnt";
+            room.fixedCharge->arrangeCode = id.toString();
+            room.fixedCharge->amount = 1;
+            Account missed;
+            missed.accnt = id;
+            missed.taCode = "1000";
+            missed.charge = 300;
+            if (isTonights)
+                QCOMPARE(ask(FAccountSubFacadeService::addRoomCharge, room), "SUCCESS");
+            else
+                QVERIFY2(ask(AccountFacadeService::saveAccount, missed) > 0, qPrintable(refusal));
+            ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{id}}.dto());
+            QCOMPARE(charged(stay).count("1000"), isTonights ? 0 : 1);
+            giveUp(stay);
+        }
+    }
+
+    void whoKeepsTheRoomPaysWhatWasAgreed()
+    {
+        auto guest = somebody("SK", 3);
+        FMasterDto other = guest;
+        guest.masterLiveList = {other};
+        const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        hotel->store.run("update rsv_rate set real_rate = 111 where rsv_src_id = ?", {stay.masterBase.id.toDouble()});
+        hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
+                         "select 'MASTER', ?, '1020', 100, biz_date, datetime(biz_date, '+9 days') from business_day",
+                         {stay.masterBase.id.toDouble()});
+        const auto left = ask(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+        QCOMPARE(refusal, "");
+        QCOMPARE(pricesOf(left.masterBase), "111 111 111");
+        closeDay();
+        QCOMPARE(charged(left), "1000 111, 1020 100");
+        giveUp(left);
     }
 
     // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.

@@ -143,7 +143,10 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
                 .value(0);
         if (!stay.isValid())
             return call.say("客人不在店", "The guest is not in house");
-        post(call, {{"accnt", value(stay, "id")}, {"taCode", code}, {"charge", dayOf(stay, half).toDouble()}});
+        post(call, {{"accnt", value(stay, "id")},
+                    {"taCode", code},
+                    {"rmpostMode", half ? "H" : "D"},
+                    {"charge", dayOf(stay, half).toDouble()}});
     }
     return "SUCCESS";
 }

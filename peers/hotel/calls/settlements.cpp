@@ -54,6 +54,7 @@ void add(Call &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
+    line.rmpostMode.clear(); // it pays for no night
     post(call, toMap(QVariant::fromValue(line)));
 }
 

@@ -90,35 +90,46 @@ drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
+-- When the last day was closed. While the next one is, its first steps have a new time already.
+drop view if exists closing;
+create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
 -- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
--- came after midnight only those have come for the night before who had reserved it or leave on the same day.
+-- came after midnight only those have come for the night before who had reserved it or leave on the same day. Whoever is still here
+-- after midnight has slept, and so has who came after it and leaves that day, however long the room was booked.
 drop view if exists sleeper;
 create view sleeper as
-select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
+select m.*, date('now', 'localtime') > date(b.biz_date) or (m.arr between b.biz_date and datetime(b.biz_date, '+6 hours') and
+    (select since from closing) is not null) as has_slept
+from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
     date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
         (m.arr < datetime(b.biz_date, '+36 hours') and (date(m.arr) = date(m.dep) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
--- Whoever came after the day was closed and leaves in the morning.
+-- Whoever came after the day was closed, and leaves in the morning or came before midnight: that night is still to be charged.
 drop view if exists late_sleeper;
 create view late_sleeper as
-select m.* from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
-    date(m.dep) = date(b.biz_date) and m.arr between b.biz_date and datetime(b.biz_date, '+12 hours');
--- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed,
--- and whoever came later than that on leaving; the hours of who has the room by the hour, from the noon after the last night on, where a
--- quarter of an hour more costs nothing; and what was agreed for each night, of everybody in the room.
+select m.*, coalesce(n.price, m.real_rate) as price from master_base m join business_day b join usual_code u
+    left join night_price n on n.rsv_src_id = m.id and n.night = date(m.arr)
+where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
+    iif(m.arr >= b.biz_date, date(m.dep) = date(b.biz_date) and m.arr <= datetime(b.biz_date, '+12 hours'),
+        date(m.arr) = date(b.biz_date, '-1 day') and m.arr > (select since from closing) and
+        not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date));
+-- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed
+-- if nobody has posted tonight's room, and whoever came later than that on leaving; the hours of who has the room by the hour, from the
+-- noon after the last night on, where a quarter of an hour more costs nothing; and what was agreed for each night, of everybody in the
+-- room.
 drop view if exists due_charge;
 create view due_charge as
-select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, date('now', 'localtime') > date(b.biz_date) and
-    not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and biz_date = b.biz_date) as on_leaving,
+select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, m.has_slept and not exists (select 1 from account where
+    accnt = m.id and rmpost_mode <> '' and act_flag <> 'CO' and biz_date = b.biz_date) as on_leaving,
     null as fixed_id
 from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
     join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
     a.biz_date = b.biz_date) union all
-select m.id, u.room, 1, m.real_rate, true, null from late_sleeper m, usual_code u
+select m.id, u.room, 1, m.price, true, null from late_sleeper m, usual_code u
 where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010')) union all
 select c.accnt, c.ta_code, c.quantity, c.amount * c.quantity, s.on_leaving, c.id
 from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join business_day b left join (select id, true as on_leaving,
-    true as is_late from late_sleeper union all select n.id, date('now', 'localtime') > date(d.biz_date), false from sleeper n, business_day d) s
+    true as is_late from late_sleeper union all select id, has_slept, false from sleeper) s
     on s.id = m.master_id
 where date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime) and
     iif(s.is_late, c.charged_on is null, c.charged_on is not b.biz_date) and (s.id > 0 or m.rsv_class in ('D', 'H')) union all
