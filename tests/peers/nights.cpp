@@ -259,8 +259,13 @@ private Q_SLOTS:
         hotel->store.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
         hotel->store.run(
             "update audit_process set start_time = datetime('now', 'localtime', 'start of day', '-1 hour')");
-        for (const auto &[minutes, nights, due] :
-             {std::tuple(-15, 0, 1), {-15, 1, 1}, {180, 0, 1}, {180, 2, 1}, {15 * 60, 2, 0}}) {
+        const int now = QTime::currentTime().msecsSinceStartOfDay() / 60000;
+        for (const auto &[minutes, nights, due] : {std::tuple(-15, 0, 1),
+                                                   {-15, 1, 1},
+                                                   {180, 0, 1},
+                                                   {180, 2, 1},
+                                                   {24 * 60 - 1, 1, 1},
+                                                   {now, 2, now > 6 * 60 ? 0 : 1}}) {
             auto guest = somebody("ST", nights);
             guest.masterBase.arr = hotel->businessDate().addSecs(minutes * 60);
             const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);

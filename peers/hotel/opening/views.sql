@@ -95,11 +95,12 @@ drop view if exists closing;
 create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
 -- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
 -- came after midnight only those have come for the night before who had reserved it or leave on the same day. Whoever is still here
--- after midnight has slept, and so has who came after it and leaves that day, however long the room was booked.
+-- after midnight has slept, and so has who came once the day was closed and leaves in the morning, however long the room was booked.
+-- Where it was closed before midnight, they came on the new day by the program's clock, and that moment is still to come.
 drop view if exists sleeper;
 create view sleeper as
-select m.*, date('now', 'localtime') > date(b.biz_date) or (m.arr between b.biz_date and datetime(b.biz_date, '+6 hours') and
-    (select since from closing) is not null) as has_slept
+select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from closing) is not null and
+    (m.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or m.arr > datetime('now', 'localtime'))) as has_slept
 from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
     date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
         (m.arr < datetime(b.biz_date, '+36 hours') and (date(m.arr) = date(m.dep) or
