@@ -270,6 +270,10 @@ private Q_SLOTS:
             guest.masterBase.arr = hotel->businessDate().addSecs(minutes * 60);
             const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
             QCOMPARE(refusal, "");
+            // Another guest's night that was transferred here is none of theirs.
+            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag) select "
+                             "?, biz_date, '1000', '10', 300, 'FM' from business_day",
+                             {stay.masterBase.id.toDouble()});
             for (int i = 0; i < 2; ++i)
                 ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto());
             QCOMPARE(charged(stay).count("1000"), due);

@@ -113,7 +113,7 @@ select m.*, coalesce(n.price, m.real_rate) as price from master_base m join busi
 where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
     iif(m.arr >= b.biz_date, date(m.dep) = date(b.biz_date) and m.arr <= datetime(b.biz_date, '+12 hours'),
         date(m.arr) = date(b.biz_date, '-1 day') and m.arr > (select since from closing) and
-        not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date));
+        not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM'));
 -- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed
 -- if nobody has posted tonight's room, and whoever came later than that on leaving; the hours of who has the room by the hour, from the
 -- noon after the last night on, where a quarter of an hour more costs nothing; and what was agreed for each night, of everybody in the
@@ -127,10 +127,10 @@ from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where
     join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
     a.biz_date = b.biz_date) union all
 select m.id, u.room, 1, m.price, true, null from late_sleeper m, usual_code u
-where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010')) union all
+where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and trans_flag is not 'FM') union all
 select c.accnt, c.ta_code, c.quantity, c.amount * c.quantity, s.on_leaving, c.id
 from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join business_day b left join (select id, true as on_leaving,
-    true as is_late from late_sleeper union all select id, has_slept, false from sleeper) s
+    true as is_late from late_sleeper where id not in (select id from sleeper) union all select id, has_slept, false from sleeper) s
     on s.id = m.master_id
 where date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime) and
     iif(s.is_late, c.charged_on is null, c.charged_on is not b.biz_date) and (s.id > 0 or m.rsv_class in ('D', 'H')) union all
