@@ -61,7 +61,8 @@ inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
 inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{destination,
-                                                                                     "findRoomToopTipByRoomNo", NoMask};
+                                                                                     "findRoomToopTipByRoomNo", NoMask},
+    openRoomByRoomNo{destination, "findRoomToopTipByRoomNo"}; // for whoever goes on with who is there
 inline constexpr Remote<void(QString rooms, QString state)> updateRoomSta{destination, "updateRoomSta"},
     updateRoomStaOSForCancel{destination, "updateRoomStaOSForCancel"},
     updateRoomStaTMPForCancel{destination, "updateRoomStaTMPForCancel"};

@@ -424,11 +424,12 @@ void RoomStatusView::openRoom(const QString &rmno)
         return;
     if (room->occSta != u"O")
         return room->roomSta == u"O" || room->roomSta == u"S" ? showTip(rmno) : checkIn(rmno);
-    FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {whileOpen(), tips([](const RoomToopTip &answer) {
-                                                               for (const auto &stay : answer.lrif)
-                                                                   if (stay.sta == StaySta::IN_HOUSE)
-                                                                       return openStay(stay.accntId.toDouble());
-                                                           })});
+    hideTip();
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {whileOpen(), [](const RoomToopTip &answer) {
+                                                        for (const auto &stay : answer.lrif)
+                                                            if (stay.sta == StaySta::IN_HOUSE)
+                                                                return openStay(stay.accntId.toDouble());
+                                                    }});
 }
 
 // Who is due there, or a walk-in.
@@ -447,7 +448,8 @@ void RoomStatusView::checkIn(const QString &rmno)
         stay.masterBase.rmtype = rmtype;
         Views::openClient(Views::preferred(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
-    FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {whileOpen(), tips(open)});
+    hideTip();
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {whileOpen(), open});
 }
 
 void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
