@@ -320,8 +320,9 @@ int FieldTable::countTyped() const
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
     this->record = record;
-    isInDoubt &= onlyChanges;
-    if (!onlyChanges)
+    const bool isSame = onlyChanges || isFollowing;
+    isInDoubt &= isSame;
+    if (!isSame)
         acceptFields(); // what was refused belonged to the record before
     // Whether a field is there may depend on what others show now.
     for (const bool isRuled : {false, true}) {
@@ -438,6 +439,7 @@ void FieldTable::report(Row &row, bool isHeard)
         if (other.control->property("error").toBool() && faultOf(other).isEmpty())
             acceptField(other.control);
     const OnBehalf follows({}, whatFollows(row.control));
+    const QScopedValueRollback whileFollowing(isFollowing, true);
     if (row.rules.edited)
         guarded(row.rules.edited);
     Q_EMIT edited(row.name);

@@ -266,5 +266,6 @@ private:
     std::vector<Row> rows;
     QVariant record; // as it is shown
     bool writing = false;
+    bool isFollowing = false; // fields are shown that follow from an edited one
     bool isInDoubt = false;
 };
