@@ -63,6 +63,15 @@ void DropField::openDropDown()
     openBeside();
 }
 
+void DropField::openUnasked()
+{
+    if (isDropDownOpen())
+        return;
+    openDropDown();
+    if (isDropDownOpen())
+        down->setUnasked();
+}
+
 void DropField::openBeside()
 {
     if (isDropDownOpen() || locked || !isEnabled() || !isVisible())
@@ -161,11 +170,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     case QEvent::FocusIn:
         // After a press of the mouse the text or the button decides.
         cameByMouse = reason() == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !cameByMouse && !otherWindow()) {
-            openDropDown();
-            if (isDropDownOpen())
-                down->setUnasked();
-        }
+        if (showWhenFocusIn && !cameByMouse && !otherWindow())
+            openUnasked();
         return false;
     case QEvent::MouseButtonPress:
         if ((std::exchange(cameByMouse, false) && showWhenFocusIn) || edit->isReadOnly())

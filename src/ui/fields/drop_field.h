@@ -78,6 +78,8 @@ protected:
     // Esc has closed the panel: what was done there isn't wanted.
     virtual void givenUp() {}
 
+    // The focus or an answer opens it, not the hand.
+    void openUnasked();
     // To be called when something was picked in the panel: after a press of the mouse the panel closes, and the focus
     // moves on. A pick by a key that keyPress() handed on changes neither.
     void picked();

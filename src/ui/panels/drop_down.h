@@ -13,7 +13,7 @@ public:
     explicit DropDown(QWidget *field, bool sparesFields = false);
     void open();
     void close() { takeAway(); }
-    // It has come with the focus, and nobody asked for it.
+    // It has come with the focus or an answer, and nobody asked for it.
     void setUnasked() { unseen.start(); }
     // What a press is meant for: what stands below a list that nobody can have seen yet.
     static QWidget *pressedAt(QPoint place);
