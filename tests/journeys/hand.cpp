@@ -125,7 +125,7 @@ bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
     // Nobody chooses from a list that has only just come.
     for (const auto *part = widget.data(); part; part = part->parentWidget())
         if (part->inherits("DropDown")) {
-            QTest::qWait(500);
+            QTest::qWait(750);
             break;
         }
     if (!widget)

@@ -417,8 +417,7 @@ private Q_SLOTS:
                 step.setText("Rooms");
                 show(5);
             } else if (what == u'^') {
-                list.open();
-                list.setUnasked();
+                list.open(DropDown::Unasked);
             } else if (what == u'O') {
                 const auto place = rows.viewport()->mapTo(&window, QPoint(8, 8));
                 QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
@@ -473,6 +472,24 @@ private Q_SLOTS:
         busy.reset();
         QTRY_COMPARE(cancelled, 2);
         QCOMPARE(entered, 1);
+    }
+
+    // Or half a name would stand there.
+    void theRestOfATextGoesWithItsRefusedBeginning()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(opens(window, name));
+        const auto type = [&](char key) { QTest::keyClick(window.windowHandle(), key); };
+        auto saving = TypedAhead::pause();
+        type('l');
+        TypedAhead::forget(&name);
+        saving.reset();
+        type('u');
+        QCOMPARE(name.text(), "");
+        rest();
+        type('u');
+        QCOMPARE(name.text(), "u");
     }
 
     // What was typed for the form before it would pay.

@@ -240,7 +240,7 @@ void SuggestDataInput::search(const QString &text)
         return;
     // Any text will do here: the list comes only when it has something to offer.
     if (!isDropDownOpen() && !list.free)
-        return openUnasked();
+        return openDropDown(DropDown::Unasked);
     findRows();
     offer();
 }
@@ -270,7 +270,7 @@ void SuggestDataInput::offer()
         return;
     const bool some = !candidates.rows().isEmpty();
     if (some != isDropDownOpen())
-        some ? openUnasked() : closeDropDown();
+        some ? openDropDown(DropDown::Unasked) : closeDropDown();
 }
 
 void SuggestDataInput::opening()

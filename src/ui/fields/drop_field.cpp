@@ -54,25 +54,16 @@ void DropField::showEditable()
         closeDropDown();
 }
 
-void DropField::openDropDown()
+void DropField::openDropDown(DropDown::Wish wish)
 {
     if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
         return;
     if (!edit->hasFocus())
         edit->setFocus(); // which may open it
-    openBeside();
+    openPanel(wish);
 }
 
-void DropField::openUnasked()
-{
-    if (isDropDownOpen())
-        return;
-    openDropDown();
-    if (isDropDownOpen())
-        down->setUnasked();
-}
-
-void DropField::openBeside()
+void DropField::openPanel(DropDown::Wish wish)
 {
     if (isDropDownOpen() || locked || !isEnabled() || !isVisible())
         return;
@@ -87,7 +78,7 @@ void DropField::openBeside()
         connect(down, &DropDown::openChanged, this, [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }
     opening();
-    down->open();
+    down->open(wish);
 }
 
 void DropField::closeDropDown()
@@ -171,7 +162,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         // After a press of the mouse the text or the button decides.
         cameByMouse = reason() == Qt::MouseFocusReason;
         if (showWhenFocusIn && !cameByMouse && !otherWindow())
-            openUnasked();
+            openDropDown(DropDown::Unasked);
         return false;
     case QEvent::MouseButtonPress:
         if ((std::exchange(cameByMouse, false) && showWhenFocusIn) || edit->isReadOnly())

@@ -35,9 +35,9 @@ public:
     bool autoSetFocus = true;    // a pick with the mouse moves on to the next field
 
     bool isDropDownOpen() const { return down && down->isOpen(); }
-    void openDropDown();
+    void openDropDown(DropDown::Wish wish = DropDown::Asked);
     // While another field is typed in; the panel goes when the focus leaves that one.
-    void openBeside();
+    void openBeside() { openPanel(DropDown::Unasked); }
     void closeDropDown();
 
     // Whether the value can be typed.
@@ -78,8 +78,6 @@ protected:
     // Esc has closed the panel: what was done there isn't wanted.
     virtual void givenUp() {}
 
-    // The focus or an answer opens it, not the hand.
-    void openUnasked();
     // To be called when something was picked in the panel: after a press of the mouse the panel closes, and the focus
     // moves on. A pick by a key that keyPress() handed on changes neither.
     void picked();
@@ -90,6 +88,7 @@ protected:
     QLineEdit *const edit;
 
 private:
+    void openPanel(DropDown::Wish wish);
     void showEditable();
     void buttonPressed();
     bool holdsBack(QWidget *pressed);

@@ -80,6 +80,8 @@ public:
         std::erase_if(pauses, [](const Pause &pause) { return pause.ofField || pause.ofSearch; });
     }
 
+    bool isTextWaiting() const { return !waiting.empty() && !waiting.back().text.isEmpty(); }
+
     // New ones queue up behind those that wait.
     bool mustWait()
     {
@@ -505,6 +507,8 @@ void TypedAhead::forget(QWidget *refused)
 {
     if (refused && hands().refused.isAmount(refused))
         hands().refuse({});
+    else if (refused && hands().isTextWaiting())
+        hands().refuse({}, rest); // or the rest of a name would stand there for the whole
     else
         hands().forget();
 }

@@ -1,11 +1,13 @@
 #include "ui/panels/drop_down.h"
 
-#include "ui/hands/typed_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+
+// How long a hand takes to what it was aiming at before the list came.
+static constexpr qint64 underway = 700;
 
 DropDown::DropDown(QWidget *field, bool sparesFields)
     : Popup(field)
@@ -13,14 +15,14 @@ DropDown::DropDown(QWidget *field, bool sparesFields)
     , sparesFields(sparesFields)
 {}
 
-void DropDown::open()
+void DropDown::open(Wish wish)
 {
     setFocusPolicy(Qt::NoFocus);
     for (auto *part : findChildren<QWidget *>())
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
     isAbove = false;
-    unseen.invalidate();
+    wish == Asked ? unseen.invalidate() : void(unseen.start());
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
@@ -33,7 +35,7 @@ QWidget *DropDown::pressedAt(QPoint place)
     while (list && !qobject_cast<DropDown *>(list))
         list = list->parentWidget();
     const auto *opened = static_cast<DropDown *>(list);
-    if (!opened || !opened->unseen.isValid() || opened->unseen.hasExpired(TypedAhead::rest.count()))
+    if (!opened || !opened->unseen.isValid() || opened->unseen.hasExpired(underway))
         return top;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
     top = QApplication::widgetAt(place);

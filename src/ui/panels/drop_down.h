@@ -11,10 +11,10 @@ class DropDown : public Popup
 public:
     // One that is big stands beside the fields that it would cover, where there is room.
     explicit DropDown(QWidget *field, bool sparesFields = false);
-    void open();
+    // One that comes with the focus or an answer is asked for by nobody.
+    enum Wish { Asked, Unasked };
+    void open(Wish wish = Asked);
     void close() { takeAway(); }
-    // It has come with the focus or an answer, and nobody asked for it.
-    void setUnasked() { unseen.start(); }
     // What a press is meant for: what stands below a list that nobody can have seen yet.
     static QWidget *pressedAt(QPoint place);
 
