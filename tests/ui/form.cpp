@@ -348,9 +348,18 @@ private Q_SLOTS:
                 QTest::keyClick(QApplication::focusWidget(), *key);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
+        bool follows = false;
+        connect(&fields, &FieldTable::edited, this, [&] {
+            auto now = stay;
+            fields.take(now);
+            if (follows)
+                fields.show(now);
+        });
         const std::tuple<const char *, std::function<void()>, bool> cases[] = {
             {"other keys lie between", [&] { type(name, "Wu"); }, true},
             {"the right one is typed", [&] { type(market, "WLK"), type(day, "20240507"); }, false},
+            {"other fields follow from what is typed", [&] { follows = true, type(name, "Wu"), follows = false; },
+             true},
             {"another record", [&] { fields.show(stay); }, false},
             {"nobody could go there", [&] { market->hide(), day->hide(); }, false}};
         for (const auto &[what, then, returns] : cases)

@@ -508,7 +508,7 @@ void TypedAhead::forget(QWidget *refused)
     if (refused && hands().refused.isAmount(refused))
         hands().refuse({});
     else if (refused && hands().isTextWaiting())
-        hands().refuse({}, rest); // or the rest of a name would stand there for the whole
+        hands().refuse({}, rest); // or half a name would stand there
     else
         hands().forget();
 }

@@ -34,8 +34,8 @@ bool waits();
 // How long ago the key was pressed that is at work now.
 std::chrono::milliseconds waited();
 
-// What they waited for doesn't come or was refused, and elsewhere they would do something else. An amount that was
-// refused takes nothing of what is still being typed behind it either.
+// What they waited for doesn't come or was refused, and elsewhere they would do something else. A refused field takes
+// no rest of a text that began among them, and a refused amount nothing that is still being typed.
 void forget(QWidget *refused = nullptr);
 
 // A key whose action can't run says so, and takes along what is typed behind it in one breath. Short keys whose button
