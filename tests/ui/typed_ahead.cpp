@@ -363,7 +363,8 @@ private Q_SLOTS:
     }
 
     // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep and Row, which O opens by
-    // a double click. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form by itself.
+    // a double click. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form by itself, and
+    // "~" one that was there to be read.
     void aClickHasItsTurnAmongTheKeys_data()
     {
         QTest::addColumn<QString>("hands");
@@ -373,7 +374,7 @@ private Q_SLOTS:
             {"aBB", "a/ bb"},      {"aSSI5", "a/5 S"}, {"aSI5S", "a/5 SS"},       {"aOI3", "a/3 ro"},
             {"aR-I3", "a/ "},      {"aT-I3", "a/ "},   {"aTI3", "a/3 T"},         {"aI^52", "a/52 "},
             {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},         {"S", "/ "},
-            {"O", "/ ro"},         {"aCI5", "a/5 C"},
+            {"O", "/ ro"},         {"aCI5", "a/5 C"},  {"a\t~I52", "a/52 "},
         };
         for (const auto &[hands, result] : cases)
             QTest::addRow("%s", hands) << hands << result;
@@ -418,6 +419,8 @@ private Q_SLOTS:
                 show(5);
             } else if (what == u'^') {
                 list.open(DropDown::Unasked);
+            } else if (what == u'~') {
+                list.open();
             } else if (what == u'O') {
                 const auto place = rows.viewport()->mapTo(&window, QPoint(8, 8));
                 QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);

@@ -158,6 +158,7 @@ private:
         std::function<void()> act{};           // in place of a key
         std::shared_ptr<WaitingClick> click{}; // or this
     };
+    static bool leavesField(const Deed &deed) { return deed.key == Qt::Key_Tab || deed.key == Qt::Key_Backtab; }
     struct Pause
     {
         std::weak_ptr<void> token;
@@ -285,7 +286,8 @@ private:
     // impatience while the program works.
     bool keeps(const QMouseEvent &press)
     {
-        click = std::make_shared<WaitingClick>(press, std::exchange(hasTyped, false) ? nullptr : click.get());
+        const bool isLeft = std::any_of(waiting.begin(), waiting.end(), leavesField);
+        click = std::make_shared<WaitingClick>(press, std::exchange(hasTyped, false) ? nullptr : click.get(), isLeft);
         if (!SecondPress::counts(press))
             return true;
         if (click->isAtOnce())
@@ -307,8 +309,7 @@ private:
         if ((isAlone && !ends && !click->takesKeys()) || click->isAgain(isAlone))
             return true;
         // The click says where to go on.
-        if (!isAlone && click->takesKeys() &&
-            (waiting.back().key == Qt::Key_Tab || waiting.back().key == Qt::Key_Backtab))
+        if (!isAlone && click->takesKeys() && leavesField(waiting.back()))
             waiting.pop_back();
         wait({.at = RefusedKeys::now(), .click = click});
         return true;

@@ -29,8 +29,8 @@ static QString thingAt(const QWidget *widget, QPoint place)
     return {};
 }
 
-WaitingClick::WaitingClick(const QMouseEvent &press, const WaitingClick *before)
-    : widget(DropDown::pressedAt(press.globalPosition().toPoint()))
+WaitingClick::WaitingClick(const QMouseEvent &press, const WaitingClick *before, bool isLeft)
+    : widget(DropDown::pressedAt(press.globalPosition().toPoint(), isLeft))
     , from(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , to(from)
     , button(press.button())

@@ -24,8 +24,8 @@ bool isClicking();
 class WaitingClick
 {
 public:
-    // The click before, unless something was typed since.
-    WaitingClick(const QMouseEvent &press, const WaitingClick *before);
+    // The click before, unless something was typed since; and whether a key that leaves the field still waits.
+    WaitingClick(const QMouseEvent &press, const WaitingClick *before, bool isLeft);
 
     // What it is meant for stands below a list.
     bool isCovered() const;

@@ -29,13 +29,16 @@ void DropDown::open(Wish wish)
         typing->installEventFilter(this);
 }
 
-QWidget *DropDown::pressedAt(QPoint place)
+QWidget *DropDown::pressedAt(QPoint place, bool isLeft)
 {
     auto *top = QApplication::widgetAt(place), *list = top;
     while (list && !qobject_cast<DropDown *>(list))
         list = list->parentWidget();
     const auto *opened = static_cast<DropDown *>(list);
-    if (!opened || !opened->unseen.isValid() || opened->unseen.hasExpired(underway))
+    if (!opened)
+        return top;
+    const bool isSeen = !opened->unseen.isValid() || opened->unseen.hasExpired(underway);
+    if (isSeen && !isLeft)
         return top;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
     top = QApplication::widgetAt(place);

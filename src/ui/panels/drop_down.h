@@ -15,8 +15,9 @@ public:
     enum Wish { Asked, Unasked };
     void open(Wish wish = Asked);
     void close() { takeAway(); }
-    // What a press is meant for: what stands below a list that nobody can have seen yet.
-    static QWidget *pressedAt(QPoint place);
+    // What a press is meant for: what stands below a list that nobody can have seen yet, or whose field was left by a
+    // key that still waits.
+    static QWidget *pressedAt(QPoint place, bool isLeft);
 
 Q_SIGNALS:
     void givenUp(); // by Esc
