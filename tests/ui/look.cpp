@@ -268,6 +268,7 @@ void LookTest::pastedNamesAndNumbersAreTidy()
 {
     const std::tuple<QLineEdit *, const char *, const char *> cases[] = {
         {new QLineEdit, "Max\u00a0Stone\t", "Max Stone"},
+        {new QLineEdit, "Max\u3000Stone", "Max Stone"},
         {new QLineEdit, "\tMax\r\nStone\n", "Max Stone"},
         {idNumberLine(), "11010519491231002x\n", "11010519491231002X"},
         {new PasswordInput, "a\tb\u00a0c\n", "a\tb\u00a0c"}};

@@ -26,10 +26,10 @@ public:
 
     State validate(QString &text, int &caret) const override
     {
-        static const QRegularExpression breaks("[\\r\\n]+"), blanks("[\\r\\n\\t]+");
+        static const QRegularExpression breaks("[\\r\\n]+"), blanks("[\\r\\n\\t]+"), spaces("\\p{Zs}");
         const bool isSecret = field->echoMode() != QLineEdit::Normal; // blanks count there
         if (!isSecret)
-            text.replace(QChar::Nbsp, u' ');
+            text.replace(spaces, " "); // no-break ones, and the wide one of Chinese texts
         if (const auto &inside = isSecret ? breaks : blanks; text.contains(inside)) {
             const auto joined = [&inside](const QString &part) {
                 return part.split(inside, Qt::SkipEmptyParts).join(u' ');

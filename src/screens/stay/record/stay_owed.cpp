@@ -61,7 +61,8 @@ static void tellNameless(const FMasterDto &there)
 {
     const auto &base = there.masterBase;
     if (there.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
-        NoticeBar::say("nameless " + base.rmno, LanguageUtil::getMessage(Language::text("stay_nameless"), base.rmno));
+        NoticeBar::say("nameless " + base.rmno, LanguageUtil::getMessage(Language::text("stay_nameless"), base.rmno),
+                       {}, NoticeBar::MoneyOrDay);
 }
 
 // The name is typed just now. Who logs out without it knows.

@@ -14,6 +14,7 @@ namespace {
 using Facts = QList<std::pair<const char *, const char *>>;
 
 const Facts ofGuest{{"masterGuest.name", "name_colon"},
+                    {"masterGuest.name2", "name2_colon"},
                     {"masterGuest.idCode", "card_no_type_colon"},
                     {"masterGuest.idNo", "id_card_no"},
                     {"masterGuest.mobile", "cellphone_colon"},
@@ -24,6 +25,10 @@ const Facts ofGuest{{"masterGuest.name", "name_colon"},
                     {"masterGuest.nation", "nationality_colon"},
                     {"masterGuest.street", "address_colon"},
                     {"masterGuest.interest", "interest_fav_colon"},
+                    {"masterGuest.language", "lang_colon"},
+                    {"masterGuest.race", "nation_colon"},
+                    {"masterGuest.plateNo", "plate_no"},
+                    {"masterBase.amenities", "guest_house_fix_colon"},
                     {"masterBase.memberNo", "vip_no_colon"},
                     {"masterBase.remark", "remark"}};
 const Facts ofStay{{"masterBase.rmno", "room_no_colon"},
