@@ -189,9 +189,14 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
                            guest.masterGuest.profileId.orZero() > 0 && guest.masterGuest.profileId != profile;
     if (isAnother)
         guest.masterGuest.profileId = 0;
+    // The number beside a holder's name is of a newer document than the one that the card was made with.
+    const bool isOfCard = source == GuestSource::Member || source == GuestSource::Card;
+    const bool hasNumber =
+        isOfCard && !guest.masterGuest.idNo.isEmpty() && isSameGuest(guest.masterGuest, guestOf(source, known));
     for (const auto &[name, sources, onDocument] : fields) {
         const auto *field = sources[size_t(source)];
-        if (!field || (onDocument && hasDocument) || guestField(guest, name) != guestField(whenAsked, name))
+        const bool isKept = onDocument && (hasDocument || (hasNumber && QByteArrayView(name).startsWith("id")));
+        if (!field || isKept || guestField(guest, name) != guestField(whenAsked, name))
             continue;
         // A chosen row is another person, of whom only the birth may be typed; the others add what they know.
         const bool replaces = isAnother || (source == GuestSource::Chosen && qstrcmp(name, "birth") != 0);

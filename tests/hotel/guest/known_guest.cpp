@@ -55,6 +55,9 @@ private Q_SLOTS:
             {{"name", "Typed"}, {"street", ""}, {"sex", "1"}, {"race", "HU"}, {"mobile", "13900001111"}});
         row("member", GuestSource::Member, member, false,
             {{"name", "周敏"}, {"nation", "SG"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
+        row("member with an older passport", GuestSource::Member,
+            QVariantMap{{"name", "Typed"}, {"idNo", "P0"}, {"idCode", "02"}, {"nation", "SG"}}, false,
+            {{"idNo", "P1"}, {"idCode", ""}, {"nation", "SG"}});
         row("card", GuestSource::Card,
             QVariantMap{
                 {"memberInfoDto", QVariantMap{{"memberBase", QVariantMap{{"name", "周敏"}, {"sex", "2"}}},
