@@ -214,12 +214,12 @@ QWidget *things()
          .editTitle = "rental_thing_modify",
          .one = "crp.id = ?",
          .more = [] {
-             return QList<FormField>{
-                 {"price", "things_price", new AmountLimit, FieldRules{.check = required("not_is_null")}},
-                 {"quantity", "count", new NumericTextinput({.floatFigure = 0}),
-                  FieldRules{.check = required("not_is_null")}},
-                 {"sort_code", "rental_sort", sorts(),
-                  FieldRules{.check = required("not_is_null"), .unknown = "type_not_exists"}}};
+             return QList<FormField>{{"price", "things_price", new AmountLimit({.isPrice = true}),
+                                      FieldRules{.check = required("not_is_null")}},
+                                     {"quantity", "count", new NumericTextinput({.floatFigure = 0}),
+                                      FieldRules{.check = required("not_is_null")}},
+                                     {"sort_code", "rental_sort", sorts(),
+                                      FieldRules{.check = required("not_is_null"), .unknown = "type_not_exists"}}};
          }});
 }
 
