@@ -425,9 +425,8 @@ void PayClient::addArticle()
         return void(refuseField(article, "folio_article_missing"));
     for (const auto &line : std::as_const(sale.articles))
         if (line.code == chosen.code) {
-            article->setText({});
-            article->setFocus(Qt::TabFocusReason);
-            return remark(article, Language::text("sale_twice"));
+            quantity->setValue(1); // the next article has its own
+            return void(refuseField(article, "sale_twice"));
         }
     if (quantity->value() == 0 || std::isnan(quantity->value()))
         return void(refuseField(quantity, "folio_quantity_missing"));
