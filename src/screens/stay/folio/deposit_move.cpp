@@ -42,7 +42,10 @@ void offerDeposit(const FMasterDto &reservation, const char *question, const Rep
         StaticVar::updatedByMe.insert(stay.toId());
         AccountFacadeService::transAccountCreditToMB({}, from, stay, moved);
     };
-    if (receivers.size() == 1)
+    // Who comes first of several isn't given the money of all unasked.
+    const bool othersCome =
+        std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; });
+    if (receivers.size() == 1 && !othersCome)
         return move(receivers[0].masterBase.id);
     auto *login = UserManager::whileLoggedIn();
     if (!receivers.isEmpty())
