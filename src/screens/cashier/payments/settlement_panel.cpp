@@ -284,31 +284,40 @@ void SettlementPanel::closeRequested()
         paid({}); // the hotel may have charged the last night or hours
 }
 
+// Who has left, if anybody: a reservation, or who never came, has only been paid back.
+static QString outcomeOf(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
+{
+    const auto &own = bill.stay.masterBase;
+    const bool came = takesRoom(own.sta) && own.sta != StaySta::RESERVED;
+    QStringList gone, settled;
+    for (const auto &room : bill.rooms)
+        if (accounts.contains(room.accnt) && own.rsvClass != StayClass::HOUSE_ACCOUNT)
+            (came || room.accnt != own.id ? gone : settled) << room.name;
+    const auto &names = gone.isEmpty() ? settled : gone;
+    return names.isEmpty()
+               ? QString()
+               : LanguageUtil::getMessage(Language::text(gone.isEmpty() ? "stay_settled" : "stay_checked_out"),
+                                          names.join(QStringLiteral(", ")));
+}
+
 void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
     setTaking(true); // what else is paid meanwhile doesn't settle it twice
-    const Reply<Num> done{
-        this, [this](Num number) {
-            CardPayments::desk()->closed(everybody(), number, lines);
-            const auto settled = this->settled;
-            const auto stay = payer().masterBase.id;
-            const auto left = leaving();
-            QStringList names;
-            for (const auto &room : bill.rooms)
-                if (left.contains(room.accnt) && bill.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT)
-                    names << room.name;
-            const bool prints = !printsBill->isHidden() && printsBill->isChecked();
-            close(false);
-            settled(left);
-            // Who never came has only been paid back.
-            const bool came = takesRoom(bill.stay.masterBase.sta);
-            if (!names.isEmpty())
-                sayInPassing(LanguageUtil::getMessage(Language::text(came ? "stay_checked_out" : "stay_settled"),
-                                                      names.join(QStringLiteral(", "))));
-            if (prints)
-                printSettlement(stay, number, true);
-        }};
+    const Reply<Num> done{this, [this](Num number) {
+                              CardPayments::desk()->closed(everybody(), number, lines);
+                              const auto settled = this->settled;
+                              const auto stay = payer().masterBase.id;
+                              const auto left = leaving();
+                              const auto outcome = outcomeOf(bill, left);
+                              const bool prints = !printsBill->isHidden() && printsBill->isChecked();
+                              close(false);
+                              settled(left);
+                              if (!outcome.isEmpty())
+                                  sayInPassing(outcome);
+                              if (prints)
+                                  printSettlement(stay, number, true);
+                          }};
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   hasPaid = false; // the next press asks for it
                                   isInDoubt |= !Underway::isRefused(fault);
