@@ -268,7 +268,10 @@ create view stock_move as
 select d.article_code, date(m.biz_date) as day, d.num as came, 0 as went, m.ta_no from article_receipt_detail d
     join article_receipt_master m on m.id = d.master_id union all
 select s.article_code, date(a.biz_date), 0, s.quantity, '' from account_article s join account a on a.close_id = s.close_id and
-    a.close_flag = 'B' and a.arrange_code <> '99';
+    a.close_flag = 'B' and a.arrange_code <> '99' union all
+-- On a room; a part that was split off is no further article.
+select article_code, date(biz_date), 0, quantity, '' from account join code_article c on c.code = article_code
+    where coalesce(close_flag, '') <> 'C' and coalesce(split_user, '') = '';
 
 -- What of an entry isn't written off yet.
 drop view if exists receivable_entry;
