@@ -23,6 +23,10 @@ private Q_SLOTS:
         journey.key("Alt+N");
         journey.type("2020\tW01\t2\nW02\t1\nW03\t4\n");
         QVERIFY(journey.shows("78.00"));
+        journey.type("W01\t3\n\n\n"); // in haste, and paid too soon
+        QVERIFY(journey.shows(journey.text("sale_twice")));
+        QVERIFY(journey.goTo(journey.text("folio_item")));
+        journey.key("Delete");
         QVERIFY(journey.click("4")); // one too many
         journey.type("3\n");
         QVERIFY(journey.shows("63.00"));
