@@ -87,7 +87,7 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 insert into code_transaction(code, descript, descript_en, arrange_code, category_code, cat_posting, cat_dept, cat_bal,
                              code_tag, extra_categroy1, extra_categroy3, app_scope) values
 ('9000', '人民币现金', 'Cash', '98', 'A', '', 'F', 'F', '1000', '', '9000', 'FAP'),
-('9001', '退现金', 'Cash Returned', '98', 'A', '', 'F', 'F', '3000', '', '9000', 'FAP'),
+('9001', '退现金', 'Cash Returned', '98', 'A', 'RF', 'F', 'F', '3000', '', '9000', 'FAP'),
 ('9100', '银行卡', 'Bank Card', '98', 'C', '', 'T', 'F', '0400', '', '9100', 'FAP'),
 ('9110', '外卡', 'Foreign Card', '98', 'C', '', 'T', 'F', '0300', '', '9110', 'FAP'),
 ('9120', '银行卡预授权', 'Card Pre-authorisation', '98', 'C', '', 'T', 'F', '0050', '9100', '', 'F'),
