@@ -6,6 +6,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
 #include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -252,8 +253,10 @@ private Q_SLOTS:
         press({Qt::Key_Down, Qt::Key_Escape});
 
         // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
-        // the hotel has changed its rooms since they were listed.
+        // the hotel has changed its rooms since they were listed, or for who types on in one breath.
         screen.field->holdsKeys = true;
+        const auto breath = std::exchange(TypedAhead::breath, std::chrono::milliseconds(200));
+        const auto restore = qScopeGuard([=] { TypedAhead::breath = breath; });
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
             QCOMPARE(screen.field->text(), "R");
@@ -262,7 +265,10 @@ private Q_SLOTS:
             QTRY_COMPARE(screen.field->text(), "AB");
             QTest::qWait(1);
             QVERIFY(screen.field->hasFocus());
+            press({Qt::Key_Tab, Qt::Key_X});
+            QVERIFY(screen.field->hasFocus());
             QCOMPARE(screen.after->text(), "Amy");
+            QTest::qWait(250);
             CodeRows::renew();
         }
     }

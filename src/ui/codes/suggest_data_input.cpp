@@ -435,7 +435,10 @@ bool SuggestDataInput::settle()
     if (wrong.isEmpty() || isSilent)
         return true;
     refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
-    TypedAhead::forget();
+    if (holdsKeys)
+        TypedAhead::refuse({}); // the form would be saved with what stood there before
+    else
+        TypedAhead::forget();
     Q_EMIT refused(wrong.first());
     return false;
 }
