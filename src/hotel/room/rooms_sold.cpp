@@ -11,64 +11,58 @@
 QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &main)
 {
     QList<RoomsSold> sold;
-    const auto sell = [&](const QString &rmtype, QDate from, const QDate &to, int rooms) {
-        from = std::max(from, DateUtils::bizDate.value().date());
-        if (rooms <= 0 || from >= to || rmtype.isEmpty())
-            return;
-        const auto same = std::ranges::find_if(sold, [&](const RoomsSold &other) {
-            return other == RoomsSold{rmtype, from, to, other.rooms};
-        });
-        if (same == sold.end())
-            sold.append({rmtype, from, to, rooms});
-        else
-            same->rooms += rooms;
-    };
-    const auto sellMore = [&](const RoomsSold &wanted, const RoomsSold &known) {
-        if (wanted.rmtype != known.rmtype || wanted.from >= known.to || wanted.to <= known.from)
-            return sell(wanted.rmtype, wanted.from, wanted.to, wanted.rooms);
-        sell(wanted.rmtype, wanted.from, known.from, wanted.rooms);
-        sell(wanted.rmtype, std::max(wanted.from, known.from), std::min(wanted.to, known.to),
-             wanted.rooms - known.rooms);
-        sell(wanted.rmtype, known.to, wanted.to, wanted.rooms);
-    };
-    const auto &base = stay.masterBase;
+    const auto &base = stay.masterBase, &known = now.masterBase;
     if (stay.isDayuse() || base.rsvClass == StayClass::HOUSE_ACCOUNT)
         return sold;
-    const auto ofStay = [](const MasterBase &base) { return RoomsSold{base.rmtype, base.arr.date(), base.dep.date()}; };
-    const auto ofBlock = [](const RsvSrc &block) {
-        return RoomsSold{block.rmtype, block.rsvArrDate.date(), block.rsvDepDate.date(), block.rmnum};
+    // What one block gives back another may take.
+    QMap<std::pair<QString, QDate>, int> more;
+    const auto count = [&](const QString &rmtype, const QDateTime &arr, const QDateTime &dep, int rooms) {
+        const auto today = DateUtils::bizDate.value().date();
+        for (auto night = std::max(arr.date(), today); night < dep.date(); night = night.addDays(1))
+            more[{rmtype, night}] += rooms;
     };
-    if (stay.rsvSrcList.isEmpty()) {
-        auto known = now.isNew() ? RoomsSold() : ofStay(now.masterBase);
-        if (main.arr.isValid())
-            known = {base.rmtype, std::min(known.from, main.arr.date()), std::max(known.to, main.dep.date())};
-        sellMore(ofStay(base), known);
+    if (stay.rsvSrcList.isEmpty())
+        count(base.rmtype, base.arr, base.dep, 1);
+    for (const auto &block : stay.rsvSrcList)
+        count(block.rmtype, block.rsvArrDate, block.rsvDepDate, block.rmnum);
+    if (!now.isNew()) {
+        if (stay.rsvSrcList.isEmpty() && main.arr.isValid())
+            count(base.rmtype, std::min(known.arr, main.arr), std::max(known.dep, main.dep), -1);
+        else if (stay.rsvSrcList.isEmpty())
+            count(known.rmtype, known.arr, known.dep, -1);
+        for (const auto &block : now.rsvSrcList)
+            count(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
     }
-    for (const auto &block : stay.rsvSrcList) {
-        const auto known = std::ranges::find(now.rsvSrcList, block.id, &RsvSrc::id);
-        sellMore(ofBlock(block), block.isNew() || known == now.rsvSrcList.end() ? RoomsSold() : ofBlock(*known));
+    for (auto night = more.cbegin(); night != more.cend(); ++night) {
+        const auto &[rmtype, day] = night.key();
+        if (*night <= 0 || rmtype.isEmpty())
+            continue;
+        if (!sold.isEmpty() && sold.last() == RoomsSold{rmtype, sold.last().from, day, *night})
+            sold.last().to = day.addDays(1);
+        else
+            sold.append({rmtype, day, day.addDays(1), *night});
     }
     return sold;
 }
 
-void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QString> &answer)
+void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QString, bool> &answer)
 {
     struct Answers
     {
         qsizetype open = 2;
-        bool hasLooked = false;
+        bool hasLooked = false, isRefused = false;
         QStringList full;
     };
     const auto gained = timeGained(stay.masterBase, now.masterBase);
     if (gained.isEmpty() && roomsSold(stay, now).isEmpty())
-        return answer({});
+        return answer({}, false);
     const auto answers = std::make_shared<Answers>();
     auto *login = UserManager::whileLoggedIn();
     const auto take = [=](const QString &fault) {
         if (!fault.isEmpty() && !answers->full.contains(fault))
             answers->full << fault;
         if (--answers->open == 0)
-            answer(answers->full.join(u'\n'));
+            answer(answers->full.join(u'\n'), answers->isRefused);
     };
     // The look goes on in the background, and the save waits for it all the same, as do the keys typed ahead.
     const auto looked = [=] {
@@ -113,7 +107,9 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
             return base.masterId != base.id && guest.accntId == base.masterId.toString();
         });
         sell(main == room.lrif.end() ? StayTime() : StayTime{main->arr, main->dep});
-        take(roomFault(room, stay, now));
+        const auto fault = roomFault(room, stay, now);
+        answers->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != now.masterBase.rmno;
+        take(fault);
     };
     FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, enter}, {login, sellUnseen});
 }

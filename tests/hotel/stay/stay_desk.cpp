@@ -227,6 +227,12 @@ private Q_SLOTS:
         QTest::newRow("two blocks") << ""
                                     << "1 ST 1-3, 2 ST 1-3"
                                     << "3 ST 1-3";
+        QTest::newRow("blocks that overlap") << ""
+                                             << "1 ST 1-3, 2 ST 2-4"
+                                             << "1 ST 1-2, 3 ST 2-3, 2 ST 3-4";
+        QTest::newRow("from one block to another") << "5 ST 1-3"
+                                                   << "3 ST 1-3, 2 ST 1-3"
+                                                   << "";
     }
     void aSaveSellsWhatIsNew()
     {

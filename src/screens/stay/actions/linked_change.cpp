@@ -31,7 +31,7 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
     const auto save = [=] {
         auto changed = stay;
         change.applyTo(changed);
-        const auto sell = [=](const QString &full) {
+        const auto sell = [=](const QString &full, bool) {
             full.isEmpty() ? StayDesk::save(changed, stay, done, failed) : refuse(full);
         };
         findSoldOut(changed, stay, {UserManager::whileLoggedIn(), sell});
@@ -41,6 +41,26 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
     UserRatePrivilegeFacadeService::discounted(
         {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
         {UserManager::whileLoggedIn(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
+}
+
+// Who shares a room follows its main guest, who has the nights by then and may have taken them along.
+void changeEach(const QStringList &ids, const PartyChange &change, const Done &done)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto sharers = std::make_shared<QStringList>();
+    const auto changeOne = [=](Num id, const Done &done, const Reply<Fault> &failed) {
+        const auto take = [=](const std::optional<FMasterDto> &stay) {
+            if (!stay)
+                return done();
+            if (stay->isRoomMain() || !ids.contains(stay->masterBase.masterId.toString()))
+                return changeStay(*stay, change, done, failed);
+            sharers->append(id.toString());
+            done();
+        };
+        StayDesk::load(id, false, {login, take}, failed);
+    };
+    const auto follow = [=] { sharers->isEmpty() ? done() : changeEach(*sharers, change, done); };
+    forEachStay(ids, changeOne, {login, follow});
 }
 
 void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, const Done &done)
@@ -57,17 +77,7 @@ void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, con
     QStringList ids;
     for (const auto &stay : stays)
         ids << stay.accnt.toString();
-    forEachStay(
-        ids,
-        [=](Num id, const Done &done, const Reply<Fault> &failed) {
-            StayDesk::load(id, false,
-                           {UserManager::whileLoggedIn(),
-                            [=](const std::optional<FMasterDto> &stay) {
-                                stay ? changeStay(*stay, change, done, failed) : done();
-                            }},
-                           failed);
-        },
-        done);
+    changeEach(ids, change, done);
 }
 
 } // namespace

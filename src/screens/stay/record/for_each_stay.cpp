@@ -3,28 +3,36 @@
 #include "hotel/staff/session.h"
 #include "ui/panels/the_alert.h"
 
+namespace {
+
+struct Course
+{
+    QStringList open, faults{};
+    std::function<void(Num id, const Done &, const Reply<Fault> &)> call;
+    Done done;
+};
+
+void callNext(Course course)
+{
+    if (course.open.isEmpty()) {
+        if (!course.faults.isEmpty())
+            TheAlert::show(course.faults.join(u'\n'), Language::infoAlert());
+        return course.done();
+    }
+    const auto id = course.open.takeFirst().toDouble();
+    auto *login = UserManager::whileLoggedIn();
+    const auto refused = [course](const Fault &fault) mutable {
+        if (const auto text = faultText(fault); !course.faults.contains(text))
+            course.faults.append(text);
+        callNext(course);
+    };
+    course.call(id, Done(login, [course] { callNext(course); }), {login, refused});
+}
+
+} // namespace
+
 void forEachStay(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
                  const Done &done)
 {
-    struct Left
-    {
-        qsizetype open;
-        QStringList faults;
-    };
-    const auto left = std::make_shared<Left>(Left{ids.size(), {}});
-    auto *login = UserManager::whileLoggedIn();
-    const auto answered = [left, done] {
-        if (--left->open > 0)
-            return;
-        if (!left->faults.isEmpty())
-            TheAlert::show(left->faults.join(u'\n'), Language::infoAlert());
-        done();
-    };
-    for (const auto &id : ids)
-        call(id.toDouble(), Done(login, answered), {login, [left, answered](const Fault &fault) {
-                                                        const auto text = faultText(fault);
-                                                        if (!left->faults.contains(text))
-                                                            left->faults.append(text);
-                                                        answered();
-                                                    }});
+    callNext({.open = ids, .call = call, .done = done});
 }

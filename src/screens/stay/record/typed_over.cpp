@@ -123,12 +123,14 @@ void whenFree(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn
 {
     auto *login = UserManager::whileLoggedIn();
     const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : failed(givenUp()); };
-    const auto ask = [=, sold = roomsSold(stay, now)](const QString &full) {
+    const auto ask = [=, sold = roomsSold(stay, now)](const QString &full, bool isRefused) {
         const auto today = DateUtils::bizDate.value().date();
         if (std::ranges::any_of(sold, [&](const RoomsSold &rooms) { return rooms.from < today; }))
             return failed(Fault::business(Language::text("inlive_datetime_not_g_now_datetime")));
         if (full.isEmpty())
             return goOn();
+        if (isRefused)
+            return failed(Fault::business(full));
         TheAlert::show(LanguageUtil::getMessage(Language::text("rooms_sold_out"), full), Language::infoAlert(),
                        TheAlert::YES | TheAlert::CANCEL, nullptr, {login, answered},
                        {.defaultButtonFlag = TheAlert::CANCEL});
