@@ -62,8 +62,7 @@ private Q_SLOTS:
         QVERIFY(journey.texts().contains("9300"));
         journey.picture("cheque");
         journey.type("100\n\n");
-        QVERIFY(journey.shows("158.00"));
-        journey.key("Shift+Tab");
+        QVERIFY(journey.shows("158.00") && journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
         journey.type("9100\t");
         journey.picture("card");
         journey.type("\n\n");
@@ -279,8 +278,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("216.00"));
         journey.key("Shift+Tab");
         journey.type("9200\t50\n280000000000000001\n"); // a scanner ends with Enter
-        QVERIFY(journey.shows("166.00"));
-        journey.key("Shift+Tab");
+        QVERIFY(journey.shows("166.00") && journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
         journey.type("9100\t\n\n");
         QVERIFY(journey.shows(journey.text("card_held_first")));
         journey.picture("card");
