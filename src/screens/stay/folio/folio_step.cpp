@@ -104,7 +104,6 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , pages(new PageBar(list, pageSize()))
 {
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    list->setTree(true);
     pages->fetch = [this](int page, int size, const Reply<Container> &show) {
         const auto &base = this->stay->masterBase;
         const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
@@ -303,6 +302,7 @@ void CheckinInfo::showRows()
 {
     pages->setVisible(!isWholeReservation());
     typeBtnBar->setVisible(!isWholeReservation());
+    list->setTree(isWholeReservation() || grouping() == ByCode); // other rows stand under their captions
     if (isWholeReservation()) {
         const int treeOfRooms = Lines + 1;
         if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
