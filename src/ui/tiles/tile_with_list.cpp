@@ -36,10 +36,13 @@ public:
         const int whole = sizeHint().width(), left = beside.left() - whole;
         const int gap = Theme::size(Theme::Gap), edge = window->width() - 2 * gap;
         const int room = edge - beside.right() - 1 - gap;
-        // Rather a little narrower than over the form.
-        resize(left >= 0 ? whole : std::clamp(room, whole * 3 / 4, whole), height());
+        // Rather a little narrower than over the form. What stands beside the steps is hidden whole.
+        const auto *steps = left < 0 ? StepContainer::of(step) : nullptr;
+        resize(left >= 0 ? whole : std::clamp(room, whole * 3 / 4, whole),
+               steps ? steps->height() : sizeHint().height());
         move(left >= 0 ? left : std::min(beside.right() + 1 + gap, edge - width()),
-             std::clamp(beside.top(), 0, std::max(0, window->height() - height())));
+             steps ? steps->mapTo(window, QPoint()).y()
+                   : std::clamp(beside.top(), 0, std::max(0, window->height() - height())));
     }
 
 protected:
