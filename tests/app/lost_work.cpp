@@ -27,13 +27,14 @@ class LostWorkTest : public QObject
         line.arrangeCode = *code == '9' ? "98" : "20";
         (*code == '9' ? line.pay : line.charge) = amount;
         line.genDate = newMoment();
-        std::optional<Fault> fault;
-        bool isDone = false;
-        Deposits::post(line, {this, [&](Num) { isDone = true; }}, {this, [&](const Fault &why) {
-                                                                       fault = why;
-                                                                       isDone = true;
-                                                                   }});
-        return QTest::qWaitFor([&] { return isDone; }, 20000) ? fault : Fault::business("no answer");
+        // What is sent again later answers here, too.
+        const auto why = std::make_shared<std::optional<Fault>>();
+        const auto isDone = std::make_shared<bool>();
+        Deposits::post(line, {this, [=](Num) { *isDone = true; }}, {this, [=](const Fault &fault) {
+                                                                        *why = fault;
+                                                                        *isDone = true;
+                                                                    }});
+        return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *why : Fault::business("no answer");
     }
     int booked(double amount) const
     {
