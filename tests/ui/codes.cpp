@@ -255,8 +255,8 @@ private Q_SLOTS:
         // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
         // the hotel has changed its rooms since they were listed, or for who types on in one breath.
         screen.field->holdsKeys = true;
-        const auto breath = std::exchange(TypedAhead::breath, std::chrono::milliseconds(200));
-        const auto restore = qScopeGuard([=] { TypedAhead::breath = breath; });
+        const auto rest = std::exchange(TypedAhead::rest, std::chrono::milliseconds(200));
+        const auto restore = qScopeGuard([=] { TypedAhead::rest = rest; });
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
             QCOMPARE(screen.field->text(), "R");

@@ -436,7 +436,7 @@ bool SuggestDataInput::settle()
         return true;
     refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
     if (holdsKeys)
-        TypedAhead::refuse({}); // the form would be saved with what stood there before
+        TypedAhead::refuse({}, TypedAhead::rest); // who looks up corrects it
     else
         TypedAhead::forget();
     Q_EMIT refused(wrong.first());

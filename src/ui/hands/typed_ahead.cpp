@@ -514,7 +514,7 @@ void TypedAhead::forget(QWidget *refused)
         hands().forget();
 }
 
-void TypedAhead::refuse(const QString &why) { hands().refuse(why); }
+void TypedAhead::refuse(const QString &why, std::chrono::milliseconds until) { hands().refuse(why, until); }
 
 void TypedAhead::refuseAction(const QString &name)
 {

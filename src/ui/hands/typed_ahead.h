@@ -38,14 +38,14 @@ std::chrono::milliseconds waited();
 // no rest of a text that began among them, and a refused amount nothing that is still being typed.
 void forget(QWidget *refused = nullptr);
 
-// A key whose action can't run says so, and takes along what is typed behind it in one breath. Short keys whose button
-// is off do so by themselves.
-void refuse(const QString &why);
-void refuseAction(const QString &name);
 // The rest of the hands that ends a breath.
 extern std::chrono::milliseconds breath;
 // The shorter one in which whoever types looks up.
 extern std::chrono::milliseconds rest;
+// A key whose action can't run says so, and takes along what is typed behind it in one breath. Short keys whose button
+// is off do so by themselves.
+void refuse(const QString &why, std::chrono::milliseconds until = breath);
+void refuseAction(const QString &name);
 
 // The form accepts only keys that were pressed after it stood there. Who asks for the next sum in the same form calls
 // it again.
