@@ -152,7 +152,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("sale_new")));
         journey.key("Alt+N");
         journey.type("2020\tW99\t");
-        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "W99")));
+        QVERIFY(journey.refuses("W99"));
         journey.type("W01\t2\n");
         QVERIFY(journey.shows("￥10.00"));
         journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=refuse");

@@ -188,6 +188,13 @@ public:
                fails((isThere ? "not on the screen: " : "still on the screen: ") + text);
     }
     bool hides(const QString &text) { return shows(text, false); }
+    // Whoever has read it types on then.
+    bool refuses(const QString &code)
+    {
+        const bool isRefused = shows(text("code_not_in_list").replace("{0}", code));
+        QTest::qWait(500);
+        return isRefused;
+    }
     // A printed document is named, and the message goes by itself.
     bool saysPrinted()
     {

@@ -435,7 +435,7 @@ bool SuggestDataInput::settle()
     if (wrong.isEmpty() || isSilent)
         return true;
     refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
-    if (holdsKeys)
+    if (holdsKeys && isVisible())
         TypedAhead::refuse({}, TypedAhead::rest); // who looks up corrects it
     else
         TypedAhead::forget();

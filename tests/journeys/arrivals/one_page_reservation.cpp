@@ -35,7 +35,7 @@ private Q_SLOTS:
         journey.type("2\t");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));
         journey.type("XX\t"); // nobody goes on and reserves the room type that stood there before
-        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "XX")));
+        QVERIFY(journey.refuses("XX"));
         journey.type("ST\t2\t");
         QVERIFY(journey.shows("330.00"));
         journey.key("Alt+A");
@@ -117,8 +117,7 @@ private Q_SLOTS:
             QVERIFY(journey.goTo(journey.text(field)));
             journey.type(code);
             journey.key("Alt+S");
-            QVERIFY(journey.shows(
-                journey.text("code_not_in_list").replace("{0}", code.isEmpty() ? QString("RACK") : code)));
+            QVERIFY(journey.refuses(code.isEmpty() ? QString("RACK") : code));
             journey.picture(field);
             QCOMPARE(reservations(), before);
         }

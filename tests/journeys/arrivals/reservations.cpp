@@ -122,7 +122,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("cellphone_colon")));
         journey.type("13900011122\t");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "RACK")));
+        QVERIFY(journey.refuses("RACK"));
         journey.type("CORP\t");
         journey.key("Alt+S");
         Store hotel(journey.folder.filePath("hotel.db"));

@@ -257,7 +257,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("res_type_colon")));
         journey.tellHotel("slow?ms=1500");
         journey.type("\tzz" + QString(4, '\t'));
-        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "zz")));
+        QVERIFY(journey.refuses("zz"));
         QCOMPARE(inHouse(), 0);
         journey.tellHotel("slow?ms=0");
         QVERIFY(checkedIn(journey));
