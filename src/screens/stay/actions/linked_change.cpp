@@ -43,6 +43,40 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
         {UserManager::whileLoggedIn(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
 }
 
+bool followsMain(const FMasterDto &stay, const QStringList &ids)
+{
+    return !stay.isRoomMain() && ids.contains(stay.masterBase.masterId.toString());
+}
+
+// Side by side where the hotel has the nights of them all.
+void chooseCourse(const QStringList &ids, const PartyChange &change, const Reply<Course> &chosen)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto party = std::make_shared<FMasterDto>();
+    const auto count = [=](Num id, const Done &done, const Reply<Fault> &) {
+        const auto add = [=](const std::optional<FMasterDto> &stay) {
+            if (stay && !followsMain(*stay, ids)) {
+                auto changed = *stay;
+                change.applyTo(changed);
+                for (const auto &sold : roomsSold(changed, *stay)) {
+                    RsvSrc block;
+                    block.rmtype = sold.rmtype;
+                    block.rsvArrDate = sold.from.startOfDay();
+                    block.rsvDepDate = sold.to.startOfDay();
+                    block.rmnum = sold.rooms;
+                    party->rsvSrcList.append(block);
+                }
+            }
+            done();
+        };
+        StayDesk::load(id, false, {login, add}, {login, [done](const Fault &) { done(); }});
+    };
+    const auto choose = [chosen](const QString &full, bool) {
+        chosen(full.isEmpty() ? Course::SideBySide : Course::OneByOne);
+    };
+    forEachStay(ids, count, {login, [=] { findSoldOut(*party, {}, {login, choose}); }});
+}
+
 // Who shares a room follows its main guest, who has the nights by then and may have taken them along.
 void changeEach(const QStringList &ids, const PartyChange &change, const Done &done)
 {
@@ -52,7 +86,7 @@ void changeEach(const QStringList &ids, const PartyChange &change, const Done &d
         const auto take = [=](const std::optional<FMasterDto> &stay) {
             if (!stay)
                 return done();
-            if (stay->isRoomMain() || !ids.contains(stay->masterBase.masterId.toString()))
+            if (!followsMain(*stay, ids))
                 return changeStay(*stay, change, done, failed);
             sharers->append(id.toString());
             done();
@@ -60,7 +94,7 @@ void changeEach(const QStringList &ids, const PartyChange &change, const Done &d
         StayDesk::load(id, false, {login, take}, failed);
     };
     const auto follow = [=] { sharers->isEmpty() ? done() : changeEach(*sharers, change, done); };
-    forEachStay(ids, changeOne, {login, follow});
+    chooseCourse(ids, change, {login, [=](Course course) { forEachStay(ids, changeOne, {login, follow}, course); }});
 }
 
 void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, const Done &done)

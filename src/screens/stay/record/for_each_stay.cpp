@@ -5,34 +5,41 @@
 
 namespace {
 
-struct Course
+struct Stays
 {
-    QStringList open, faults{};
+    QStringList open;
     std::function<void(Num id, const Done &, const Reply<Fault> &)> call;
     Done done;
+    qsizetype left = open.size();
+    QStringList faults{};
 };
 
-void callNext(Course course)
+void callNext(const std::shared_ptr<Stays> &stays, Course course)
 {
-    if (course.open.isEmpty()) {
-        if (!course.faults.isEmpty())
-            TheAlert::show(course.faults.join(u'\n'), Language::infoAlert());
-        return course.done();
-    }
-    const auto id = course.open.takeFirst().toDouble();
     auto *login = UserManager::whileLoggedIn();
-    const auto refused = [course](const Fault &fault) mutable {
-        if (const auto text = faultText(fault); !course.faults.contains(text))
-            course.faults.append(text);
-        callNext(course);
+    const auto answered = [=] {
+        if (--stays->left > 0)
+            return course == Course::OneByOne ? callNext(stays, course) : void();
+        if (!stays->faults.isEmpty())
+            TheAlert::show(stays->faults.join(u'\n'), Language::infoAlert());
+        stays->done();
     };
-    course.call(id, Done(login, [course] { callNext(course); }), {login, refused});
+    const auto refused = [=](const Fault &fault) {
+        if (const auto text = faultText(fault); !stays->faults.contains(text))
+            stays->faults.append(text);
+        answered();
+    };
+    stays->call(stays->open.takeFirst().toDouble(), Done(login, answered), {login, refused});
 }
 
 } // namespace
 
 void forEachStay(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
-                 const Done &done)
+                 const Done &done, Course course)
 {
-    callNext({.open = ids, .call = call, .done = done});
+    if (ids.isEmpty())
+        return done();
+    const auto stays = std::make_shared<Stays>(Stays{.open = ids, .call = call, .done = done});
+    for (qsizetype i = course == Course::OneByOne ? 1 : ids.size(); i > 0; --i)
+        callNext(stays, course);
 }

@@ -4,7 +4,9 @@
 #include "base/value.h"
 #include "remote/fault.h"
 
-// One call for each stay, and what went wrong told once. They go one after the other: two would both find the last
-// room.
+// Two that go side by side may both find the last room.
+enum class Course { SideBySide, OneByOne };
+
+// One call for each stay, and what went wrong told once.
 void forEachStay(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
-                 const Done &done);
+                 const Done &done, Course course = Course::SideBySide);
