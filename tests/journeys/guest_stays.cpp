@@ -405,6 +405,24 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
                      3);
 
+        // Two would stay longer in the last room of their type.
+        QVERIFY(journey.hides(say("okLabel")));
+        const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("yyyy-MM-dd"); };
+        hotel.run("update rsv_src set rmtype = 'SK', rsv_arr_date = ?, rsv_dep_date = ?, rmnum = (select count(*) from "
+                  "room_no where rmtype = 'SK') - 2 where accnt = 10124",
+                  {day(20), day(21)});
+        journey.key("Alt+5");
+        QVERIFY(journey.click(say("linked_change")));
+        QVERIFY(journey.goTo(say("leaving_colon")));
+        journey.type(QDate::currentDate().addDays(21).toString("yyyyMMdd"));
+        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.shows("803 郭建国: " + say("rmtype_full").replace("{0}", "SK")));
+        const auto stayed = [&] {
+            return hotel.cell("select count(*) from master_base where link_id = 10001 and dep > ?", {day(21)}).toInt();
+        };
+        QTRY_COMPARE(stayed(), 2);
+        QVERIFY(journey.click(say("okLabel")));
+
         // A rate has its reason, and its limit.
         QVERIFY(journey.hides(say("okLabel")));
         journey.key("Alt+5");

@@ -31,10 +31,12 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
     const auto save = [=] {
         auto changed = stay;
         change.applyTo(changed);
+        auto *login = UserManager::whileLoggedIn();
+        const Reply<Fault> unsaved{login, [=](const Fault &fault) { refuse(faultText(fault)); }};
         const auto sell = [=](const QString &full, bool) {
-            full.isEmpty() ? StayDesk::save(changed, stay, done, failed) : refuse(full);
+            full.isEmpty() ? StayDesk::save(changed, stay, done, unsaved) : refuse(full);
         };
-        findSoldOut(changed, stay, {UserManager::whileLoggedIn(), sell});
+        findSoldOut(changed, stay, {login, sell});
     };
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
         return save();
