@@ -96,6 +96,7 @@ ChangePanel::ChangePanel()
     Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(why);
     Column{Row{noMargin, caption, {rooms, 1}, {cleaner, 1}, target, ok, cancel}, Row{noMargin, period, {why, 1}}}
         .attachTo(this);
+    connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // the last field stands below the buttons
     connect(rooms, &QLineEdit::textEdited, this, [this](const QString &typed) { Q_EMIT roomsTyped(numbersIn(typed)); });
     connect(department, &ButtonBar::changed, reason, [this] {
         reason->setText({});

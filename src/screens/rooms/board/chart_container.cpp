@@ -1,6 +1,7 @@
 #include "screens/rooms/board/chart_container.h"
 
 #include "base/text/language.h"
+#include "ui/panels/opened.h"
 #include "ui/theme/icon.h"
 
 #include <QKeyEvent>
@@ -389,6 +390,7 @@ void ChartContainer::setCurrent(int tile)
     current = tile < 0 ? QString() : tiles[tile].room.rmno;
     if (tile < 0)
         return;
+    OCContainer::endRest(this);
     update(tile);
     const auto &place = tiles[tile].place;
     auto *bar = verticalScrollBar();
@@ -501,6 +503,8 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
+        if (OCContainer::isSecondEnter(this))
+            return;
         // The number that was just typed is one more to pick.
         const bool isTyped = !std::exchange(typed, {}).isEmpty();
         if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(current))))

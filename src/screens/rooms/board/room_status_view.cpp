@@ -360,6 +360,7 @@ void RoomStatusView::send(const QStringList &numbers, const RoomChangeDetails &d
         return void(TheAlert::show(passedOver));
     const auto &change = *mode;
     endMode();
+    restOn(chart); // a second Enter opens no room
     RoomChanges::send(change, fitting, details,
                       {whileOpen(), [this, passedOver](const QString &refused) {
                            load(false);
