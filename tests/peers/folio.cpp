@@ -146,6 +146,22 @@ private Q_SLOTS:
         ask(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
         QCOMPARE(balance(guest), Money(58));
 
+        // The check-in of one of two was a mistake, and then of both.
+        const auto inHouse = [&] {
+            return hotel->store
+                .cell("select count(*) from master_base where master_id = ? and sta = 'I'", {guests[3].toDouble()})
+                .toInt();
+        };
+        hotel->store.run("update master_base set (master_id, rmno) = (select id, rmno from master_base where id = ?) "
+                         "where id = ?",
+                         {guests[3].toDouble(), guests[4].toDouble()});
+        ask(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[4], true);
+        QCOMPARE(inHouse(), 1);
+        ask(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{guests[4].toString()});
+        QCOMPARE(inHouse(), 2);
+        ask(FMasterFacadeService::cancelCheckIn, HotelIds(), guests[3], false);
+        QCOMPARE(inHouse(), 0);
+
         const auto late = guests[2];
         const auto deposit = post(late, "9000", 0, 500);
         ask(FMasterFacadeService::cancelCheckIn, HotelIds(), late, false);

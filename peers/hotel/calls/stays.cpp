@@ -95,9 +95,12 @@ void moveIn(Call &call, double id)
     call.store.run("update master_base set due_arr = arr, arr = now() where (id = ?1 or master_id = ?1) and sta = 'R'",
                    {id});
     demandRoom(call, id);
-    call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id) where id = "
-                   "? and sta = 'R'",
-                   {id});
+    // Who comes back to a room that they share shares it again.
+    call.store.run(
+        "update master_base set sta = 'I', master_id = coalesce((select m.id from master_base m where m.id = "
+        "master_base.master_id and m.rmno = master_base.rmno and m.sta = 'I'), id), rsv_id = iif(rsv_id = "
+        "id, 0, rsv_id) where id = ? and sta = 'R'",
+        {id});
     call.store.run("update master_base set sta = 'I' where master_id = ? and sta = 'R'", {id});
     if (isEarly)
         priceNights(call, id);
@@ -413,18 +416,19 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
     return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
-// A check-in by mistake: the guest is expected when they were before. The room has to be looked after.
+// A check-in by mistake: the guest is expected when they were before, and with the main guest everybody in the room. It
+// has to be looked after.
 std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool back)
 {
     if (call.store
-            .cell("select 1 from account where accnt in (select id from master_base where master_id = ?) and "
+            .cell("select 1 from account where accnt in (select id from master_base where ?1 in (id, master_id)) and "
                   "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
                   {id})
             .toBool())
         throw Refusal{call.say("账户中已有账目，不能取消入住", "There are postings on the folio already")};
     call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?)", {id});
-    call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where master_id = ?1 "
-                   "and sta = 'I'",
+    call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
+                   "master_id) and sta = 'I'",
                    {id, back});
     priceNights(call, id);
     followRooms(call, id);
