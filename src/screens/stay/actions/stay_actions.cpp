@@ -147,6 +147,18 @@ Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
     };
 }
 
+// Those who share the room go with its main guest.
+auto asksForRoom(const char *reserved, const char *walkIn)
+{
+    return [=](const Stay &at) {
+        auto names = at.names();
+        for (const auto &sharer : at.stay.masterLiveList)
+            if (at.stay.isRoomMain() && sharer.masterBase.sta == StaySta::IN_HOUSE)
+                names << sharer.masterGuest.name;
+        return TheAlert::about(Language::text(isReserved(at) ? reserved : walkIn), names);
+    };
+}
+
 // The rate of the group goes with it, so the next thing to look at is the rate.
 void leaveGroup(ShownStay &shown, const Done &done)
 {
@@ -399,17 +411,13 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .works = isSta("I"),
          .right = "recept!fit!ci!cxl",
          .refusal = whenCredit("credit_stay_not_cancelled_in"),
-         .question =
-             [](const Stay &at) {
-                 const auto *question = isReserved(at) ? "ok_cancel_inlive_reserved" : "ok_cancel_inlive";
-                 return TheAlert::about(Language::text(question), at.names());
-             },
+         .question = asksForRoom("ok_cancel_inlive_reserved", "ok_cancel_inlive"),
          .call = cancelsCheckIn(shown, false)},
         {.caption = "renew_res",
          .icon = "reservation",
          .shows = [](const Stay &at) { return at.isSta(u"I") && isReserved(at); },
          .right = "resrv!fit!back",
-         .question = "ok_renew_res",
+         .question = asksForRoom("ok_renew_res", "ok_renew_res"),
          .call = cancelsCheckIn(shown, true)},
         {.caption = "log",
          .icon = "history",
