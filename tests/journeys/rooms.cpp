@@ -36,7 +36,7 @@ private Q_SLOTS:
         journey.type("602 504 ");
         QVERIFY(journey.shows("504,602"));
         journey.picture("picked");
-        journey.key("Return");
+        journey.type("\n\n"); // once more than it takes
         QVERIFY(journey.shows(dirty + "9"));
 
         // Out of order with its reason, and back. The desk hears who was due in one of them.
@@ -47,7 +47,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("reason_not_null")));
         journey.type("11\t");
         journey.picture("out-of-order");
-        QVERIFY(journey.click(journey.text("okLabel")));
+        journey.key("Return");
         QVERIFY(journey.shows(journey.text("maintenanceName") + " 4"));
         QVERIFY(journey.answer(journey.text("okLabel")));
         journey.type("602 ");
