@@ -155,10 +155,10 @@ update master_base set link_id = payer from relatives where id in (payer, other)
 -- A third room came with them.
 update master_base set link_id = payer from relatives where id = (select id from master_base join plan on code = rmno
     where sta = 'I' and master_id = id and link_id = 0 order by arr desc, k limit 1);
-insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, create_user)
-select other, arr, '2020', 45, '', '', null, 'LIN' from relatives, master_base where id = other union all
-select other, arr, '2020', -45, 'LT', 'TO', payer, 'LIN' from relatives, master_base where id = other union all
-select payer, arr, '2020', 45, 'LT', 'FM', other, 'LIN' from relatives, master_base where id = other;
+insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, close_flag, create_user)
+select other, arr, '2020', 45, 'LT', 'TO', payer, 'C', 'LIN' from relatives, master_base where id = other union all
+select other, arr, '2020', -45, 'LT', 'TO', payer, 'C', 'LIN' from relatives, master_base where id = other union all
+select payer, arr, '2020', 45, 'LT', 'FM', other, '', 'LIN' from relatives, master_base where id = other;
 -- Who left has settled, but for one.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
 select m.id, m.dep, iif(sum(a.charge) > sum(a.pay), '9000', '9001'), sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
