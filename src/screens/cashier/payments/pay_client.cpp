@@ -453,6 +453,7 @@ void PayClient::edited(int, const QByteArray &)
 
 void PayClient::showSale()
 {
+    article->showWhenFocusIn = sale.articles.isEmpty(); // its list would hide the payment
     const bool isPaid = !sale.payments.isEmpty();
     // Arrow keys open no cell: who moves through the lines may want to take one out.
     using View = QAbstractItemView;
