@@ -155,6 +155,7 @@ private Q_SLOTS:
         QVERIFY(journey.refuses("W99"));
         journey.type("W01\t2\n");
         QVERIFY(journey.shows("￥10.00"));
+        QVERIFY(journey.hides("W04")); // the other articles, which would hide the payment
         journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
         journey.type("\n\n");
         QVERIFY(journey.shows(refusal));
