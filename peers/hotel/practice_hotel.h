@@ -113,7 +113,6 @@ void chargeDue(Call &call, const QString &charges = "1");
 // Refuses a stay for which no marketplace answers, or not any longer.
 void demandGuarantee(Call &call, double stay);
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
-void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);
 // Refuses numbers, separated by commas, that no room has.
 void demandKnown(Call &call, const QString &rooms);

@@ -9,14 +9,21 @@
 std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true);
 // Writes a stay and then its sharers, who are where it is.
 double keep(Call &call, FMasterDto stay, Num main = {});
-// Gives each night of a stay or block that has none its price: as the rate code says, or as agreed. The others keep
+// The main guest of somebody's room, with the days on which anybody has it.
+MasterBase roomOf(Call &call, double id);
+// Makes somebody the main guest who is in the room, or who is expected there while nobody is. The prices of the nights
+// and what is charged for each are theirs then.
+void chooseMain(Call &call, double id);
+// Gives each night of a room or block that has none its price: as the rate code says, or as agreed. The others keep
 // theirs until somebody changes the rate code or the price.
-void priceNights(Call &call, double id, const QList<RsvRate> &agreed = {});
+void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
 // Stays and blocks show what their next night costs.
 void showPrices(Store &store);
 // What the summaries say: messages, wake-up calls, rentals and fixed charges.
 QVariantMap notesOf(Store &store, double stay);
-// A reserved stay that has a room moves in.
+// Refuses the nights of somebody's room that the hotel doesn't sell, but for those that were sold before as they are.
+void demandSale(Call &call, double id, const MasterBase &before = {});
+// A reserved stay that has a room moves in, and with a main guest everybody who is due by then.
 void moveIn(Call &call, double id);
 // Who was expected by today and hasn't come. A reservation goes on for those who have, and for who comes later.
 void markNoShow(Call &call, double id);

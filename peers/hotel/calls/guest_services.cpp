@@ -15,14 +15,12 @@ void changeRoom(Call &call, const QVariant &, const QVariant &, double id, const
         throw Refusal{call.say("客人不在店", "The guest isn't in the house")};
     if (change.reason.isEmpty())
         throw Refusal{call.say("请输入换房理由", "A room change has its reason")};
-    const auto old = stay->rmno;
-    stay->rmno = change.rmno;
-    demandRoom(call, *stay);
     call.store.run("update master_base set rmno = ?2, rmtype = ?3, up_rmtype = ?4, nego_rate = ?5, real_rate = ?6, "
                    "up_reason = ?7, modify_user = ?8 where master_id = ?1 and sta = 'I'",
                    {stay->masterId.toDouble(), change.rmno, change.rmtype, change.upRmtype, change.negoRate.toDouble(),
                     change.realRate.toDouble(), change.reason, call.session->userCode});
-    call.store.run("update room_no set room_sta = 'D' where code = ?", {old});
+    demandRoom(call, id);
+    call.store.run("update room_no set room_sta = 'D' where code = ?", {stay->rmno});
     priceNights(call, id);
 }
 
@@ -45,8 +43,8 @@ void partRooms(Call &call, const QVariant &, const QVariant &, double, double ot
 // By the hour from now on, or by nights again.
 void changeClass(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
-    demandRoom(call, stay.masterBase);
     const auto id = keep(call, stay);
+    demandRoom(call, id);
     priceNights(call, id);
 }
 

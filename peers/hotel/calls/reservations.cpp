@@ -114,13 +114,14 @@ double lineOf(Call &call, const ResrvListDto &row)
 double arrange(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = lineOf(call, row);
-    auto stay = *call.store.first<MasterBase>("id = ?", {id});
-    if (stay.sta != StaySta::RESERVED)
+    const auto room = roomOf(call, id);
+    if (room.rmno == rmno)
+        return id;
+    if (room.sta != StaySta::RESERVED)
         throw Refusal{call.say("该房间已不是预订状态", "This room is no longer reserved")};
-    stay.rmno = rmno;
+    call.store.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
     if (!rmno.isEmpty())
-        demandRoom(call, stay);
-    call.store.run("update master_base set rmno = ? where id = ?", {rmno, id});
+        demandRoom(call, id);
     return id;
 }
 
@@ -256,13 +257,16 @@ void markNoShow(Call &call, double id)
                 lineOf(call, row);
             }
     const auto missing =
-        QStringLiteral("sta = 'R' and ?1 in (id, rsv_id)%1 and date(arr) <= (select date(biz_date) from "
+        QStringLiteral("sta = 'R' and ?1 in (id, rsv_id, master_id)%1 and date(arr) <= (select date(biz_date) from "
                        "business_day)")
             .arg(goesOn ? " and id <> ?1" : "");
     call.store.run("update accredit set tag = 'X' where tag = 'R' and accnt in (select id from master_base where " +
                        missing + ')',
                    {id});
+    const auto rooms = call.store.rows("select id from master_base where " + missing, {id});
     giveUp(call, id, "N", missing);
+    for (const auto &stay : rooms)
+        chooseMain(call, value(stay, "id").toDouble());
     if (goesOn)
         countRooms(call, id);
 }
@@ -274,11 +278,12 @@ Methods reservationMethods()
         const auto stay = call.store.first<MasterBase>("id = ? and sta in ('X', 'N')", {id});
         if (!stay)
             return;
-        if (!stay->rmno.isEmpty())
-            demandRoom(call, *stay);
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
+        chooseMain(call, id);
+        if (!stay->rmno.isEmpty())
+            demandRoom(call, id);
         if (stay->rsvId != stay->id)
-            return demandSale(call, *stay, stay->rmtype, stay->ratecode, stay->arr, stay->dep);
+            return demandSale(call, id);
         for (const auto &block : call.store.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
             demandSale(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
     };
@@ -328,14 +333,20 @@ Methods reservationMethods()
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
-             call.store.run("update master_base set sta = 'X' where id = ? and sta = 'R'", {id});
+             call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
+             chooseMain(call, id);
              countRoomsBeside(call, id);
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
          [recover](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
-                 recover(call, id.toDouble());
+                 // With everybody in the room.
+                 for (const auto &stay : call.store.rows("select s.id from master_base m join master_base s on "
+                                                         "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
+                                                         "order by s.id <> s.master_id",
+                                                         {id}))
+                     recover(call, value(stay, "id").toDouble());
                  countRoomsBeside(call, id.toDouble());
              }
          }},

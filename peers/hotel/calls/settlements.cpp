@@ -1,4 +1,4 @@
-#include "practice_hotel.h"
+#include "stays.h"
 
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_summary.h"
@@ -96,8 +96,8 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
     const auto named = FolioRequest::of(asked).accounts;
     const auto accounts = everybodyIn(call, named);
     for (const auto &room : call.store.rows(
-             "select rmno, cast(julianday(date(dep)) - julianday(date('now', 'localtime')) as int) as "
-             "nights from master_base where master_id = id and rmno <> '' and sta = 'I' and date(dep) > date('now', "
+             "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
+             "from master_base m join room_stay r using (id) where m.rmno <> '' and date(r.until) > date('now', "
              "'localtime') and id in (" +
              accounts + ')'))
         questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
@@ -110,11 +110,17 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
                          value(account, "day").toString() + call.say("，结账后即关闭。", ", and would be closed now."));
     // Whoever shares a room leaves it with all others.
     for (const auto &other : call.store.rows(
-             QStringLiteral("select m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
-                            "where m.sta = 'I' and m.id in (%1) and m.master_id not in (%2) and m.id not in (%2)")
+             QStringLiteral(
+                 "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
+                 "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
+                 "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
+                 "date(r.dep))")
                  .arg(accounts, FolioRequest::listed(named))))
         questions.append(value(other, "rmno").toString() + ' ' + value(other, "name").toString() +
-                         call.say(" 同时离店。", " leaves as well."));
+                         (value(other, "day").toString().isEmpty()
+                              ? call.say(" 同时离店。", " leaves as well.")
+                              : call.say("（订至 %1）同时离店。", " leaves as well, and has booked until %1.")
+                                    .arg(value(other, "day").toString())));
     return questions;
 }
 
@@ -134,6 +140,8 @@ void leave(Call &call, const QString &accounts, const QString &sta, int number)
                    "in (" +
                        accounts + ')',
                    {sta});
+    for (const auto &account : accounts.split(u','))
+        chooseMain(call, account.toDouble());
 }
 
 int settle(Call &call, const QString &lines)
@@ -218,10 +226,11 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
                    "and d.close_id = ?",
                    {number});
     // Somebody else may have one of their nights.
-    for (const auto &stay : call.store.rows("select m.id from master_base m join departure d on d.accnt = m.id "
-                                            "where d.close_id = ? and d.sta = 'I' and m.master_id = m.id",
-                                            {number}))
+    for (const auto &stay :
+         call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number})) {
+        chooseMain(call, value(stay, "id").toDouble());
         demandRoom(call, value(stay, "id").toDouble());
+    }
     call.store.run("delete from departure where close_id = ?", {number});
 }
 

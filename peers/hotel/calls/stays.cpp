@@ -5,32 +5,72 @@
 
 #include <QRegularExpression>
 
-// A room has one main guest, and none while it is out of use.
-void demandRoom(Call &call, const MasterBase &stay)
+MasterBase roomOf(Call &call, double id)
 {
-    const auto &room = stay.rmno;
-    demandKnown(call, room);
-    if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", {room, stay.arr, stay.dep})
-             .toBool())
-        throw Refusal{room + call.say(" 房在这几天维修", " is out of order on these days")};
-    if (call.store
-            .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?2 and (date(?3) <= "
-                  "date('now', "
-                  "'localtime') or date(dep) > date(?3))",
-                  {room, stay.masterId.orZero(), stay.arr})
-            .toBool())
-        throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
-    if (call.store
-            .cell(QString(whoComes).arg("?1") + " and ?4 not in (m.id, m.master_id)",
-                  {room, stay.arr, stay.dep, stay.id.orZero()})
-            .toBool())
-        throw Refusal{room + call.say(" 房已留给预订客人", " is kept for a reservation")};
+    auto main = call.store.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
+                    .value_or(MasterBase());
+    if (const auto days = call.store.rows("select arr, dep from room_stay where id = ?", {main.id.orZero()}).value(0);
+        days.isValid()) {
+        main.arr = value(days, "arr").toDateTime();
+        main.dep = value(days, "dep").toDateTime();
+    }
+    return main;
 }
+
+void demandSale(Call &call, double id, const MasterBase &before)
+{
+    const auto now = roomOf(call, id);
+    const bool isSold = before.rmtype == now.rmtype && before.ratecode == now.ratecode &&
+                        before.channel == now.channel && before.mktactCode == now.mktactCode;
+    demandSale(call, now, now.rmtype, now.ratecode, now.arr, now.dep,
+               isSold ? Nights{before.arr.date(), before.dep.date()} : Nights());
+}
+
+// A room has one main guest, and none while it is out of use.
 void demandRoom(Call &call, double id)
 {
-    // House accounts have none.
-    if (const auto stay = call.store.first<MasterBase>("id = ? and rsv_class <> 'H'", {id}))
-        demandRoom(call, *stay);
+    const auto stay = roomOf(call, id);
+    if (stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
+        return;
+    const auto &room = stay.rmno;
+    demandKnown(call, room);
+    const QVariantList others{room, stay.arr, stay.dep, stay.id.toDouble()};
+    if (!call.store.cell("select " + QString(isInUse) + " from room_no where code = ?1", others).toBool())
+        throw Refusal{room + call.say(" 房在这几天维修", " is out of order on these days")};
+    if (call.store
+            .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?4 and (date(?2) <= "
+                  "date('now', 'localtime') or date(dep) > date(?2))",
+                  others)
+            .toBool())
+        throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
+    if (call.store.cell(QString(whoComes).arg("?1") + " and m.master_id <> ?4", others).toBool())
+        throw Refusal{room + call.say(" 房已留给预订客人", " is kept for a reservation")};
+}
+
+void chooseMain(Call &call, double id)
+{
+    const auto room =
+        call.store
+            .rows("select m.master_id as old, (select s.id from master_base s where s.master_id = m.master_id and "
+                  "s.sta <> 'D' order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main from "
+                  "master_base m where m.id = ?",
+                  {id})
+            .value(0);
+    const auto old = value(room, "old"), main = value(room, "main");
+    if (main.isNull() || old == main)
+        return;
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {old, main}); };
+    run("update master_base set (up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate) = (select "
+        "up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate from master_base where id = ?1) "
+        "where id = ?2");
+    run("delete from rsv_rate where rsv_src_id = ?2");
+    run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1 and rsv_date >= (select biz_date "
+        "from business_day)");
+    // Who has left takes theirs along.
+    run("update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
+        "('O', 'S', 'T'))");
+    run("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
+        "?1");
 }
 
 std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
@@ -90,18 +130,19 @@ double keep(Call &call, FMasterDto stay, Num main)
 
 void moveIn(Call &call, double id)
 {
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
+    // Who had the room before and has left doesn't share it with who comes now.
+    run("update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
+        "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "
+        "l.room and sta in ('O', 'S', 'T')");
     // Who was due on a later day needs the room from today on, and pays for it.
     const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
-    call.store.run("update master_base set due_arr = arr, arr = now() where (id = ?1 or master_id = ?1) and sta = 'R'",
-                   {id});
+    // With the main guest comes everybody who is due by then.
+    run("update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
+        "= "
+        "'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select date(arr) from master_base where id = ?1)))");
+    chooseMain(call, id);
     demandRoom(call, id);
-    // Who comes back to a room that they share shares it again.
-    call.store.run(
-        "update master_base set sta = 'I', master_id = coalesce((select m.id from master_base m where m.id = "
-        "master_base.master_id and m.rmno = master_base.rmno and m.sta = 'I'), id), rsv_id = iif(rsv_id = "
-        "id, 0, rsv_id) where id = ? and sta = 'R'",
-        {id});
-    call.store.run("update master_base set sta = 'I' where master_id = ? and sta = 'R'", {id});
     if (isEarly)
         priceNights(call, id);
 }
@@ -112,8 +153,14 @@ void markHandled(Call &call, const QVariantMap &valueMap)
         call.store.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
-void priceNights(Call &call, double id, const QList<RsvRate> &agreed)
+void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 {
+    const auto id =
+        call.store.cell("select coalesce((select master_id from master_base where id = ?1), ?1)", {stayOrBlock})
+            .toDouble();
+    // Who has left keeps what was paid.
+    if (!call.store.cell("select 1 from priced where id = ?", {id}).toBool())
+        return;
     // Who changes the rate code or the price changes it for all nights to come.
     const bool isKnown = call.store
                              .cell("select 1 from next_night n join priced p on p.id = n.rsv_src_id where p.id = ? and "
@@ -140,7 +187,7 @@ void priceNights(Call &call, double id, const QList<RsvRate> &agreed)
     run("update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced where id = ?1) "
         "where "
         "rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
-    run("update master_base set rsv_src_id = id where id = ?1");
+    run("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
     // Who stays longer pays less for each night.
     run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
@@ -318,7 +365,6 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
                                        {stay.serialVersionUID.toDouble(), base.rmno});
     if (known.isValid())
         return stayOf(call.store, known.toDouble());
-    demandRoom(call, base);
     base.sta = StaySta::IN_HOUSE;
     base.isWalkin = "T";
     base.bizDate = call.hotel.businessDate();
@@ -326,7 +372,8 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     stay.masterStalog.ciDatetime = QDateTime::currentDateTime();
     const auto id = keep(call, stay);
     call.store.run("update master_base set serial = ? where id = ?", {stay.serialVersionUID.toDouble(), id});
-    demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep);
+    demandRoom(call, id);
+    demandSale(call, id);
     priceNights(call, id);
     return stayOf(call.store, id);
 }
@@ -384,17 +431,15 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     const auto before = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
     if (!before)
         throw Refusal{call.say("没有这个客人", "There is no such stay")};
+    const auto room = roomOf(call, base.id.toDouble());
+    const auto id = keep(call, stay);
     const bool moved = before->rmno != base.rmno && before->sta == StaySta::IN_HOUSE;
     if (moved) {
-        demandRoom(call, base);
+        demandRoom(call, id);
         call.store.run("update room_no set room_sta = 'D' where code = ?", {before->rmno});
     }
-    const auto id = keep(call, stay);
     priceNights(call, id, stay.stayRsvRate);
-    const bool isSold = before->rmtype == base.rmtype && before->ratecode == base.ratecode &&
-                        before->channel == base.channel && before->mktactCode == base.mktactCode;
-    demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep,
-               isSold ? Nights{before->arr.date(), before->dep.date()} : Nights());
+    demandSale(call, id, room);
     followRooms(call, id);
     auto saved = stayOf(call.store, id);
     saved->valueMap["rmnoChanged"] = moved;
@@ -430,6 +475,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
     call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
                    "master_id) and sta = 'I'",
                    {id, back});
+    chooseMain(call, id);
     priceNights(call, id);
     followRooms(call, id);
     return stayOf(call.store, id);
@@ -442,34 +488,22 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     // With whom they left, for the nights that they had.
     run("update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
         "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
-    demandRoom(call, room);
     run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
+    chooseMain(call, room);
+    demandRoom(call, room);
     return stayOf(call.store, id);
 }
 
 // Takes a guest out of the room. Who shares it may take the main guest's place.
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto main = call.store.cell("select iif(m.master_id <> m.id, m.master_id, (select min(s.id) from master_base "
-                                      "s where s.master_id = m.id and s.id <> m.id and s.sta <> 'D')) from master_base "
-                                      "m where m.id = ?",
-                                      {id});
-    if (!main.toBool())
+    call.store.run("update master_base set sta = 'D' where id = ?", {id});
+    chooseMain(call, id);
+    const auto main = roomOf(call, id).id.toDouble();
+    if (main == id)
         throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
-    moveFolio(call, id, main.toDouble());
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id, main}); };
-    // With the main guest's place go the prices of the nights and what is charged for each.
-    if (call.store.cell("select master_id = id from master_base where id = ?", {id}).toBool()) {
-        run("update master_base set rsv_src_id = id, (up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, "
-            "real_rate) = (select up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate from "
-            "master_base where id = ?1) where id = ?2");
-        run("delete from rsv_rate where rsv_src_id = ?2");
-        run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1");
-        run("update fixed_charge set accnt = ?2 where accnt = ?1");
-    }
-    run("update master_base set sta = 'D' where id = ?1");
-    run("update master_base set master_id = ?2 where master_id = ?1");
-    return stayOf(call.store, main.toDouble());
+    moveFolio(call, id, main);
+    return stayOf(call.store, main);
 }
 
 // What the quick search finds: rooms by number, guests by name, telephone or document.

@@ -46,13 +46,20 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
     from room_no r join room_type t on t.code = r.rmtype
         left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);
 
+-- Who shares a room has days of their own: it is taken from when the first of them comes until the last one leaves. Those who are in it
+-- now have left it by "until".
+drop view if exists room_stay;
+create view room_stay as
+select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = 'I', dep, null)) as until from master_base
+where sta in ('I', 'R') and coalesce(rsv_id, 0) <> id group by 1;
+
 -- What takes a room away from whoever comes next: the rooms of blocks, and stays.
 drop view if exists sold_room;
 create view sold_room as
 select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, m.sta, b.adult, b.real_rate, b.ratecode, m.channel, m.mktact_code
 from rsv_src b join master_base m on m.id = b.accnt where m.sta = 'R' and b.rmnum > 0 union all
-select rmtype, 1, arr, dep, sta, adult, real_rate, ratecode, channel, mktact_code from master_base
-where sta in ('I', 'R') and master_id = id and coalesce(rsv_id, 0) <> id and rsv_class <> 'H';
+select m.rmtype, 1, r.arr, r.dep, r.sta, m.adult, m.real_rate, m.ratecode, m.channel, m.mktact_code
+from room_stay r join master_base m on m.id = r.id where m.rsv_class <> 'H';
 -- How many rooms of a type can still be sold for a night, and how many beyond them.
 drop view if exists free_room;
 create view free_room as
@@ -70,9 +77,9 @@ from (select t.code as rmtype, n.day, (select count(*) from room_no r where r.rm
 -- kept by who comes after midnight.
 drop view if exists priced;
 create view priced as
-select id, id as master_id, rmtype, coalesce(nullif(up_rmtype, ''), rmtype) as paid_rmtype, rmno, ratecode, real_rate, mktact_code,
-    iif(sta = 'I', (select min(date(arr), coalesce(date(min(rsv_date)), '9')) from rsv_rate where rsv_src_id = master_base.id), date(arr))
-    as arr, date(dep) as dep from master_base where coalesce(rsv_id, 0) <> id union all
+select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rmtype) as paid_rmtype, m.rmno, m.ratecode, m.real_rate,
+    m.mktact_code, iif(r.sta = 'I', (select min(date(r.arr), coalesce(date(min(rsv_date)), '9')) from rsv_rate where rsv_src_id = m.id),
+        date(r.arr)) as arr, date(r.dep) as dep from room_stay r join master_base m on m.id = r.id union all
 select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
     date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
 -- The night that comes next, or the last one; its price is the one that stands on the stay or block. Who has a room by the hour has a
@@ -100,19 +107,19 @@ create view closing as select min(start_time) as since from audit_process where 
 drop view if exists sleeper;
 create view sleeper as
 select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from closing) is not null and
-    (m.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or m.arr > datetime('now', 'localtime'))) as has_slept
-from master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
-    date(m.dep) > date(b.biz_date) and (date(m.arr) <= date(b.biz_date) or
-        (m.arr < datetime(b.biz_date, '+36 hours') and (date(m.arr) = date(m.dep) or
+    (r.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or r.arr > datetime('now', 'localtime'))) as has_slept
+from master_base m join room_stay r on r.id = m.id, business_day b where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
+    date(r.until) > date(b.biz_date) and (date(r.arr) <= date(b.biz_date) or
+        (r.arr < datetime(b.biz_date, '+36 hours') and (date(r.arr) = date(r.until) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
 -- Whoever came after the day was closed, and leaves in the morning or came before midnight: that night is still to be charged.
 drop view if exists late_sleeper;
 create view late_sleeper as
 select m.*, coalesce(n.price, m.real_rate) as price from master_base m join business_day b join usual_code u
-    left join night_price n on n.rsv_src_id = m.id and n.night = date(m.arr)
-where m.sta = 'I' and m.master_id = m.id and m.rsv_class not in ('D', 'H') and
-    iif(m.arr >= b.biz_date, date(m.dep) = date(b.biz_date) and m.arr <= datetime(b.biz_date, '+12 hours'),
-        date(m.arr) = date(b.biz_date, '-1 day') and m.arr > (select since from closing) and
+    join room_stay r on r.id = m.id left join night_price n on n.rsv_src_id = m.id and n.night = date(r.arr)
+where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
+    iif(r.arr >= b.biz_date, date(r.until) = date(b.biz_date) and r.arr <= datetime(b.biz_date, '+12 hours'),
+        date(r.arr) = date(b.biz_date, '-1 day') and r.arr > (select since from closing) and
         not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM'));
 -- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed
 -- if nobody has posted tonight's room, and whoever came later than that on leaving; the hours of who has the room by the hour, from the

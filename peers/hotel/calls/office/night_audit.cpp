@@ -13,8 +13,8 @@ const QHash<QString, QString> &unsettled()
         {"arrivals",
          "front_desk f, business_day b where f.sta = 'R' and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) order by "
          "f.arr"},
-        {"departures", "front_desk f, business_day b where f.sta = 'I' and date(f.dep) <= date(b.biz_date) order by "
-                       "f.rmno"},
+        {"departures", "front_desk f join master_base m on m.id = f.accnt join room_stay r on r.id = m.master_id, "
+                       "business_day b where f.sta = 'I' and date(r.until) <= date(b.biz_date) order by f.rmno"},
         {"prices",
          "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select id from sleeper where real_rate "
          "<= 0) order by f.rmno"},

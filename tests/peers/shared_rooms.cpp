@@ -1,0 +1,186 @@
+#include "open_hotel.h"
+
+#include "hotel/audit/audit_service.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/reservation/reservation.h"
+#include "hotel/room/room_service.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_service.h"
+
+#include <QTemporaryDir>
+
+// Whoever shares a room has days of their own: it is theirs from when the first one comes until the last one leaves.
+class SharedRoomsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    Num host, guest; // who is called main guest at first, and who shares the room
+
+    QString cell(const QString &sql) { return hotel->store.cell(sql, {host.toDouble(), guest.toDouble()}).toString(); }
+    QString states()
+    {
+        return cell("select group_concat(sta, '') from (select sta from master_base where id in (?1, ?2) order by id)");
+    }
+    QString rooms() { return cell("select group_concat(distinct rmno) from master_base where id in (?1, ?2)"); }
+    QString freeRoom()
+    {
+        return cell(
+            "select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = 'SK' and code "
+            "not in (select rmno from master_base where sta = 'R')");
+    }
+    QDateTime day(int n, int hour) { return hotel->businessDate().addDays(n).addSecs(hour * 3600); }
+
+    // A reserved room for some nights, which somebody shares on days of their own.
+    void reserve(int from, int to, int guestFrom, int guestTo)
+    {
+        auto reservation = reservationFor("Harry Host", 1);
+        auto &block = reservation.rsvSrcList[0];
+        block.rmtype = "SK";
+        block.ratecode = "RACK";
+        reservation.masterBase.arr = block.rsvArrDate = day(from, 15);
+        reservation.masterBase.dep = block.rsvDepDate = day(to, 12);
+        reservation = ask(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
+        ResrvListDto row;
+        row.masterRsvSrcId = reservation.rsvSrcList.value(0).id.toString();
+        row.rmno = freeRoom();
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(refusal, "");
+        host = hotel->store.cell("select max(id) from master_base").toDouble();
+        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), host);
+        auto other = stay.cloneEx();
+        other.masterBase.arr = day(guestFrom, 15);
+        other.masterBase.dep = day(guestTo, 12);
+        stay.masterLiveList = {other};
+        stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(refusal, "");
+        guest = stay.masterLiveList.value(0).masterBase.id;
+    }
+    void checkIn(Num stay)
+    {
+        ask(FMasterFacadeService::checkIn, HotelIds(), Num(), QStringList{stay.toString()});
+        QCOMPARE(refusal, "");
+    }
+
+private Q_SLOTS:
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void cleanup() { cell("update master_base set sta = 'D' where id in (?1, ?2) returning 1"); }
+
+    void whoCome_data()
+    {
+        QTest::addColumn<int>("hostFrom");
+        QTest::addColumn<int>("guestFrom");
+        QTest::addColumn<bool>("isHost"); // who is checked in
+        QTest::addColumn<QString>("states");
+        QTest::addColumn<bool>("leads"); // who is the main guest then
+        QTest::newRow("both") << 0 << 0 << true << "II" << true;
+        QTest::newRow("one is due tomorrow") << 0 << 1 << true << "IR" << true;
+        QTest::newRow("one comes first") << 0 << 0 << false << "RI" << false;
+        QTest::newRow("one comes a day before") << 1 << 0 << false << "RI" << false;
+    }
+    void whoCome()
+    {
+        QFETCH(int, hostFrom);
+        QFETCH(int, guestFrom);
+        QFETCH(bool, isHost);
+        QFETCH(bool, leads);
+        reserve(hostFrom, 3, guestFrom, 4);
+        auto nights = ask(FMasterFacadeService::listRsvRate, HotelIds(), host, QString("SK"), QString("RACK"));
+        for (auto &night : nights)
+            night.realRate = "111";
+        ask(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
+        checkIn(isHost ? host : guest);
+        QTEST(states(), "states");
+        const auto main = leads ? host : guest;
+        const auto leader = "select group_concat(distinct master_id) from master_base where id in (?1, ?2)";
+        QCOMPARE(cell(leader), main.toString());
+        // What was agreed for the room stays agreed, also once both are there.
+        checkIn(isHost ? guest : host);
+        QCOMPARE(states(), "II");
+        QCOMPARE(cell(leader), main.toString());
+        QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct real_rate) from rsv_rate where rsv_src_id in "
+                      "(?1, ?2)"),
+                 "4 111");
+        QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), main.toString());
+    }
+
+    void whoStaysLongerKeepsTheRoom()
+    {
+        const auto sold = [&](int night) {
+            return hotel->store
+                .cell("select sold from free_room where rmtype = 'SK' and day = ?",
+                      {day(night, 0).toString("yyyy-MM-dd")})
+                .toInt();
+        };
+        const int before = sold(3);
+        reserve(0, 1, 0, 3);
+        checkIn(host);
+        QCOMPARE(sold(3), before);
+        // The last night was agreed in the window of who stays.
+        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        stay.masterBase.dep = day(4, 12);
+        RsvRate night;
+        night.rsvDate = day(3, 0);
+        night.realRate = "222";
+        stay.stayRsvRate = {night};
+        ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
+        QCOMPARE(refusal, "");
+        QCOMPARE(sold(3), before + 1);
+        QCOMPARE(cell("select real_rate from rsv_rate where rsv_src_id = ?1 order by rsv_date desc"), "222");
+
+        const auto questions = ask(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.dto());
+        QCOMPARE(questions.size(), 2);
+        QVERIFY2(questions[1].contains(day(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
+
+        // On the next evening one is due to leave, and the room isn't.
+        hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");
+        for (const auto &row : ask(FAuditFacadeService::findMasterNoLeave, HotelIds()))
+            QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
+        QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), host.toString());
+        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
+    }
+
+    // Who comes later finds the room as it was reserved; whose check-out was a mistake is back in it.
+    void oneLeavesBeforeTheOtherComes()
+    {
+        reserve(0, 3, 1, 4);
+        checkIn(host);
+        const auto number = ask(AccountSubFacadeService::checkOut, Account(), host.toString());
+        QCOMPARE(refusal, "");
+        QCOMPARE(states(), "OR");
+        QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), guest)->isRoomMain());
+        FolioRequest back{{host}};
+        back.closeId = number;
+        ask(AccountSubFacadeService::revocationCheckOut, back.dto());
+        QCOMPARE(refusal, "");
+        QCOMPARE(states(), "IR");
+        QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), host)->isRoomMain());
+
+        ask(AccountSubFacadeService::checkOut, Account(), host.toString());
+        checkIn(guest);
+        QCOMPARE(states(), "OI");
+        ask(FMasterFacadeService::reCheckin, HotelIds(), host);
+        QVERIFY2(!refusal.isEmpty(), "the room is somebody else's now");
+    }
+
+    void whatHappensToTheRoomHappensToBoth()
+    {
+        reserve(2, 3, 2, 4);
+        ResrvListDto row;
+        row.id = host;
+        row.rmno = freeRoom();
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(refusal, "");
+        QCOMPARE(rooms(), row.rmno);
+        ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), host, QString(), QString());
+        QCOMPARE(states(), "XX");
+        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
+        QCOMPARE(refusal, "");
+        QCOMPARE(states(), "RR");
+    }
+};
+
+QTEST_GUILESS_MAIN(SharedRoomsTest)
+#include "shared_rooms.moc"
