@@ -515,6 +515,8 @@ private Q_SLOTS:
         share->clear();
         fields.show(QVariantMap{{"gives", "share"}, {"rate", 0}});
         QVERIFY(isSubmitted(fields));
+        fields.set("rate", {});
+        QVERIFY(!isSubmitted(fields));
 
         // A choice that isn't offered any more stays, and one has to be made.
         fields.show(QVariantMap{{"gives", "breakfast"}});

@@ -272,10 +272,12 @@ void FieldTable::write(Row &row, const QVariant &value)
 {
     const auto wanted = row.rules.text ? row.rules.text(value) : Control::asShown(row.control, value);
     const QScopedValueRollback whileWriting(writing, true);
-    const bool isZero =
-        row.rules.missing && Control::isBlank(row.control) && !plainText(value).isEmpty(); // and not nothing
-    if (Control::typed(row.control) != wanted || isZero) {
-        Control::write(row.control, wanted);
+    const bool isNothing = row.rules.missing && plainText(value).isEmpty(); // and not zero
+    if (Control::typed(row.control) != wanted || (row.rules.missing && Control::isBlank(row.control) != isNothing)) {
+        if (isNothing)
+            row.control->setProperty("text", QString());
+        else
+            Control::write(row.control, wanted);
         // For who is there already.
         if (auto *here = QApplication::focusWidget(); here == row.control || row.control->isAncestorOf(here))
             selectText(here);

@@ -144,7 +144,11 @@ struct Records : ListScreen<QVariantList>
                       .search = sta == New ? searchOfNew() : QList<SearchField>(),
                       .severalSelected = true,
                       .figures = {sumOf("cms_real_sum_charge_label",
-                                        [](const QVariant &row) { return toRecord<CmsList>(row).amount; })}},
+                                        [sta](const QVariant &row) {
+                                            const auto record = toRecord<CmsList>(row);
+                                            return record.sta == Cancelled && sta != Cancelled ? Money()
+                                                                                               : record.amount;
+                                        })}},
                      actionsOf(sta), "modify_label")
     {
         list->setFocusProxy(list->grid); // a search field would open over the rows

@@ -74,8 +74,9 @@ public:
               FieldRules{.check = required("commission_no_room_type"), .edited = anew}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.edited = anew}},
-             {"negoRate", "cms_company_price_label", new NumericTextinput},
-             {"realRate", "cms_real_price_label", new NumericTextinput, FieldRules{.edited = figure}},
+             {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.missing = "not_is_null"}},
+             {"realRate", "cms_real_price_label", new NumericTextinput,
+              FieldRules{.missing = "not_is_null", .edited = figure}},
              {"rmFeeTtl", "total_price", new NumericTextinput},
              {"rmFeeNet", "clean_house_price", new NumericTextinput},
              {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.edited = figure}},
@@ -83,9 +84,9 @@ public:
              {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.edited = figure}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
              {"isAuto", nullptr, automatic},
-             {"codeAmount", "cms_calc_charge_label", new NumericTextinput},
+             {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.missing = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
-              FieldRules{.edited = [this] { isByHand = true; }}},
+              FieldRules{.missing = "not_is_null", .edited = [this] { isByHand = true; }}},
              {"", "commission_how", how, FieldRules{.wide = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
             [this](const CmsList &, const Done &done) { save(done); }, 3);
@@ -145,6 +146,7 @@ private:
         const auto follow = [this] {
             isTyped = true;
             isByHand = false;
+            isByRule = true;
             show();
             readRules();
         };
@@ -199,15 +201,19 @@ private:
         const auto now = typed();
         const bool isMissing = !rule && !now.rmtype.isEmpty() && !now.cmscode.isEmpty();
         how->setText(isMissing ? Language::text("commission_no_rule") : QString());
-        if (!rule)
+        QVariant earned;
+        if (rule) {
+            const auto [amount, why] = CommissionRule::earned(*rule, now, earlier);
+            how->setText(why + " = " + amount.toString());
+            earned = amount.toDouble();
+        }
+        // Without a rule somebody types it, and what a rule gave before doesn't stay.
+        const bool wasByRule = std::exchange(isByRule, rule.has_value());
+        if (!isTyped || (!rule && !wasByRule))
             return;
-        const auto [amount, why] = CommissionRule::earned(*rule, now, earlier);
-        how->setText(why + " = " + amount.toString());
-        if (!isTyped)
-            return;
-        dialog->fields->set("codeAmount", amount.toDouble());
+        dialog->fields->set("codeAmount", earned);
         if (!isByHand)
-            dialog->fields->set("amount", amount.toDouble());
+            dialog->fields->set("amount", earned);
     }
 
     void save(const Done &done)
@@ -251,6 +257,7 @@ private:
     std::optional<CodeCmsDetail> rule;
     QList<CmsList> earlier;         // of the payee, where the rule's levels count them
     bool isTyped = false, isByHand; // the amount that is paid
+    bool isByRule = true;           // the amount of the code
     SuggestDataInput *const stay, *const payee;
     QLabel *const how;
     FormDialog *dialog;
