@@ -74,10 +74,9 @@ private Q_SLOTS:
         view.account.balance = "0.00";
         QVERIFY(!view.mayClose()); // before the hotel has answered
         view.isListed = true;
-        QVERIFY(view.mayClose());
-        for (const auto *unreadable : {"", "0.01", "?"}) {
-            view.account.balance = unreadable;
-            QVERIFY2(!view.mayClose(), unreadable);
+        for (const auto &[balance, mayClose] : {std::pair("0.00", true), {"", true}, {"0.01", false}, {"?", false}}) {
+            view.account.balance = balance;
+            QVERIFY2(view.mayClose() == mayClose, balance);
         }
         view.entries = {entry(3, 500), entry(2, -500), entry(4, 500)};
         QCOMPARE(view.owedSince(), QDate(2026, 5, 3));

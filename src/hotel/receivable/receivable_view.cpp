@@ -42,7 +42,8 @@ bool ReceivableView::mayClose() const
 {
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
-    return isActive() && isNumber && balance == Money(0) && isListed && entries.isEmpty();
+    const bool isSettled = account.balance.isEmpty() || (isNumber && balance == Money(0));
+    return isActive() && isSettled && isListed && entries.isEmpty();
 }
 
 QList<ArAccount> ReceivableView::unaudited() const

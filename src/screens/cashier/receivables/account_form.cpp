@@ -47,28 +47,25 @@ SuggestDataInput *guestField()
     });
 }
 
-// An account ends on the business day or later.
-QString endFault(const QVariant &end)
+// Nobody's profile has no number.
+ArAccountDto withoutNobody(ArAccountDto account)
 {
-    return end.toDateTime().date() < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
+    if (account.profileId == u"0")
+        account.profileId.clear();
+    return account;
 }
 
 void findAccount(const ArAccountDto &one, const Reply<std::optional<ArAccountDto>> &now)
 {
     const auto take = [now](const QList<ArAccountDto> &found) {
-        if (found.isEmpty())
-            return now(std::nullopt);
-        auto account = found.first();
-        if (account.profileId == u"0") // nobody's
-            account.profileId.clear();
-        now(account);
+        now(found.isEmpty() ? std::nullopt : std::optional(withoutNobody(found.first())));
     };
     ArAccountFacade::findArByArid(one.id, "0", {UserManager::whileLoggedIn(), take});
 }
 
 } // namespace
 
-AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds)
+AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isOfList)
     : RecordForm(
           owner,
           {.fields =
@@ -82,7 +79,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
                 {"arr", "ar_client_date_begin", new DateField},
                 {"dep", "ar_client_date_end", new DateField,
-                 FieldRules{.check = endFault, .from = {"arr", "cm_rate_code_date_error"}}},
+                 FieldRules{.check = [this](const QVariant &end) { return endFault(end); },
+                            .from = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
                  new SuggestDataInput(profileKinds,
@@ -106,11 +104,11 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                  new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-           .fresh = adds ? std::function([this] {
+           .fresh = isOfList ? std::function([this] {
                begun = newMoment();
                return ArAccountDto::fresh();
            })
-                         : nullptr,
+                             : nullptr,
            .addRight = "ar!new!master",
            .editRight = "ar!update!master",
            .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
@@ -124,7 +122,17 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                           },
                       .gone = "find_fault_data_exists",
                       .unchanged = "no_find_any_modify"}})
+    , isOfList(isOfList)
 {}
+
+void AccountForm::show(const ArAccountDto &account) { RecordForm::show(withoutNobody(account)); }
+
+// An account ends on the business day or later. One that has ended can still be changed.
+QString AccountForm::endFault(const QVariant &end) const
+{
+    const auto day = end.toDateTime().date();
+    return day != shown().dep.date() && day < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
+}
 
 void AccountForm::open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved)
 {
@@ -161,9 +169,11 @@ void AccountForm::copyCompany()
             return void(TheAlert::show(Language::text("has_not_exstis"), {}));
         TheAlert::offer(Language::text("is_over_info"), {this, [this, found = *found] {
                                                              fields->set("name", found.companyBase.name);
-                                                             fields->set("limitType", "1");
                                                              fields->set("linkman", found.companyBase.linkman1);
                                                              fields->set("phone", found.companyBase.phone);
+                                                             if (!isOfList)
+                                                                 return;
+                                                             fields->set("limitType", "1");
                                                              fields->set("remark", found.companyType.comments);
                                                          }});
     };

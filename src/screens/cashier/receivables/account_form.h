@@ -7,12 +7,16 @@
 class AccountForm : public RecordForm<ArAccountDto>
 {
 public:
-    AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds = false);
+    // The one beside the list also adds accounts, and takes more over from a company.
+    AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool isOfList = false);
+    void show(const ArAccountDto &account);
 
 private:
+    QString endFault(const QVariant &end) const;
     void open(const ArAccountDto &typed, const Stored<ArAccountDto>::Saved &saved);
     void goToProfile();
     void copyCompany();
 
+    const bool isOfList;
     QDateTime begun; // of a new one
 };

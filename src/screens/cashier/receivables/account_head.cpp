@@ -1,10 +1,14 @@
 #include "screens/cashier/receivables/account_head.h"
 
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/receivable/receivable_service.h"
 #include "local/codes/code_texts.h"
 #include "remote/background.h"
 #include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/callout_panel.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -48,11 +52,30 @@ constexpr Fact table[] = {
     {"remark", [](const ReceivableView &view) { return view.account.remark; }}};
 constexpr int lines = 3;
 
+struct PickLinked : ResultPanel<QString>
+{
+    PickLinked(const QVariantList &accounts, const QVariant &shown)
+        : ResultPanel("ar_link")
+    {
+        arrowStyle = "top";
+        auto *list = new Grid({{"id", "account_id_gridColumn_vy_ar_manage", 70},
+                               {"name", "descript_name_gridColumn_vy_ar_manage", 280},
+                               amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100)});
+        list->setFixedSize(Theme::size(480), Theme::size(200));
+        list->setRows(accounts);
+        list->select(shown);
+        connect(list, &Grid::picked, this,
+                [this](const QVariant &account) { finish(value(account, "id").toString()); });
+        Column{list}.attachTo(content());
+    }
+};
+
 } // namespace
 
 AccountHead::AccountHead()
     : name(new ElidedLabel)
     , state(new ElidedLabel)
+    , links(new QPushButton)
 {
     setLook(this, "card");
     setLook(name, "title");
@@ -70,11 +93,15 @@ AccountHead::AccountHead()
         grid->setColumnStretch(place / lines * 2 + 1, 1);
     }
     setLook(facts[0], "title");
-    Row title{noMargin, name, state, stretch};
-    links = new QHBoxLayout;
-    links->setSpacing(Theme::size(2 * Theme::Gap));
-    title->addLayout(links);
-    Column{title, grid}.attachTo(this);
+    setLook(links, "link");
+    links->hide();
+    followLanguage(links, [this] { showLinkCount(); });
+    connect(links, &QPushButton::clicked, this, [this] {
+        (new PickLinked(linked, QVariantMap{{"id", shown}}))->open(links, {this, [this](const QString &id) {
+                                                                               Q_EMIT linkPicked(id);
+                                                                           }});
+    });
+    Column{Row{noMargin, name, state, stretch, links}, grid}.attachTo(this);
 }
 
 void AccountHead::show(const ReceivableView &view)
@@ -89,23 +116,22 @@ void AccountHead::show(const ReceivableView &view)
 
 void AccountHead::showLinks(const ArAccountDto &account)
 {
-    while (auto *item = links->takeAt(0)) {
-        delete item->widget();
-        delete item;
-    }
     latest.forget();
+    takeLinks({});
     if (!account.isLinked())
         return;
+    shown = account.id;
     const Unheard quiet;
-    const auto offer = [this, id = account.id](const QList<ArAccountDto> &linked) {
-        for (const auto &other : linked) {
-            if (other.id.isEmpty() || other.id == id)
-                continue;
-            auto *link = new QPushButton(other.name);
-            setLook(link, "link");
-            connect(link, &QPushButton::clicked, this, [this, id = other.id] { Q_EMIT linkPicked(id); });
-            links->addWidget(link);
-        }
-    };
-    ArAccountFacade::findArByArid("0", account.linkId, {this, latest(offer)});
+    ArAccountFacade::findArByArid("0", account.linkId,
+                                  {this, latest([this](const QList<ArAccountDto> &accounts) { takeLinks(accounts); })});
 }
+
+void AccountHead::takeLinks(QList<ArAccountDto> accounts)
+{
+    accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
+    linked = asRows(accounts);
+    showLinkCount();
+    links->setVisible(linked.size() > 1);
+}
+
+void AccountHead::showLinkCount() { links->setText(Language::text("ar_link_xing") + QString::number(linked.size())); }

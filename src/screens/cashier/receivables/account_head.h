@@ -6,7 +6,7 @@
 #include <QFrame>
 
 class ElidedLabel;
-class QBoxLayout;
+class QPushButton;
 
 // What is known of an account at a glance, above everything else of it.
 class AccountHead : public QFrame
@@ -16,15 +16,20 @@ class AccountHead : public QFrame
 public:
     AccountHead();
     void show(const ReceivableView &account);
-    // The others that it belongs together with.
+    // All that it belongs together with.
     void showLinks(const ArAccountDto &account);
 
 Q_SIGNALS:
     void linkPicked(const QString &id);
 
 private:
+    void takeLinks(QList<ArAccountDto> accounts);
+    void showLinkCount();
+
     ElidedLabel *name, *state;
     QList<ElidedLabel *> facts;
-    QBoxLayout *links;
+    QPushButton *links;
+    QVariantList linked;
+    QString shown;
     Latest latest;
 };
