@@ -86,7 +86,8 @@ void EditRatecodeAdjustWnd::opened()
     showPeriods();
     weekdays->clear();
     weekdays->setStart(fresh.beginDate);
-    weekdays->fields->lockAll("right", UserManager::checkAuth("ratecode!detail!adjust") == u"0");
+    if (UserManager::checkAuth("ratecode!detail!adjust") == u"0")
+        weekdays->offer({}); // no day changes
     beginWork();
 }
 
