@@ -56,16 +56,16 @@ CardAccountClient::CardAccountClient()
                                          {.title = "status", .width = 60, .text = accountState}},
                              .identity = "accnt",
                              .opensOn = [](const QVariant &row) { return CardAccountMaster::of(row).tag == u"BASE"; }}))
-    , entries(makeEntries(
-          "a.hotel_id", "ListCardAccount_f",
-          [this] { return shown.account.isNew() ? QString() : sqlText(u" accnt = ?", {shown.account.id.toId()}); },
-          {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
-           {"ta_descript|ta_descript_en", "descript", 120},
-           bookedColumn("card_paid_in", "pay", "times_pay"),
-           bookedColumn("card_paid_out", "charge", "times_charge"),
-           {"ta_remark", "remark", 110},
-           {"create_user", "user", 60}}))
 {
+    makeEntries(
+        "a.hotel_id", "ListCardAccount_f",
+        [this] { return shown.account.isNew() ? QString() : sqlText(u" accnt = ?", {shown.account.id.toId()}); },
+        {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
+         {"ta_descript|ta_descript_en", "descript", 120},
+         bookedColumn("card_paid_in", "pay", "times_pay"),
+         bookedColumn("card_paid_out", "charge", "times_charge"),
+         {"ta_remark", "remark", 110},
+         {"create_user", "user", 60}});
     connect(accounts->grid, &Grid::rowsSelected, this, [this] {
         const auto row = accounts->selected().value(0);
         const auto before = shown.account.id;

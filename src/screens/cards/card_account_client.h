@@ -14,5 +14,5 @@ protected:
     void cardChanged() override;
 
 private:
-    ListView *accounts, *entries;
+    ListView *accounts;
 };

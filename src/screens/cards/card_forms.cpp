@@ -20,6 +20,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
@@ -93,10 +94,15 @@ void charge(const CardView &view, const Done &done)
         auto change = view.change("card_charge_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
         change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
-                                                    view.card.cardBase.password, sum, typed["code"].toString(), {}, "",
-                                                    {}, {}, begun, "", typed["remark"].toString(),
-                                                    {login(), [done](const CardAccount &) { done(); }}, failed);
+            CardFacadeService::saveAccountChargeOwn(
+                view.card.cardBase.innerCardNo, accountOf(view), view.card.cardBase.password, sum,
+                typed["code"].toString(), {}, "", {}, {}, begun, "", typed["remark"].toString(),
+                {login(),
+                 [=](const CardAccount &) {
+                     done();
+                     sayInPassing(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
+                 }},
+                failed);
         };
         change(charged, charged);
     };
@@ -123,9 +129,14 @@ void takeUses(const CardView &view, const Done &done)
         auto change = view.change("card_uses_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"times_charge", count->value()}});
         change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::saveAccountChargeTimes(view.account.cardId, accountOf(view), "OWN", sum, "",
-                                                      typed["remark"].toString(), {login(), [done](Num) { done(); }},
-                                                      failed);
+            CardFacadeService::saveAccountChargeTimes(
+                view.account.cardId, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
+                {login(),
+                 [done](Num left) {
+                     done();
+                     sayInPassing(LanguageUtil::getMessage(Language::text("card_time_balance"), left.toString()));
+                 }},
+                failed);
         };
         change(charged, charged);
     };

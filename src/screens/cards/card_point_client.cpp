@@ -19,22 +19,21 @@ CardPointClient::CardPointClient()
     : CardScreen({{"card_point_balance_gridColumn",
                    [](const CardInfoDto &card) { return card.cardBase.points().toString(); }}},
                  cardPointActions())
-    , entries(makeEntries("cp.hotel_id", "ListCardPoint_f",
-                          [this] {
-                              const auto &card = shown.card.cardBase;
-                              return shown.isLoaded() ? sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
-                                                      : QString();
-                          },
-                          {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
-                           {"descript|descript_en", "descript", 150},
-                           amountColumn("produce", "prod_jifen", 100),
-                           amountColumn("apply", "card_point_comsume", 100),
-                           {"exchange_no", "card_exchange_no", 100},
-                           {"remark", "remark", 200},
-                           {"create_user", "user", 80}},
-                          {pointSum("prod_jifen", "produce"), pointSum("card_point_comsume", "apply"),
-                           pointSum("card_points_invalid", "apply", "IN")}))
 {
+    makeEntries("cp.hotel_id", "ListCardPoint_f",
+                [this] {
+                    const auto &card = shown.card.cardBase;
+                    return shown.isLoaded() ? sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}) : QString();
+                },
+                {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
+                 {"descript|descript_en", "descript", 150},
+                 amountColumn("produce", "prod_jifen", 100),
+                 amountColumn("apply", "card_point_comsume", 100),
+                 {"exchange_no", "card_exchange_no", 100},
+                 {"remark", "remark", 200},
+                 {"create_user", "user", 80}},
+                {pointSum("prod_jifen", "produce"), pointSum("card_point_comsume", "apply"),
+                 pointSum("card_points_invalid", "apply", "IN")});
     connect(entries->grid, &Grid::picked, this, [](const QVariant &entry) {
         const auto number = value(entry, "exchange_no").toString();
         if (!number.isEmpty())

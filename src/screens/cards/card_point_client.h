@@ -12,7 +12,4 @@ public:
 
 protected:
     void cardChanged() override;
-
-private:
-    ListView *entries;
 };

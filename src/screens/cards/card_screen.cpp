@@ -8,6 +8,7 @@
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
+#include "ui/lists/list_search.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -105,6 +106,7 @@ void CardScreen::opened() { refresh(); }
 void CardScreen::closed()
 {
     latest.forget();
+    entries->bar->reset();
     shown = {.row = shown.row};
     showHead();
     cardChanged();
@@ -131,8 +133,8 @@ void CardScreen::showHead()
     actions->refresh();
 }
 
-ListView *CardScreen::makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
-                                  const QList<GridColumn> &columns, const QList<ListFigure> &figures)
+void CardScreen::makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
+                             const QList<GridColumn> &columns, const QList<ListFigure> &figures)
 {
     const auto source = [list, whose](const ListQuery &query, const ListAnswer &answer) {
         const auto own = whose();
@@ -149,21 +151,20 @@ ListView *CardScreen::makeEntries(const char *hotelField, const char *list, cons
     const auto isOfDay = [](const QVariant &row, const QVariant &day) {
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
-    auto *entries = new ListView({.source = source,
-                                  .columns = columns,
-                                  .search = {{"hotel_gridColumn",
-                                              new SuggestDataInput(hotels, serverList("hotelGroupHelp")),
-                                              QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
-                                              {},
-                                              ownHotel,
-                                              {},
-                                              true},
-                                             {.caption = "biz_date", .field = new DateField, .keeps = isOfDay}},
-                                  .opensUnselected = true,
-                                  .figures = figures});
-    connect(entries->grid, &Grid::rowsSelected, this, [this, entries] {
+    entries = new ListView({.source = source,
+                            .columns = columns,
+                            .search = {{"hotel_gridColumn",
+                                        new SuggestDataInput(hotels, serverList("hotelGroupHelp")),
+                                        QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
+                                        {},
+                                        ownHotel,
+                                        {},
+                                        true},
+                                       {.caption = "biz_date", .field = new DateField, .keeps = isOfDay}},
+                            .opensUnselected = true,
+                            .figures = figures});
+    connect(entries->grid, &Grid::rowsSelected, this, [this] {
         shown.entry = entries->selected().value(0);
         actions->refresh();
     });
-    return entries;
 }

@@ -51,11 +51,12 @@ protected:
     // The card is here, or nothing is.
     virtual void cardChanged() = 0;
     void showHead();
-    // Entries with a filter by hotel and by day. `whose` is their condition, or nothing while there is no card.
-    ListView *makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
-                          const QList<GridColumn> &columns, const QList<ListFigure> &figures = {});
+    // With a filter by hotel and by day, for one card. `whose` is their condition, or nothing while there is no card.
+    void makeEntries(const char *hotelField, const char *list, const std::function<QString()> &whose,
+                     const QList<GridColumn> &columns, const QList<ListFigure> &figures = {});
 
     CardView shown;
+    ListView *entries = nullptr;
     ActionList *const actions;
     QWidget *const head;
 
