@@ -49,15 +49,22 @@ insert into pos_menu(id, menu_no, pos_code, pay_code, biz_date, fee)
 select 1, 'R0001', 'REST', '9000', datetime(biz_date, '-1 day'), 186 from business_day union all
 select 2, 'B0001', 'BAR', '9510', datetime(biz_date, '-1 day'), 68 from business_day union all
 select 3, 'R0002', 'REST', '9000', biz_date, 92 from business_day union all
-select 4, 'R0003', 'REST', '9500', datetime(biz_date, '-1 day'), 1200 from business_day;
+select 4, 'R0003', 'REST', '9500', datetime(biz_date, '-1 day'), 1200 from business_day union all
+select 5, 'B0002', 'BAR', '9400', datetime(biz_date, '-1 day'), 58 from business_day;
 insert into pos_dish(menu_id, descript, descript_en, num, fee, accnt, code) values
 (1, '清蒸鲈鱼', 'Steamed Perch', 1, 128, '', '2000'), (1, '时蔬', 'Vegetables', 1, 38, '', '2000'), (1, '米饭', 'Rice', 4, 20, '', '2000'),
-(2, '红酒', 'Red Wine', 1, 68, '', '9510'), (3, '面条', 'Noodles', 2, 92, '', '2000'), (4, '宴席', 'Banquet', 1, 1200, 'A1', '9500');
+(2, '红酒', 'Red Wine', 1, 68, '', '9510'), (3, '面条', 'Noodles', 2, 92, '', '2000'), (4, '宴席', 'Banquet', 1, 1200, 'A1', '9500'), (5, '鸡尾酒', 'Cocktail', 1, 58, '', '9400');
 update pos_dish set biz_date = (select biz_date from pos_menu where id = menu_id);
 -- The wine went on a room.
 update pos_dish set (accnt, link_accnt_id, fee) = (select a.accnt, a.id, a.charge from account a join master_base m on m.id = a.accnt
 where m.sta = 'I' and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.biz_date) order by a.id limit 1) where menu_id = 2;
 update pos_menu set fee = (select fee from pos_dish where menu_id = 2) where id = 2;
+-- A member's card paid for the cocktail.
+insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, charge, gen_date, create_user, create_datetime)
+select a.id, c.card_no, p.biz_date, '2010', o.descript, o.descript_en, p.fee, datetime(p.biz_date, '+21 hours'), 'zhou', datetime(p.biz_date, '+21 hours')
+from card_account_master a join member_card c on c.inner_card_no = a.card_id, pos_menu p join pos_outlet o on o.code = p.pos_code
+where a.tag = 'BASE' and c.is_account = 'T' and c.card_no like 'M%' and p.id = 5 order by a.id limit 1;
+update pos_dish set (accnt, link_accnt_id) = (select accnt, id from card_account order by id desc limit 1) where menu_id = 5;
 
 -- What the night audit has worked out for the booking centre and the travel agent.
 insert into cms_list(sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, src, market, rsv_type, channel, ratecode, belong_id,

@@ -236,7 +236,10 @@ void FrontQueryClient::openFolio(const QVariant &dish)
     const auto code = LocalDBUtil::getCodeTransactionByCode(cell(dish, "code"));
     if (cell(dish, "accnt").isEmpty() || !code)
         return;
-    static const QHash<PayKind, QString> kinds{{PayKind::Folio, "FRONT"}, {PayKind::Account, "AR"}};
+    static const QHash<PayKind, QString> kinds{{PayKind::Folio, "FRONT"},
+                                               {PayKind::Account, "AR"},
+                                               {PayKind::StoredValue, "CARD"},
+                                               {PayKind::Points, "CARDPOINT"}};
     posted->ctType = kinds.value(postedAs(*code));
     if (posted->ctType.isEmpty())
         return void(

@@ -1,5 +1,7 @@
 #include "screens/reports/list_pos_menu_accnt_ct.h"
 
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
 #include "hotel/folio/folio_query.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_entry.h"
@@ -24,6 +26,24 @@ QVariantMap lineOf(const ArAccount &entry)
             {"create_user", entry.createUser},
             {"rmno", entry.rmno},
             {"name", entry.guestName}};
+}
+
+// Of money or of points, whose card stands for the guest.
+QVariantMap lineOfCard(const QVariant &entry)
+{
+    const auto either = [&](const char *money, const char *points) {
+        const auto found = value(entry, money);
+        return found.isValid() ? found : value(entry, points);
+    };
+    return {{"id", value(entry, "id")},
+            {"gen_date", either("gen_date", "biz_date")},
+            {"ta_code", value(entry, "ta_code")},
+            {"ta_descript", either("ta_descript", "descript")},
+            {"ta_descriptEn", either("ta_descript_en", "descript_en")},
+            {"charge", either("charge", "apply")},
+            {"pay", either("pay", "produce")},
+            {"create_user", value(entry, "create_user")},
+            {"name", value(entry, "card_no")}};
 }
 
 } // namespace
@@ -67,11 +87,19 @@ void ListPosMenuAccntCT::ask(const ListAnswer &show)
         return AccountFacadeService::findByCondition(
             FolioQuery::condition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, mostOfADay, show);
-    ArAccountFacade::findArAccountByAccnt(accnt, {whileOpen(), [this, show](const QList<ArAccount> &entries) {
-                                                      QVariantList day;
-                                                      for (const auto &entry : entries)
-                                                          if (entry.bizDate.date() == bizDate.date())
-                                                              day.append(lineOf(entry));
-                                                      show(day);
-                                                  }});
+    const auto ofDay = [this, show](const auto &entries, const char *date, auto lineOf) {
+        QVariantList day;
+        for (const auto &entry : entries)
+            if (value(QVariant::fromValue(entry), date).toDateTime().date() == bizDate.date())
+                day.append(lineOf(entry));
+        show(day);
+    };
+    if (ctType == u"AR")
+        return ArAccountFacade::findArAccountByAccnt(
+            accnt, {whileOpen(), [=](const QList<ArAccount> &entries) { ofDay(entries, "bizDate", lineOf); }});
+    const bool isOfPoints = ctType == u"CARDPOINT";
+    FCommonFacadeService::listBySyslistMeta(
+        {}, isOfPoints ? "ListCardPoint_f" : "ListCardAccount_f",
+        sqlText(isOfPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
+        {whileOpen(), [=](const QVariantList &entries) { ofDay(entries, "biz_date", lineOfCard); }});
 }

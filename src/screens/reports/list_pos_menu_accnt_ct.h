@@ -17,7 +17,7 @@ public:
 
     QString accnt, accntId; // the account, and the line in it
     QDateTime bizDate;
-    QString ctType; // "FRONT" or "AR"
+    QString ctType; // "FRONT", "AR", or a member's "CARD" or "CARDPOINT"
 
 Q_SIGNALS:
     // A line of a stay, or none of them.
