@@ -108,8 +108,8 @@ QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now,
 
 void Reminders::ring(Which which)
 {
-    auto alarms =
-        due(StaticVar::timesArray, DateUtils::localTime(), minutes("messageTiQian"), minutes("messageYanHou"));
+    auto alarms = due(StaticVar::timesArray, DateUtils::atServer(DateUtils::localTime()), minutes("messageTiQian"),
+                      minutes("messageYanHou"));
     if (which == New)
         alarms.removeIf([this](const AlarmClock &alarm) { return rung.contains(alarm.id.toString()); });
     for (const auto &alarm : std::as_const(alarms)) {

@@ -51,10 +51,13 @@ StayRecords::Change change(Call call)
         [call](const FMasterDto &stay, const QVariant &row, const Done &done) { call(stay, toRecord<T>(row), done); };
 }
 
+// Guests are woken by the hotel's clock, whatever this workstation's says.
+QDateTime wakingClock() { return DateUtils::atServer(DateUtils::localTime()); }
+
 // Who is still asleep wants to be called in the morning.
 QDateTime nextMorning()
 {
-    const auto now = DateUtils::localTime();
+    const auto now = wakingClock();
     const QTime seven(7, 0);
     return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
 }
@@ -77,7 +80,7 @@ const Stored<MessageLocator> messages{
 // A wake-up call stands until it is dealt with, a day at least.
 void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
 {
-    const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
+    const auto valid = wakingClock().msecsTo(call.times.addDays(1));
     FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(valid), saved);
 }
@@ -176,7 +179,7 @@ StayRecords wakeUpCalls()
             .load =
                 [time](const FMasterDto &stay, const ListAnswer &rows) {
                     // 0630 typed for the day is next June, when nobody sleeps there any more.
-                    time->ddf->selectableRange = {DateUtils::localTime().date(),
+                    time->ddf->selectableRange = {wakingClock().date(),
                                                   std::max(stay.masterBase.dep, nextMorning()).date()};
                     listCalls(stay.masterBase.id, stay.called(), rows);
                 },
@@ -185,7 +188,7 @@ StayRecords wakeUpCalls()
                         time,
                         {.check =
                              [](const QVariant &time) {
-                                 return time.toDateTime() > DateUtils::localTime() ? QString() : "wakeup_past";
+                                 return time.toDateTime() > wakingClock() ? QString() : "wakeup_past";
                              }}},
                        {"body", "content_colon", new QLineEdit}},
             .fresh =
