@@ -18,6 +18,7 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         setStorageFolder(folder.path());
+        Kept::retryAfter = std::chrono::milliseconds(20);
         QStringList errors;
         setUncaughtErrorHandler([&](const QString &error) { errors << error; });
 
@@ -40,7 +41,10 @@ private Q_SLOTS:
         QCOMPARE(Kept::versions("ann").size(), 2);
         Kept::forget("ann", "1");
         QCOMPARE(Kept::all("ann"), QVariantList{large});
+        const auto versions = Kept::versions("ann");
         Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
+        QTRY_COMPARE(Database::of("Kept.db").value("SELECT group_concat(key) FROM KeptWork"), "2");
+        QVERIFY2(Kept::versions("ann") == versions, "it is the same piece of work");
         Kept::keep("ann", "2", "third");
         QCOMPARE(Kept::all("ann"), QVariantList{"third"});
     }

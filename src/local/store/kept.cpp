@@ -9,6 +9,7 @@
 #include "remote/amf.h"
 
 #include <QCoreApplication>
+#include <QTimer>
 
 struct KeptWork : Record
 {
@@ -33,21 +34,24 @@ Database &store()
     return database;
 }
 
+using Place = std::pair<QString, QString>; // owner and key
+
 // What the disk is behind with, by owner and key: nothing for what is to go.
 struct Unwritten
 {
     QVariant what;
     int version;
+    int replaced; // what the disk has there
 };
 QHash<QString, QHash<QString, Unwritten>> unwritten;
-
-void remember(const QString &owner, const QString &key, const QVariant &what)
+// What was written late keeps its number.
+struct Late
 {
-    static int version = 0;
-    unwritten[owner][key] = {what, --version};
-}
+    int id, version;
+};
+QHash<Place, Late> writtenLate;
 
-QSet<std::pair<QString, QString>> claimed; // here, by owner and key
+QSet<Place> claimed; // here
 
 // Another program may need to know.
 void mark(const QString &owner, const QString &key, qint64 program)
@@ -55,6 +59,59 @@ void mark(const QString &owner, const QString &key, qint64 program)
     store().attempt([&] {
         store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {program, owner, key});
     });
+}
+
+int idOf(const QString &owner, const QString &key)
+{
+    return store().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
+}
+
+// In place of what is there; nothing takes it away. Answers what went wrong.
+QString write(const QString &owner, const QString &key, const QByteArray &content)
+{
+    KeptWork kept;
+    kept.owner = owner;
+    kept.key = key;
+    kept.program = claimed.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
+    kept.content = content.isEmpty() ? content : Sealed::seal(content);
+    if (kept.content.isEmpty() != content.isEmpty())
+        return QStringLiteral("no key to seal with");
+    const auto error = store().transaction([&] {
+        store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+        if (!content.isEmpty())
+            store().save(kept);
+    });
+    if (error.isEmpty()) {
+        unwritten[owner].remove(key);
+        writtenLate.remove({owner, key});
+    }
+    return error;
+}
+
+void writeLate()
+{
+    const auto behind = unwritten;
+    for (auto owner = behind.begin(); owner != behind.end(); ++owner)
+        for (auto late = owner->begin(); late != owner->end(); ++late) {
+            const auto &[what, version, replaced] = *late;
+            if (idOf(owner.key(), late.key()) != replaced) // another program has kept something newer
+                unwritten[owner.key()].remove(late.key());
+            else if (write(owner.key(), late.key(), what.isValid() ? amf::encode(what) : QByteArray()).isEmpty() &&
+                     what.isValid())
+                writtenLate.insert({owner.key(), late.key()}, {idOf(owner.key(), late.key()), version});
+        }
+}
+
+void remember(const QString &owner, const QString &key, const QVariant &what)
+{
+    static int version = 0;
+    unwritten[owner][key] = {what, --version, idOf(owner, key)};
+    static QTimer *again = nullptr;
+    if (!again) {
+        again = new QTimer(QCoreApplication::instance());
+        QObject::connect(again, &QTimer::timeout, writeLate);
+    }
+    again->start(Kept::retryAfter);
 }
 
 QVariantList read(const QList<KeptWork> &rows)
@@ -79,21 +136,10 @@ QVariantList read(const QList<KeptWork> &rows)
 
 void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
 {
-    KeptWork kept;
-    kept.owner = owner;
-    kept.key = key;
-    kept.program = claimed.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     const auto content = amf::encode(what);
-    kept.content = Sealed::seal(content);
-    QString error = QStringLiteral("no key to seal with");
-    if (!kept.content.isEmpty())
-        error = store().transaction([&] {
-            store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-            store().save(kept);
-        });
+    const auto error = write(owner, key, content);
     static bool isTold = false;
     if (error.isEmpty()) {
-        unwritten[owner].remove(key);
         isTold = false;
         return;
     }
@@ -104,12 +150,7 @@ void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
 
 void Kept::forget(const QString &owner, const QString &key)
 {
-    const auto error = store().attempt([&] {
-        store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-    });
-    if (error.isEmpty())
-        unwritten[owner].remove(key);
-    else
+    if (!write(owner, key, {}).isEmpty())
         remember(owner, key, {});
 }
 
@@ -145,8 +186,12 @@ QVariant Kept::get(const QString &owner, const QString &key)
 QHash<QString, int> Kept::versions(const QString &owner)
 {
     QHash<QString, int> versions;
-    for (const auto &row : store().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner}))
-        versions.insert(row["key"].toString(), row["id"].toInt());
+    for (const auto &row : store().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
+        const auto key = row["key"].toString();
+        const int id = row["id"].toInt();
+        const auto late = writtenLate.value({owner, key});
+        versions.insert(key, late.id == id ? late.version : id);
+    }
     const auto &late = unwritten[owner];
     for (auto kept = late.begin(); kept != late.end(); ++kept)
         kept->what.isValid() ? void(versions.insert(kept.key(), kept->version)) : void(versions.remove(kept.key()));

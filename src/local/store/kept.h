@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QVariant>
+#include <chrono>
 #include <memory>
 
 // What must outlive the program on this workstation, such as unfinished work: sealed, each under its owner and a key.
@@ -9,9 +10,10 @@
 // of it once.
 namespace Kept {
 
-// In place of what was kept there. What the disk doesn't take is kept as long as the program runs, and the user hears
-// of it.
+// In place of what was kept there. What the disk doesn't take is kept as long as the program runs and written as soon
+// as there is room, and the user hears of it.
 void keep(const QString &owner, const QString &key, const QVariant &what);
+inline std::chrono::milliseconds retryAfter{60000};
 void forget(const QString &owner, const QString &key);
 void forgetAll(const QString &owner);
 // Somebody else looks after all of it from now on.
