@@ -129,6 +129,7 @@ Transfer await(QNetworkReply *reply, Done done, const Options &options, const QI
                            (answer.timedOut        ? QStringLiteral("no answer in time")
                             : answer.status >= 400 ? QStringLiteral("HTTP %1 %2").arg(answer.status).arg(reason)
                                                    : reply->errorString());
+            qCWarning(log).noquote() << answer.error;
         }
         done(answer);
     });

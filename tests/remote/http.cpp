@@ -62,6 +62,7 @@ private Q_SLOTS:
     {
         QFETCH(QByteArray, answer);
         server.answer = [&](const QByteArray &, const QByteArray &) { return answer; };
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("/x: ")); // which the log tells
         const auto result = answerTo([&](auto done) {
             Http::postForm(server.url("x?pw=1"), {{"amount", "9"}}, done, {.timeout = 300ms});
         });
