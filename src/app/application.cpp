@@ -43,6 +43,7 @@ QString ApplicationWindow::prepare()
         qCCritical(applicationLog).noquote() << error;
         TheAlert::show(error);
     });
+    const auto folder = storageFolder();
     const bool inMemory = leaveUnwritableDisk();
     // Nobody else on this machine reads it. What it holds keeps its rights: a device may share a folder in it.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
@@ -64,7 +65,7 @@ QString ApplicationWindow::prepare()
     LostWork::start();
     LanguageUtil::initLocale();
     if (inMemory)
-        wrong = (wrong + u'\n' + BasicLanguage::text("storage_in_memory")).trimmed();
+        wrong = (wrong + u'\n' + LanguageUtil::getMessage(BasicLanguage::text("storage_in_memory"), folder)).trimmed();
     return wrong;
 }
 
