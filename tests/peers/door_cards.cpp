@@ -179,6 +179,57 @@ private Q_SLOTS:
         QCOMPARE(recorded(card.rmno), 1);
     }
 
+    // Directly, that ends the run.
+    void aRecordIsGivenUp_data() { cardsAreReadAndCancelled_data(); }
+    void aRecordIsGivenUp()
+    {
+        QFETCH(bool, direct);
+        if (direct) {
+            desk->rules.isDirect = true;
+            desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        }
+        answer = [this](const QString &title) {
+            return title == this->title("write_card_fail") ? CardDesk::Cancel : CardDesk::Yes;
+        };
+        const auto second = guest(roomInHouse(1));
+        trouble(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
+        desk->make({guest(roomInHouse(0)), second}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told.count(title("write_card_success")), direct ? 0 : 2);
+        QCOMPARE(recorded(second.rmno), direct ? 0 : 1);
+    }
+
+    void aCopyLeavesTheHotelsLot()
+    {
+        desk->rules.serial = "2";
+        desk->rules.keepsLot = true;
+        hotel->store.run("insert into sys_option(catalog, item, set_value) values ('interface', "
+                         "'doorcard_serial_number', '120')");
+        QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(0)),
+                                     guest(roomInHouse(2))};
+        cards[2].cardType = false;
+        for (const auto &card : cards) {
+            desk->make({card}, {});
+            QTRY_VERIFY(!desk->isBusy());
+        }
+        QList<int> lots;
+        for (const auto &written : devices->received.filter("206|10|"))
+            lots << written.section('|', 8, 8).toInt();
+        QCOMPARE(lots, QList({121, 122, 121, 123}));
+    }
+
+    // Whose card it was nobody knows.
+    void aGuestWithoutCardsHasNoneLess()
+    {
+        desk->rules.byRow = true;
+        auto card = guest(roomInHouse(0));
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        desk->cancel(guest(roomInHouse(1)));
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(hotel->store.cell("select count(*) from doorcard_log where num < 0"), 0);
+    }
+
     // The window still shows where they were.
     void notForTheRoomThatTheGuestHasLeft()
     {

@@ -159,6 +159,8 @@ void CardDesk::cancel(const std::optional<DoorcardMakeDto> &selected)
     encoder.send(command("30"), encoder.link(), [=, this](const CardReply &reply) {
         if (!reply.isDone)
             return reply.reason.isEmpty() ? void() : tell(reply.reason, "logout_card_failed");
+        if (rules.byRow && selected->num.orZero() <= 0)
+            return tell("door_card_cancelled_unknown", "logout_card_success");
         if (rules.byRow)
             return recordCancelled(*selected, [=, this] {
                 Q_EMIT counted(*selected, -1);

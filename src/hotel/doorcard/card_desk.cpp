@@ -323,7 +323,7 @@ void CardDesk::written(Job job, const CardReply &reply, const Next &next)
     }
     if (job.rules.keepsLot && !reply.lotNo.isEmpty()) {
         updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
-        if (job.rules.serial == u"2")
+        if (job.rules.serial == u"2" && card.cardType)
             SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
     }
     if (!reply.oldMark.isEmpty() && reply.oldBegin.isValid() && reply.oldEnd.isValid()) {
@@ -336,7 +336,8 @@ void CardDesk::written(Job job, const CardReply &reply, const Next &next)
     const auto keep = [=, this] {
         if (job.card.cardType)
             Kept::forget(lostRooms(), job.card.rmno);
-        job.kind.counts ? record(job, next) : next();
+        // Directly, who gives up its record ends the run.
+        job.kind.counts ? record(job, next, job.rules.isDirect ? Next([] {}) : next) : next();
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return keep();
@@ -349,28 +350,30 @@ void CardDesk::written(Job job, const CardReply &reply, const Next &next)
              // The books say which door it opens.
              auto wrong = job;
              wrong.card.rmno = lock->rmno;
-             record(wrong, [=] {
+             const auto warn = [=] {
                  tell(LanguageUtil::getMessage(text("door_card_wrong_room"), lock->rmno, job.card.rmno),
                       "write_card_error");
-             });
+             };
+             record(wrong, warn, warn);
          }},
         {this, [=](const Fault &) { keep(); }});
 }
 
-void CardDesk::record(const Job &job, const Next &recorded)
+void CardDesk::record(const Job &job, const Next &recorded, const Next &givenUp)
 {
     const Reply<> done{this, [=, this] {
                            Q_EMIT counted(job.card, 1);
                            recorded();
                        }};
-    const Reply<Fault> failed{this, [=, this](const Fault &) {
-                                  ask({text("logout_card_failed_error"),
-                                       text("write_card_fail"),
-                                       text("anew_record"),
-                                       {},
-                                       text("cancelLabel")},
-                                      [=, this](Answer answer) { answer == Yes ? record(job, recorded) : recorded(); });
-                              }};
+    const Reply<Fault> failed{
+        this, [=, this](const Fault &) {
+            ask({text("logout_card_failed_error"),
+                 text("write_card_fail"),
+                 text("anew_record"),
+                 {},
+                 text("cancelLabel")},
+                [=, this](Answer answer) { answer == Yes ? record(job, recorded, givenUp) : givenUp(); });
+        }};
     if (job.rules.isDirect)
         writeMainCardByNew({}, job.card, true, done, failed);
     else

@@ -112,7 +112,7 @@ private:
 
     // What is on the card goes into the books; then comes what is next, unless it opens another door.
     void written(Job job, const CardReply &reply, const Next &next);
-    void record(const Job &job, const Next &recorded);
+    void record(const Job &job, const Next &recorded, const Next &givenUp);
     void askToRecordAgain(const std::function<void()> &again);
     void recordCancelled(const DoorcardMakeDto &card, const Next &recorded);
     void recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now,

@@ -13,6 +13,14 @@ namespace {
 
 constexpr const char *localFields[] = {"rmno", "guestName", "createUser"};
 
+QString kindOfCard(const DoorcardLog &entry)
+{
+    return !entry.cardTypeDescript.isEmpty() ? entry.cardTypeDescript
+           : entry.cardType == 1             ? Language::text("new_card")
+           : entry.cardType == 2             ? Language::text("copy_card")
+                                             : QString::number(entry.cardType);
+}
+
 // The server knows the day and the stay; the rest is looked for in what it answers.
 bool fits(const DoorcardLog &entry, const QVariantMap &wanted)
 {
@@ -21,7 +29,9 @@ bool fits(const DoorcardLog &entry, const QVariantMap &wanted)
             !text.isEmpty() && value(QVariant::fromValue(entry), field).toString() != text)
             return false;
     const auto kind = wanted.value("cardType").toString();
-    return kind.isEmpty() || kind.toInt() == entry.cardType;
+    bool isNumber = false;
+    const int number = kind.toInt(&isNumber);
+    return isNumber ? number == entry.cardType : kindOfCard(entry).contains(kind, Qt::CaseInsensitive);
 }
 
 ListFigure cards(const char *caption, bool made, bool takenBack)
@@ -54,14 +64,7 @@ ListView *makeLog(const QString &stay)
     const auto what = [](const QVariant &row) {
         return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
     };
-    const auto kind = [](const QVariant &row) {
-        const auto text = value(row, "cardTypeDescript").toString();
-        const int type = value(row, "cardType").toInt();
-        return !text.isEmpty() ? text
-               : type == 1     ? Language::text("new_card")
-               : type == 2     ? Language::text("copy_card")
-                               : QString::number(type);
-    };
+    const auto kind = [](const QVariant &row) { return kindOfCard(toRecord<DoorcardLog>(row)); };
     return new ListView({.source = ask,
                          .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
                                      {.title = "door_card_log_what", .width = 80, .text = what},

@@ -153,7 +153,7 @@ void DoorcardMakeClient::run(const QString &operation)
         TheAlert::show(LanguageUtil::getMessage(Language::text("door_card_no_lock"), table->text("rmno")));
         return;
     }
-    if (kind != Setting && table->value("end").toDateTime() < table->value("begin").toDateTime()) {
+    if (kind != Setting && table->value("end").toDateTime() <= table->value("begin").toDateTime()) {
         TheAlert::show(Language::text("staff_card_times_error"));
         return;
     }
