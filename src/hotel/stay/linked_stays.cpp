@@ -69,13 +69,11 @@ QString PartyChange::faultOf(const FMasterDto &stay) const
 
 void PartyChange::applyTo(FMasterDto &stay) const
 {
-    const auto before = stay;
     auto &base = stay.masterBase;
     if (dep.isValid()) {
         StayTime days{base.arr, QDateTime(dep, base.dep.time())};
         days.keepOrder();
         base.dep = days.dep;
-        StayDesk::leaveTogether(stay, before);
     }
     if (realRate.isSet()) {
         base.realRate = realRate;

@@ -5,6 +5,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_marks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_time.h"
 
 namespace {
 
@@ -83,8 +84,29 @@ bool isClosed(const FMasterDto &stay)
     return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
+// Guests whom a colleague has added.
+void addOthers(FMasterDto &stay, const FMasterDto &now)
+{
+    for (const auto &sharer : now.masterLiveList)
+        if (!StayDesk::guestOf(stay, sharer.masterBase.id))
+            stay.masterLiveList.append(sharer);
+}
+
 // The main guest, then those who share the room.
 QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
+
+// The days of a co-guest once the main guest has others. A day or an hour of their own stays, unless it lies before the
+// room is theirs.
+StayTime followed(const StayTime &own, const StayTime &was, const StayTime &now)
+{
+    const auto follow = [](const QDateTime &own, const QDateTime &was, const QDateTime &now) {
+        return own.date() == was.date() ? QDateTime(now.date(), own.time() == was.time() ? now.time() : own.time())
+                                        : own;
+    };
+    const StayTime days{follow(own.arr, was.arr, now.arr), follow(own.dep, was.dep, now.dep)};
+    const bool isEarly = own.arr.date() >= was.arr.date() && days.arr.date() < now.arr.date();
+    return isEarly || days.dep < days.arr ? now : days;
+}
 
 // Somebody has given the room to another guest.
 bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
@@ -122,6 +144,10 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             auto merged = typed;
             mergeStay(merged, loaded, *now, Whose::Mine);
+            // One who is new here may be among them, and nobody knows.
+            if (std::ranges::none_of(merged.masterLiveList, &FMasterDto::isNew))
+                addOthers(merged, *now);
+            shareRoom(merged, *now);
             return go(merged, *now);
         }
         failed(Fault::business(isOther ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
@@ -144,9 +170,7 @@ FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, c
         return now;
     auto mine = typed;
     mergeStay(mine, loaded, now, whose);
-    for (const auto &sharer : now.masterLiveList)
-        if (!guestOf(mine, sharer.masterBase.id))
-            mine.masterLiveList.append(sharer);
+    addOthers(mine, now);
     auto stay = now;
     stay.masterBase = mine.masterBase;
     stay.masterGuest = mine.masterGuest;
@@ -247,11 +271,33 @@ int StayDesk::leastNights(const FMasterDto &loaded)
     return isForNights ? 1 : 0;
 }
 
-void StayDesk::leaveTogether(FMasterDto &stay, const FMasterDto &loaded)
+void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
 {
-    for (auto &sharer : stay.masterLiveList)
-        if (sharer.masterBase.dep.date() == loaded.masterBase.dep.date())
-            sharer.masterBase.dep = stay.masterBase.dep;
+    using Base = MasterBase;
+    const auto &now = stay.masterBase, &was = before.masterBase;
+    if (!stay.isRoomMain()) // the main guest's days don't follow those of a co-guest
+        return;
+    for (auto &sharer : stay.masterLiveList) {
+        auto &own = sharer.masterBase;
+        if (own.sta != StaySta::RESERVED && own.sta != StaySta::IN_HOUSE)
+            continue;
+        for (const auto field :
+             {&Base::rmno, &Base::rmtype, &Base::upRmtype, &Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode,
+              &Base::mktactCode, &Base::market, &Base::src, &Base::rsvType, &Base::channel})
+            if (own.*field == was.*field)
+                own.*field = now.*field;
+        // Who is here already, or still to come, has an arrival of their own.
+        const bool comes = own.sta == now.sta;
+        const auto days =
+            followed({own.arr, own.dep}, {comes ? was.arr : own.arr, was.dep}, {comes ? now.arr : own.arr, now.dep});
+        own.arr = days.arr;
+        own.dep = days.dep;
+        // A night's close changes the main guest's prices alone, so they needn't have been the same.
+        if (own.realRate != Money(0) || was.realRate == Money(0)) {
+            own.negoRate = now.negoRate;
+            own.realRate = now.realRate;
+        }
+    }
 }
 
 StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,

@@ -81,8 +81,9 @@ QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 // Who is here may leave on the day of arrival; nobody reserves a room for no night.
 int leastNights(const FMasterDto &loaded);
 
-// Who was to leave with the room's guest still does when that is on another day.
-void leaveTogether(FMasterDto &stay, const FMasterDto &loaded);
+// What has changed for the room's main guest since before changes for everybody who shares the room and had the same.
+// What was agreed with somebody alone stays theirs, such as an earlier departure.
+void shareRoom(FMasterDto &stay, const FMasterDto &before);
 
 // What a save leaves to do.
 struct FollowUps

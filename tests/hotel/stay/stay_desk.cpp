@@ -115,6 +115,81 @@ private Q_SLOTS:
         QVERIFY(!sharer.masterGuest.photoPic.isSet());
     }
 
+    // What a co-guest has when the main guest gets another room, price and departure.
+    void whoSharesARoomFollowsItsMainGuest_data()
+    {
+        using Change = std::function<void(MasterBase & own)>;
+        QTest::addColumn<Change>("agreed");
+        QTest::addColumn<QString>("expected");
+        const auto row = [](const char *name, const char *expected, Change agreed) {
+            QTest::newRow(name) << agreed << expected;
+        };
+        row("the same", "302 SU 05-05 14 427.00", [](MasterBase &) {});
+        row("leaves earlier", "302 SU 05-02 12 427.00", [](MasterBase &own) { own.dep = day(2, 12); });
+        row("leaves at another hour", "302 SU 05-05 9 427.00", [](MasterBase &own) { own.dep = day(3, 9); });
+        row("before the last night's close", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.realRate = 377; });
+        row("pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &own) { own.realRate = 0; });
+        row("is yet to come", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.sta = StaySta::RESERVED; });
+        row("has left", "301 SK 05-03 12 388.00", [](MasterBase &own) { own.sta = StaySta::CHECKED_OUT; });
+    }
+    void whoSharesARoomFollowsItsMainGuest()
+    {
+        QFETCH(std::function<void(MasterBase &)>, agreed);
+        auto before = shared();
+        agreed(before.masterLiveList[0].masterBase);
+        auto stay = before;
+        stay.masterBase.rmno = "302";
+        stay.masterBase.rmtype = "SU";
+        stay.masterBase.realRate = 427;
+        stay.masterBase.dep = day(5, 14);
+        const auto followed = [](FMasterDto stay, const FMasterDto &before) {
+            StayDesk::shareRoom(stay, before);
+            const auto &own = stay.masterLiveList[0].masterBase;
+            return QStringList{own.rmno, own.rmtype, own.dep.toString("MM-dd H"), own.realRate.toString()}.join(' ');
+        };
+        QTEST(followed(stay, before), "expected");
+        // The list of a co-guest may hold the main guest.
+        stay.masterBase.masterId = 6;
+        QCOMPARE(followed(stay, before), followed(before, before));
+    }
+
+    // "5-8" as the main guest had it, and has it now.
+    void aCoGuestsOwnDaysStayWhereTheRoomDoes_data()
+    {
+        QTest::addColumn<QStringList>("main");
+        QTest::addColumn<QString>("own");
+        QTest::addColumn<QString>("expected");
+        const auto row = [](const char *was, const char *now, const char *own, const char *expected) {
+            QTest::addRow("%s with %s to %s", own, was, now) << QStringList{was, now} << own << expected;
+        };
+        row("5-8", "12-15", "5-8", "12-15");
+        row("5-8", "12-15", "5-7", "12-15");
+        row("5-8", "12-15", "6-8", "12-15");
+        row("5-8", "5-10", "5-7", "5-7");
+        row("5-8", "5-10", "6-8", "6-10");
+        row("5-8", "4-8", "6-8", "6-8");
+        row("5-8", "5-6", "6-8", "5-6");
+        row("5-8", "5-7", "5-9", "5-9");
+    }
+    void aCoGuestsOwnDaysStayWhereTheRoomDoes()
+    {
+        auto stay = shared();
+        stay.masterBase.sta = stay.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
+        const auto give = [](FMasterDto &guest, const QString &days) {
+            guest.masterBase.arr = day(days.section('-', 0, 0).toInt(), 15);
+            guest.masterBase.dep = day(days.section('-', 1).toInt(), 12);
+        };
+        QFETCH(QStringList, main);
+        QFETCH(QString, own);
+        give(stay, main[0]);
+        give(stay.masterLiveList[0], own);
+        const auto before = stay;
+        give(stay, main[1]);
+        StayDesk::shareRoom(stay, before);
+        const auto &base = stay.masterLiveList[0].masterBase;
+        QTEST(base.arr.toString("d-") + base.dep.toString("d"), "expected");
+    }
+
     void aSaveLeavesThingsToDo_data()
     {
         using Change = std::function<void(FMasterDto & loaded, FMasterDto & saved)>;

@@ -565,9 +565,6 @@ private Q_SLOTS:
         base.rsvClass = facts.value(2) == "hours" ? StayClass::DAY_USE : StayClass::ORDINARY;
         base.crsNo = facts.value(2) == "crs" ? "C1" : "";
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
-        FMasterDto sharer;
-        sharer.masterBase.dep = base.dep;
-        guest.masterLiveList = {sharer};
         QFETCH(PartyChange, change);
         QFETCH(QString, fault);
         const auto told = change.faultOf(guest);
@@ -581,7 +578,6 @@ private Q_SLOTS:
         QTEST(QStringList({DateUtils::format(base.dep, "MM-DD JJ:NN"), base.realRate.toString(), base.dscReason})
                   .join(' '),
               "result");
-        QCOMPARE(guest.masterLiveList[0].masterBase.dep, base.dep);
     }
 
     void groupedReservations()

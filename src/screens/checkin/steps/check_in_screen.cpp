@@ -159,16 +159,11 @@ void CheckInScreen::confirmNights(const Reply<> &goOn)
     const auto &before = stay.loaded();
     const auto &base = stay->masterBase;
     const auto leaves = before.masterBase.dep;
-    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date()) {
-        if (!stay->isNew() && base.dep != leaves)
-            StayDesk::leaveTogether(*stay, before);
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date())
         return goOn();
-    }
     const auto lengthen = [this, goOn](const StayExtension &longer) {
         stay->masterBase.dep = longer.dep;
         stay->stayRsvRate = longer.nights;
-        if (longer.sharersToo)
-            StayDesk::leaveTogether(*stay, stay.loaded());
         goOn();
     };
     // A colleague may have changed the rate meanwhile, or added these nights.

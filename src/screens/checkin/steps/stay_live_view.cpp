@@ -18,7 +18,6 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
-#include <QCheckBox>
 #include <QLabel>
 
 namespace {
@@ -44,7 +43,6 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     , newDep(new CDateInput)
     , rule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , sum(new QLabel)
-    , sharers(new QCheckBox)
 {
     const auto &base = before.masterBase;
     rate->setValue(now.masterBase.realRate.toDouble());
@@ -52,9 +50,6 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     newDep->setSelectedDate(now.masterBase.dep);
     newDep->setSelectableRange({base.dep.date(), {}});
     rule->setSelectedIndex(option("walkin", "stay_rate_rule") == u"1");
-    setText(sharers, "stay_longer_sharers");
-    sharers->setChecked(true);
-    sharers->setHidden(before.masterLiveList.isEmpty());
     setLook(sum, "title");
 
     const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
@@ -62,7 +57,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
                 "arriving_colon", label(DateUtils::format(base.arr, minute)), "leaving_colon",
                 label(DateUtils::format(base.dep, minute)), br, "name_colon", label(guestsOf(now)), br,
                 "stay_longer_until", newDep, "stay_longer_rate", rate},
-           Row{rule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sharers, sum,
+           Row{rule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
            okCancel([this] { confirm(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
@@ -133,9 +128,7 @@ void StayLiveView::confirm()
     const auto day = newDep->selectedDate().date();
     if (!day.isValid() || day <= before.masterBase.dep.date())
         return newDep->setFocus();
-    const auto done = [this, day] {
-        finish({QDateTime(day, now.masterBase.dep.time()), nights(), sharers->isChecked()});
-    };
+    const auto done = [this, day] { finish({QDateTime(day, now.masterBase.dep.time()), nights()}); };
     const auto withRate = [this, done] {
         if (rate->text().trimmed().isEmpty())
             return void(refuseField(rate, "houseprice_input_illeg"));

@@ -8,7 +8,6 @@
 class ButtonBar;
 class CDateInput;
 class NumericTextinput;
-class QCheckBox;
 class QLabel;
 
 // What the user confirmed of a later departure.
@@ -16,7 +15,6 @@ struct StayExtension
 {
     QDateTime dep;
     QList<RsvRate> nights; // that are added
-    bool sharersToo = true;
 };
 
 // A guest stays longer: until when, and what each added night costs.
@@ -47,7 +45,6 @@ private:
     CDateInput *newDep;
     ButtonBar *rule;
     QLabel *sum;
-    QCheckBox *sharers;
     std::optional<QList<CodeRatecodeDetail>> prices; // up to the chosen day
     Latest latest;
 };
