@@ -66,8 +66,8 @@ private Q_SLOTS:
         journey.picture("room");
         // At the rate that a colleague has agreed meanwhile.
         hotel.run("update master_base set real_rate = 250 where rmno = '205' and sta = 'I'");
-        journey.tellHotel("trouble?call=changeRoom&kind=cut"); // done, but nobody hears of it
-        journey.key("Alt+S");                                  // the save of the screen means the open form, too
+        journey.tellHotel("trouble?call=updateMaster&kind=cut"); // done, but nobody hears of it
+        journey.key("Alt+S");                                    // the save of the screen means the open form, too
         QVERIFY(journey.shows(say("form_not_saved")));
         journey.key("Return");
         QVERIFY(journey.hides(say("room_change_to")));

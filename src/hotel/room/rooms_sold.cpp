@@ -6,9 +6,10 @@
 #include "hotel/room/room_fault.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
 #include "remote/service.h"
 
-QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &main)
+QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &room)
 {
     QList<RoomsSold> sold;
     const auto &base = stay.masterBase, &known = now.masterBase;
@@ -21,15 +22,17 @@ QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const 
         for (auto night = std::max(arr.date(), today); night < dep.date(); night = night.addDays(1))
             more[{rmtype, night}] += rooms;
     };
+    // Who shares the room may have it longer.
+    const auto wanted = StayDesk::roomDays(stay), had = StayDesk::roomDays(now);
     if (stay.rsvSrcList.isEmpty())
-        count(base.rmtype, base.arr, base.dep, 1);
+        count(base.rmtype, wanted.arr, wanted.dep, 1);
     for (const auto &block : stay.rsvSrcList)
         count(block.rmtype, block.rsvArrDate, block.rsvDepDate, block.rmnum);
     if (!now.isNew()) {
-        if (stay.rsvSrcList.isEmpty() && main.arr.isValid())
-            count(base.rmtype, std::min(known.arr, main.arr), std::max(known.dep, main.dep), -1);
+        if (stay.rsvSrcList.isEmpty() && room.arr.isValid())
+            count(known.rmtype, std::min(had.arr, room.arr), std::max(had.dep, room.dep), -1);
         else if (stay.rsvSrcList.isEmpty())
-            count(known.rmtype, known.arr, known.dep, -1);
+            count(known.rmtype, had.arr, had.dep, -1);
         for (const auto &block : now.rsvSrcList)
             count(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
     }
@@ -71,8 +74,8 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
     };
     BusinessDay::look({login, [looked, busy = Service::busy({login, looked})] { looked(); }});
     const Reply<Fault> unknown{login, [take](const Fault &) { take({}); }};
-    const auto sell = [=](const StayTime &main) {
-        const auto sold = roomsSold(stay, now, main);
+    const auto sell = [=](const StayTime &room) {
+        const auto sold = roomsSold(stay, now, room);
         answers->open += sold.size();
         for (const auto &wanted : sold) {
             RateQueryDto query;
@@ -103,13 +106,13 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
                            }});
     const auto enter = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
-        const auto main = std::ranges::find_if(room.lrif, [&](const RoomInfoDto &guest) {
-            return base.masterId != base.id && guest.accntId == base.masterId.toString();
-        });
-        sell(main == room.lrif.end() ? StayTime() : StayTime{main->arr, main->dep});
         const auto fault = roomFault(room, stay, now);
         answers->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != now.masterBase.rmno;
-        take(fault);
+        const auto goOn = [=](const FMasterDto &shared) {
+            sell(StayDesk::roomDays(shared));
+            take(fault);
+        };
+        StayDesk::loadRoom(now, {login, goOn}, {login, sellUnseen});
     };
     FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, enter}, {login, sellUnseen});
 }

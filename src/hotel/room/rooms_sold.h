@@ -14,8 +14,8 @@ struct RoomsSold
 };
 
 // What a save sells beyond what the hotel has sold of this stay or reservation already; nothing of day use, nor of the
-// nights that the main guest of the same room has.
-QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &main = {});
+// days that others in the room have it.
+QList<RoomsSold> roomsSold(const FMasterDto &stay, const FMasterDto &now, const StayTime &room = {});
 // Why it can't be had any more, a line each; nothing when it can, or nobody knows. Then whether the hotel would refuse
 // it all the same: nobody moves into a room that isn't free. By then it is also known whether the hotel's day has ended
 // meanwhile.

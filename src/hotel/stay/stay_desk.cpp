@@ -84,6 +84,9 @@ bool isClosed(const FMasterDto &stay)
     return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
+// By now, or soon.
+bool livesHere(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
+
 // Guests whom a colleague has added.
 void addOthers(FMasterDto &stay, const FMasterDto &now)
 {
@@ -271,6 +274,25 @@ int StayDesk::leastNights(const FMasterDto &loaded)
     return isForNights ? 1 : 0;
 }
 
+void StayDesk::loadRoom(const FMasterDto &stay, const Reply<FMasterDto> &loaded, const Reply<Fault> &failed)
+{
+    if (!stay.isCoGuest())
+        return loaded(stay);
+    const auto take = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
+    load(stay.masterBase.masterId, false, {UserManager::whileLoggedIn(), take}, failed);
+}
+
+StayTime StayDesk::roomDays(const FMasterDto &room)
+{
+    StayTime days{room.masterBase.arr, room.masterBase.dep};
+    for (const auto &sharer : room.masterLiveList)
+        if (const auto &own = sharer.masterBase; !own.isNew() && livesHere(own)) {
+            days.arr = std::min(days.arr, own.arr);
+            days.dep = std::max(days.dep, own.dep);
+        }
+    return days;
+}
+
 void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
 {
     using Base = MasterBase;
@@ -279,7 +301,7 @@ void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
         return;
     for (auto &sharer : stay.masterLiveList) {
         auto &own = sharer.masterBase;
-        if (own.sta != StaySta::RESERVED && own.sta != StaySta::IN_HOUSE)
+        if (!livesHere(own))
             continue;
         for (const auto field :
              {&Base::rmno, &Base::rmtype, &Base::upRmtype, &Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode,

@@ -6,6 +6,7 @@
 #include "hotel/stay/stay.h"
 
 struct ResrvListDto;
+struct StayTime;
 
 // What every screen that works on a stay does with it.
 namespace StayDesk {
@@ -81,6 +82,10 @@ QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 // Who is here may leave on the day of arrival; nobody reserves a room for no night.
 int leastNights(const FMasterDto &loaded);
 
+// The room's main guest with everybody who shares the room.
+void loadRoom(const FMasterDto &stay, const Reply<FMasterDto> &loaded, const Reply<Fault> &failed);
+// From the first one who comes to the last one who leaves.
+StayTime roomDays(const FMasterDto &room);
 // What has changed for the room's main guest since before changes for everybody who shares the room and had the same.
 // What was agreed with somebody alone stays theirs, such as an earlier departure.
 void shareRoom(FMasterDto &stay, const FMasterDto &before);

@@ -12,10 +12,11 @@ StayLocks::StayLocks(const FMasterDto &stay)
     const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
     const bool kept = stay.isReservation() && stay.locked == u"T"; // until somebody unlocks it
     all = kept || stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    shared = stay.isCoGuest();
     arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // who is here can't arrive another day
     departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
     leaveTime = departure || off("reserve", "f_allow_edit_dep_time");
-    rate = all || byCentre;
+    rate = all || shared || byCentre;
     channel = rate || off("reserve", "channel_modify");
     card = !stay.isNew() && byCentre && !base.memberNo.isEmpty();
 }

@@ -8,6 +8,7 @@ struct StayLocks
     explicit StayLocks(const FMasterDto &stay);
 
     bool all;       // the guest has left, or it is a house account
+    bool shared;    // the room and its price are the main guest's
     bool arrival;   // the guest is here
     bool departure; // days and hours
     bool leaveTime; // the hour of departure

@@ -1,6 +1,7 @@
 #include "hotel/stay/stay_text.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay.h"
@@ -43,6 +44,13 @@ void translatePageValues(FMasterDto &stay)
                                        {stay.rsvTypeDes, sent.rsvTypeDes}})
         if (isNotEmpty(better))
             text = better;
+}
+
+QString roomIsOf(const FMasterDto &stay)
+{
+    return stay.isCoGuest()
+               ? LanguageUtil::getMessage(Language::text("room_is_of"), stay.valueMap["mainGuest"].toString())
+               : QString();
 }
 
 static Money amount(const QString &text)

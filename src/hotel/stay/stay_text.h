@@ -11,6 +11,9 @@ namespace MivoUtil {
 // Fills the descriptions that stand beside a stay's codes, such as `marketDes`. Those that the server sent along win.
 void translatePageValues(FMasterDto &stay);
 
+// Whose stay a co-guest's room and price belong to, as a text for the user; empty for all others.
+QString roomIsOf(const FMasterDto &stay);
+
 struct ActivityRate
 {
     bool hasMarketActivity = false;

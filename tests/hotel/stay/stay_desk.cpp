@@ -142,15 +142,16 @@ private Q_SLOTS:
         stay.masterBase.rmtype = "SU";
         stay.masterBase.realRate = 427;
         stay.masterBase.dep = day(5, 14);
-        const auto followed = [](FMasterDto stay, const FMasterDto &before) {
-            StayDesk::shareRoom(stay, before);
+        const auto coGuest = [](const FMasterDto &stay) {
             const auto &own = stay.masterLiveList[0].masterBase;
             return QStringList{own.rmno, own.rmtype, own.dep.toString("MM-dd H"), own.realRate.toString()}.join(' ');
         };
-        QTEST(followed(stay, before), "expected");
-        // The list of a co-guest may hold the main guest.
-        stay.masterBase.masterId = 6;
-        QCOMPARE(followed(stay, before), followed(before, before));
+        auto ofCoGuest = stay; // whose list may hold the main guest
+        ofCoGuest.masterBase.masterId = 6;
+        StayDesk::shareRoom(stay, before);
+        QTEST(coGuest(stay), "expected");
+        StayDesk::shareRoom(ofCoGuest, before);
+        QCOMPARE(coGuest(ofCoGuest), coGuest(before));
     }
 
     // "5-8" as the main guest had it, and has it now.

@@ -46,11 +46,16 @@ void CheckInScreen::setPageStatus()
 
 void CheckInScreen::opened()
 {
+    // A co-guest's card changes no rate.
     EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
-        pricing.memberCame(member, isSelf);
+        if (!stay->isCoGuest())
+            pricing.memberCame(member, isSelf);
     });
-    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { pricing.memberLeft(); });
+    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] {
+        if (!stay->isCoGuest())
+            pricing.memberLeft();
+    });
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
@@ -168,9 +173,17 @@ void CheckInScreen::confirmNights(const Reply<> &goOn)
     };
     // A colleague may have changed the rate meanwhile, or added these nights.
     const auto offer = [this, lengthen, goOn](const FMasterDto &typed, const FMasterDto &now) {
-        if (typed.masterBase.dep.date() <= now.masterBase.dep.date())
-            return goOn();
-        (new StayLiveView(now, typed))->open(nullptr, {asking, lengthen});
+        // Nor are nights sold again that somebody in the room has.
+        const auto ask = [=, this](const FMasterDto &room) {
+            const auto until = StayDesk::roomDays(room).dep;
+            if (typed.masterBase.dep.date() <= until.date())
+                return goOn();
+            auto longer = typed;
+            if (now.isCoGuest())
+                longer.masterBase.realRate = room.masterBase.realRate;
+            (new StayLiveView(now, longer, until))->open(nullptr, {asking, lengthen});
+        };
+        StayDesk::loadRoom(now, {asking, ask}, tellFault(whileOpen()));
     };
     StayDesk::asItIs(*stay, before, {asking, offer}, tellFault(whileOpen()));
 }

@@ -34,11 +34,11 @@ QLabel *label(const QString &text) { return new QLabel(text); }
 
 } // namespace
 
-StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
+StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, const QDateTime &until)
     : ResultPanel("stay_longer_title")
     , before(before)
     , now(now)
-    , from(std::max(before.masterBase.dep, now.masterBase.arr))
+    , from(std::max(until, now.masterBase.arr))
     , rate(new NumericTextinput({.isPrice = true}))
     , newDep(new CDateInput)
     , rule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
@@ -48,7 +48,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     rate->setValue(now.masterBase.realRate.toDouble());
     rate->setReadOnly(UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(now.masterBase.dep);
-    newDep->setSelectableRange({base.dep.date(), {}});
+    newDep->setSelectableRange({from.date(), {}});
     rule->setSelectedIndex(option("walkin", "stay_rate_rule") == u"1");
     setLook(sum, "title");
 
@@ -126,7 +126,7 @@ void StayLiveView::showNights()
 void StayLiveView::confirm()
 {
     const auto day = newDep->selectedDate().date();
-    if (!day.isValid() || day <= before.masterBase.dep.date())
+    if (!day.isValid() || day <= from.date())
         return newDep->setFocus();
     const auto done = [this, day] { finish({QDateTime(day, now.masterBase.dep.time()), nights()}); };
     const auto withRate = [this, done] {

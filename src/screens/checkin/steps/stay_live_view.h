@@ -23,8 +23,8 @@ class StayLiveView : public ResultPanel<StayExtension>
     Q_OBJECT
 
 public:
-    // As the stay was, and as it was typed.
-    StayLiveView(const FMasterDto &before, const FMasterDto &now);
+    // As the stay was, and as it was typed; and how long somebody has the room already.
+    StayLiveView(const FMasterDto &before, const FMasterDto &now, const QDateTime &until);
 
 protected:
     void focusStart() override;

@@ -73,19 +73,7 @@ void DayUseToNormalTile::send()
     };
     typedOver(*changed, changed.loaded(),
               {this,
-               [=, this](FMasterDto now, const FMasterDto &there) {
-                   // Who shares the room stays as long, at the same rate.
-                   const auto &base = now.masterBase;
-                   for (auto &sharer : now.masterLiveList) {
-                       auto &own = sharer.masterBase;
-                       if (own.sta != base.sta)
-                           continue;
-                       own.rsvClass = base.rsvClass;
-                       own.dep = base.dep;
-                       own.ratecode = base.ratecode;
-                       own.ratecodeCategory = base.ratecodeCategory;
-                       own.realRate = own.realRate == Money(0) ? Money(0) : base.realRate;
-                   }
+               [=, this](const FMasterDto &now, const FMasterDto &there) {
                    whenFree(now, there, {this, [=, this] { change({}, now, {this, done}, failed); }}, tellFault(this));
                }},
               failed);

@@ -79,7 +79,7 @@ void chooseCourse(const QStringList &ids, const PartyChange &change, const Reply
     forEachStay(ids, count, {login, [=] { findSoldOut(*party, {}, {login, choose}); }});
 }
 
-// Who shares a room follows its main guest, who has the nights by then and may have taken them along.
+// Who shares a room has its rate from the main guest, and gets the days once that one has them.
 void changeEach(const QStringList &ids, const PartyChange &change, const Done &done)
 {
     auto *login = UserManager::whileLoggedIn();
@@ -95,7 +95,9 @@ void changeEach(const QStringList &ids, const PartyChange &change, const Done &d
         };
         StayDesk::load(id, false, {login, take}, failed);
     };
-    const auto follow = [=] { sharers->isEmpty() ? done() : changeEach(*sharers, change, done); };
+    const auto follow = [=] {
+        sharers->isEmpty() || !change.dep.isValid() ? done() : changeEach(*sharers, {.dep = change.dep}, done);
+    };
     chooseCourse(ids, change, {login, [=](Course course) { forEachStay(ids, changeOne, {login, follow}, course); }});
 }
 

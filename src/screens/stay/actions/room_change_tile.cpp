@@ -5,7 +5,6 @@
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_time.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
@@ -77,25 +76,22 @@ void ChangeRoomTile::doOk()
                                   }});
 }
 
-// The room of a co-guest is the main guest's, who goes along.
+// The room is the main guest's, with whom everybody moves.
 void ChangeRoomTile::whoMoves()
 {
-    const auto &base = before.masterBase;
-    const auto ask = [this](const std::optional<FMasterDto> &main) {
+    const auto ask = [this, isMain = before.isRoomMain()](const FMasterDto &main) {
+        before = main;
         movers.clear();
-        for (const auto &guest : main ? QList{*main} + main->masterLiveList : QList{before})
+        for (const auto &guest : QList{main} + main.masterLiveList)
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movers << guest.masterGuest.name;
-        if (before.isRoomMain() || movers.size() < 2)
+        if (isMain || movers.size() < 2)
             return choose();
         TheAlert::offer(
             TheAlert::about(LanguageUtil::getMessage(Language::text("room_change_all"), room->text()), movers),
             {this, [this] { choose(); }});
     };
-    if (before.isRoomMain())
-        ask(before);
-    else
-        StayDesk::load(base.masterId, false, {this, ask}, tellFault(this));
+    StayDesk::loadRoom(before, {this, ask}, tellFault(this));
 }
 
 // What the room costs, by what a colleague may have agreed meanwhile.
@@ -127,39 +123,33 @@ void ChangeRoomTile::choose()
 
 void ChangeRoomTile::move()
 {
-    const auto &base = moved.masterBase;
-    MasterUpgradeDto change;
-    copyFields(base, change);
-    change.negoRate = base.negoRate.toDouble();
-    change.realRate = base.realRate.toDouble();
-    change.cmsCode = base.cmscode;
-    change.userCode = UserManager::getUserCode();
-    change.reason = fields->text("reason");
-    change.remark = fields->text("remark");
+    moved.masterBase.upReason = fields->text("reason");
+    moved.masterBase.upRemark = fields->text("remark");
     auto *save = new StaySave(moved, before);
-    save->send = [change, id = base.id](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        auto *login = UserManager::whileLoggedIn();
+    save->send = [send = save->send, id = moved.masterBase.id,
+                  rmno = moved.masterBase.rmno](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         // Without an answer the guest's room tells whether they have moved.
-        const auto look = [=](const std::optional<Fault> &lost) {
+        auto *login = UserManager::whileLoggedIn();
+        const auto look = [=](const Fault &lost) {
+            if (Underway::isRefused(lost))
+                return failed(lost);
             const auto take = [=](const std::optional<FMasterDto> &now) {
-                if (now && (!lost || now->masterBase.rmno == change.rmno))
-                    saved(*now);
-                else if (lost)
-                    failed(*lost);
+                now && now->masterBase.rmno == rmno ? saved(*now) : failed(lost);
             };
             StayDesk::load(id, false, {login, take}, failed);
         };
-        FMasterFacadeService::changeRoom(
-            {}, id, change, {login, [look](const QVariant &) { look({}); }},
-            {login, [=](const Fault &fault) { Underway::isRefused(fault) ? failed(fault) : look(fault); }});
+        send(saved, {login, look});
     };
-    connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
+    connect(save, &StaySave::saved, this, [this](const FMasterDto &main) {
+        const auto where =
+            LanguageUtil::getMessage(Language::text("stay_moved"), movers.join(", "), main.masterBase.rmno);
         stored([=, this](const Reply<> &goOn) {
-            stay.merge(now);
+            // It may be a co-guest who is shown.
+            stay.reload({&stay, [&stay = stay, where, goOn](const FMasterDto &) {
+                             Q_EMIT stay.told(where);
+                             goOn();
+                         }});
             closeApp();
-            Q_EMIT stay.told(
-                LanguageUtil::getMessage(Language::text("stay_moved"), movers.join(", "), now.masterBase.rmno));
-            goOn();
         });
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {

@@ -14,6 +14,7 @@
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
 #include "local/options.h"
 #include "screens/cards/card_holder_check.h"
@@ -153,7 +154,7 @@ auto asksForRoom(const char *reserved, const char *walkIn)
     return [=](const Stay &at) {
         auto names = at.names();
         for (const auto &sharer : at.stay.masterLiveList)
-            if (at.stay.isRoomMain() && sharer.masterBase.sta == StaySta::IN_HOUSE)
+            if (at.stay.isRoomMain() && sharer.masterBase.sta == at.stay.masterBase.sta)
                 names << sharer.masterGuest.name;
         return TheAlert::about(Language::text(isReserved(at) ? reserved : walkIn), names);
     };
@@ -366,6 +367,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .icon = "clock",
          .keys = 'D',
          .works = isSta("RI"),
+         .refusal = [](const Stay &at) { return MivoUtil::roomIsOf(at.stay); },
          .form = [&shown]() -> Tile * { return new DayUseToNormalTile(shown); }},
         {.caption = "part_time",
          .icon = "clock",
@@ -403,7 +405,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .icon = "close",
          .shows = [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
          .refusal = [](const Stay &at) { return cancelRefusal(at.stay); },
-         .question = "ok_cancel_master",
+         .question = asksForRoom("ok_cancel_master", "ok_cancel_master"),
          .call = [&shown](const Stay &at, const Done &done) { cancelsRoom(shown, at, done)(); }},
         {.caption = "cancel_inlive",
          .icon = "undo",

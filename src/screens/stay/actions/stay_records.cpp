@@ -352,12 +352,19 @@ StayRecords linkedRooms()
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
             .names = "masterBase.rmno masterGuest.name",
             .identity = "masterBase.id",
-            .load = [](const FMasterDto &stay, const ListAnswer &rows) { rows(asRows(stay.masterLinkList)); },
+            .load =
+                [](const FMasterDto &stay, const ListAnswer &rows) {
+                    auto others = stay.masterLinkList;
+                    others.removeIf([room = stay.masterBase.masterId](const FMasterDto &other) {
+                        return other.masterBase.masterId == room;
+                    });
+                    rows(asRows(others));
+                },
             .fields = {{"rmno", "room_link_with", room, {.check = check}}},
             .fresh =
                 [linked](const FMasterDto &stay) {
                     *linked = stay.masterBase.masterId;
-                    return QVariant(QVariantMap{{"rmno", ""}, {"with", stay.masterBase.id.toDouble()}});
+                    return QVariant(QVariantMap{{"rmno", ""}, {"with", linked->toDouble()}});
                 },
             .stored = Stored<QVariantMap>{.add =
                                               [room](const QVariantMap &link, const auto &saved) {
@@ -366,7 +373,7 @@ StayRecords linkedRooms()
                                                       value(room->selectedItem(), "accnt").toDouble(), saved);
                                               }},
             .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
-                FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.id, other.masterBase.id, done);
+                FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
             .changes = false,
             .isInRecord = true};

@@ -52,11 +52,11 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     const FieldRules forCompany{
         .check = whyNoCompany, .locks = {"rate"}, .shows = paidBy(RateKind::Company), .header = partnerCaption};
     const FieldRules forCard{.check = both(required("vip_no_not_null"), required("list_mem_card_prompt", isFound)),
-                             .locks = {"all"},
+                             .locks = {"all", "shared"},
                              .shows = hasCard,
                              .beside = true};
     const FieldRules forPromotion{.check = required("salespro_code_not_null"),
-                                  .locks = {"all"},
+                                  .locks = {"all", "shared"},
                                   .shows = paidBy(RateKind::Promotion),
                                   .beside = true};
     rows = {{"", "", companyInput, forCompany},

@@ -85,10 +85,10 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     };
     const FieldRules forNight{.check = whyNoCode, .locks = {"rate", "card"}, .shows = byNight};
     const FieldRules forHours{
-        .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
+        .check = required("room_rate_code_null"), .locks = {"all", "shared"}, .shows = byHour, .beside = true};
     const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
                                .right = right,
-                               .locks = {"arranged"},
+                               .locks = {"arranged", "shared"},
                                .shows = needsReason};
     rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
             {"ratecode", "", hourRatecode, forHours},
@@ -184,6 +184,7 @@ void PriceFields::lock(FieldTable *table)
     table->lock("rate", fixed);
     table->lock("arranged", pricing.isArranged());
     table->lock("card", pricing.isRatecodeFixed());
+    table->lock("shared", locks.shared);
     // What the booking centre leaves to the hotel.
     table->lock("all", locks.all);
     // The rates of a long stay are agreed night by night, and can be read there.

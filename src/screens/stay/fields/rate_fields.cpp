@@ -230,7 +230,7 @@ void RateFields::lock()
         prices.lock(table);
     sales->lock("channel", locks.channel);
     sales->lock("activity", fixed && (isReserved || !locks.all));
-    sales->lock("reserved", isReserved ? fixed : guestGroup && locks.all);
+    sales->lock("reserved", isReserved ? fixed : locks.shared || (guestGroup && locks.all));
     sales->lock("closed", isReserved && locks.all);
     if (guestGroup) {
         guestGroup->setEnabled(!fixed);

@@ -154,7 +154,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
           {.check = required("house_no_not_null", hasRoom), .locks = {"all"}, .edited = [this] { rmnoChanged(); }}}});
     change =
         new FieldTable(this, {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.locks = {"all"}, .shows = isUpgrade}},
-                              {"", "", cancelUpgradeButton, {.shows = isUpgrade, .beside = true}},
+                              {"", "", cancelUpgradeButton, {.locks = {"all"}, .shows = isUpgrade, .beside = true}},
                               {"upReason",
                                "change_house_reason_colon",
                                roomChgReason,
@@ -251,8 +251,8 @@ void RoomFields::lock()
     days->lock("departure", locks.departure);
     days->lock("today", isToday());
     days->lock("leaveTime", byHour() ? locks.departure : locks.leaveTime);
-    room->lock("all", locks.all);
-    change->lock("all", locks.all);
+    room->lock("all", locks.all || locks.shared);
+    change->lock("all", locks.all || locks.shared);
 }
 
 void RoomFields::getPageValues()

@@ -10,6 +10,7 @@
 #include "remote/background.h"
 #include "screens/stay/record/stay_save.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
 #include <QCoreApplication>
@@ -99,6 +100,15 @@ void StayOwed::ask(const QString &id)
         // The deposit is asked for where the stay is opened.
         if (now && before.isNew())
             before.masterBase.extraFlag = now->masterBase.extraFlag;
+        // Who came along was on no list.
+        if (isInHouse && now->isRoomMain() && change.hasArrived && before.isNew()) {
+            QStringList names{now->called()};
+            for (const auto &sharer : now->masterLiveList)
+                if (sharer.masterBase.sta == StaySta::IN_HOUSE)
+                    names << sharer.masterGuest.name;
+            if (names.size() > 1)
+                together << names.join(", ");
+        }
         if (isInHouse)
             (change.sentAt < UserManager::getLoginTimeClient() ? tellNameless : awaitName)(*now);
         if (change.isLeaving && isGone) {
@@ -116,8 +126,11 @@ void StayOwed::ask(const QString &id)
             return lookLater(id);
         }
         change.stays.removeOne(id);
-        if (change.stays.isEmpty())
-            work.done();
+        if (!change.stays.isEmpty())
+            return;
+        work.done();
+        if (!together.isEmpty())
+            sayInPassing(TheAlert::about(Language::text("checked_in_together"), together));
     };
     const LookUp background(login);
     StayDesk::load(id.toDouble(), false, {login, told},

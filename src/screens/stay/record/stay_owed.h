@@ -46,4 +46,5 @@ private:
     Change change;
     const Unfinished work;
     QSet<QString> documents; // of who is in one of the rooms
+    QStringList together;    // rooms in which somebody came along
 };

@@ -6,6 +6,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_text.h"
 #include "remote/background.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
@@ -129,6 +130,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         kind.shared = stay.shared();
+        askMainGuest();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
                 page.step->setPageValues();
@@ -185,7 +187,21 @@ void StayScreen::showTitle()
     // Reserved, left or cancelled looks like in the house otherwise.
     if (!stay->isNew() && base.sta != (stay->isReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE))
         text += "    " + FrontDesk::stateOfStay(QVariant::fromValue(base)).toString();
+    if (stay->valueMap.contains("mainGuest"))
+        text += "    " + MivoUtil::roomIsOf(*stay);
     title->setText(text);
+}
+
+void StayScreen::askMainGuest()
+{
+    if (!stay->isCoGuest())
+        return;
+    const auto take = [this](const FMasterDto &main) {
+        if (main.masterBase.id == stay->masterBase.masterId)
+            stay.learn([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
+    };
+    const Unheard quiet;
+    StayDesk::loadRoom(*stay, {this, take}, {this, [](const Fault &) {}});
 }
 
 void StayScreen::goTo(const QString &name)

@@ -87,6 +87,7 @@ protected:
 
 private:
     void showTitle();
+    void askMainGuest();
     // With the form that is open on a step, once the user has said so.
     void saveAll();
     // On a new stay through the steps that come first, up to one that lacks something.
