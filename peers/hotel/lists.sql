@@ -21,13 +21,13 @@ where m.rsv_class = 'D' and m.sta = 'I' and #CONDITION#
 select code, descript, descript_en descriptEn from code_transaction a where is_halt = 'F' and code in (select ta_code from code_article where is_halt = 'F') and #CONDITION#
 
 -- building
-select code, descript, descript_en descriptEn from code_base a where parent_code = 'building' and #CONDITION#
+select code, descript, descript_en descriptEn from code_base a where parent_code = 'building' and is_halt = 'F' and #CONDITION#
 
 -- floor
-select code, descript, descript_en descriptEn from room_floor a where #CONDITION#
+select code, descript, descript_en descriptEn from room_floor a where is_halt = 'F' and #CONDITION#
 
 -- list_room_feature_f
-select code, descript, descript_en descriptEn from code_base a where parent_code = 'room_feature' and #CONDITION#
+select code, descript, descript_en descriptEn from code_base a where parent_code = 'room_feature' and is_halt = 'F' and #CONDITION#
 
 -- list_rmtype_f
 select id, code, descript, descript_en descriptEn, rmclass, quantity, rate from room_type a where is_halt = 'F' and #CONDITION#

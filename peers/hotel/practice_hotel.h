@@ -116,6 +116,8 @@ void demandGuarantee(Call &call, double stay);
 void demandRoom(Call &call, double id);
 // Refuses numbers, separated by commas, that no room has.
 void demandKnown(Call &call, const QString &rooms);
+// Rooms that somebody leaves have to be looked after, or are out of use if they are planned to be.
+void leaveRooms(Call &call, const QString &rooms);
 // Makes rooms clean ("R") or dirty ("D"). Those that are out of use are put back first.
 void markRooms(Call &call, const QString &rooms, const QString &state);
 

@@ -28,7 +28,7 @@ REPORT(){
 column(房号 Room, 58); column(姓名 Name, 112); column(性别 Sex, 40); column(到店 Arrival, 55); column(离店 Departure, 55);
 column(人数 Guests, 50, count); column(房价码 Rate code, 65); column(房价 Rate, 70, money);
 select rmno, name, case sex when '1' then '男 M' when '2' then '女 F' end, strftime('%m-%d', arr), strftime('%m-%d', dep), adult,
-rate_code, real_rate from front_desk where sta = 'I' and rsv_class <> 'H' order by rmno = '', rmno, accnt
+rate_code, iif(accnt in (select id from room_stay), real_rate, null) from front_desk where sta = 'I' and rsv_class <> 'H' order by rmno = '', rmno, accnt
 }
 
 -- ROOMSTATUS|ROOM|客房状态表|Room Status
@@ -66,9 +66,9 @@ REPORT(){
 column(日期 Date, 95); column(客房 Rooms, 65, right); column(维修 Blocked, 65, right); column(到店 Arrivals, 65, count);
 column(离店 Departures, 75, count); column(已售 Sold, 65, count); column(可售 Free, 70, count);
 with recursive d(n, day) as (select 0, date(biz_date) from business_day union all select n + 1, date(day, '+1 day') from d where n < 29),
-s as (select d.day, sum(total) total, sum(blocked) blocked, sum(sold) sold, (select total(rmnum) from sold_room where date(arr) = d.day)
+s as (select d.day, sum(total) total, sum(blocked) blocked, sum(sold) sold, (select total(rmnum) from sold_room where sta = 'R' and date(arr) = d.day)
 came, (select total(rmnum) from sold_room where date(dep) = d.day) leave from d join free_room f on f.day = d.day group by d.day)
-select day || '  ' || printf('%.0f%%', 100.0 * sold / (total - blocked)), total, blocked, came, leave, sold, total - blocked - sold from s
+select day || '  ' || printf('%.0f%%', 100.0 * sold / total), total, blocked, came, leave, sold, total - blocked - sold from s
 }
 
 -- REVENUE|MANAGER|营业日报表|Daily Revenue

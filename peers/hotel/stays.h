@@ -17,6 +17,8 @@ void chooseMain(Call &call, double id);
 // Gives each night of a room or block that has none its price: as the rate code says, or as agreed. The others keep
 // theirs until somebody changes the rate code or the price.
 void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed = {});
+// The reservation of a stay, or this one, is for the days of those who have come or are still expected.
+void followRooms(Call &call, double id);
 // Stays and blocks show what their next night costs.
 void showPrices(Store &store);
 // What the summaries say: messages, wake-up calls, rentals and fixed charges.
@@ -25,6 +27,8 @@ QVariantMap notesOf(Store &store, double stay);
 void demandSale(Call &call, double id, const MasterBase &before = {});
 // A reserved stay that has a room moves in, and with a main guest everybody who is due by then.
 void moveIn(Call &call, double id);
+// Somebody whose check-out was a mistake has the room again, unless it is somebody else's.
+void comeBack(Call &call, double id);
 // Who was expected by today and hasn't come. A reservation goes on for those who have, and for who comes later.
 void markNoShow(Call &call, double id);
 // A check-in says for which of the police's records it is.

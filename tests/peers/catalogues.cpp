@@ -61,8 +61,10 @@ private Q_SLOTS:
     {
         const auto floor = hotel->store.first<RoomFloor>("code = '9'");
         QVERIFY(told(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
-        const auto room = hotel->store.first<RoomNo>("code = '201'"); // somebody sleeps there
+        auto room = hotel->store.first<RoomNo>("code = '201'"); // somebody sleeps there
         QVERIFY(told(RoomFacadeService::deleteRoomNo, *room) != "done");
+        room->rmtype = "SU";
+        QVERIFY(told(RoomFacadeService::updateRoomNo, *room) != "done");
         QCOMPARE(told(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
         QCOMPARE(told(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
     }

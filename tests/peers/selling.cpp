@@ -143,6 +143,80 @@ private Q_SLOTS:
             "insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date, '44 days'), 'SU', "
             "3 from business_day");
         QCOMPARE(sellable("SU", 44), 2);
+        // The house as a whole has its limit, too.
+        const auto house = hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
+                                             "days') from business_day)");
+        hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {house});
+        QCOMPARE(sellable("SU", 44), 1);
+        QVERIFY(sell("SK", 2, 44, 1).contains("SK"));
+        hotel->store.run("update house_limit set is_controlled = 'F'");
+    }
+
+    // All suites for one night and all for the next: both blocks move a day on.
+    void blocksMoveTogether()
+    {
+        const int rooms = sellable("SU", 60, 3);
+        QCOMPARE(sell("SU", rooms, 60, 1), "");
+        auto block = stay.rsvSrcList[0];
+        block.id = 0;
+        block.rsvArrDate = block.rsvArrDate.addDays(1);
+        block.rsvDepDate = stay.masterBase.dep = block.rsvDepDate.addDays(1);
+        stay.rsvSrcList << block;
+        const auto save = [&] {
+            stay = ask(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            return refusal;
+        };
+        QCOMPARE(save(), "");
+        for (auto &each : stay.rsvSrcList) {
+            each.rsvArrDate = each.rsvArrDate.addDays(1);
+            each.rsvDepDate = each.rsvDepDate.addDays(1);
+        }
+        QCOMPARE(save(), "");
+        // Without the first one the reservation begins a day later.
+        const auto left = ask(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
+        QCOMPARE(left.masterBase.arr, stay.rsvSrcList[1].rsvArrDate);
+    }
+
+    // Whoever is taken back finds their room, or another one of its type.
+    void aRoomIsTakenBack_data()
+    {
+        QTest::addColumn<bool>("isNoShow"); // the room first, then its reservation
+        QTest::addColumn<bool>("isSold");   // its number, meanwhile
+        QTest::newRow("cancelled") << false << false;
+        QTest::newRow("cancelled, and its number is sold") << false << true;
+        QTest::newRow("no-show") << true << false;
+        QTest::newRow("no-show, and its number is sold") << true << true;
+    }
+    void aRoomIsTakenBack()
+    {
+        QFETCH(bool, isNoShow);
+        QFETCH(bool, isSold);
+        QCOMPARE(sell("ST", 1, 0, 1), "");
+        const auto reservation = stay.masterBase.id;
+        ResrvListDto row;
+        row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
+        row.rmno = hotel->store
+                       .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = 'ST' and "
+                             "code not in (select rmno from master_base where sta = 'R')")
+                       .toString();
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        QCOMPARE(refusal, "");
+        const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
+        if (isNoShow)
+            for (const auto &id : {room, reservation})
+                ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{id.toDouble()});
+        else
+            ask(FMasterFacadeService::cancelResrv, HotelIds(), reservation, QString(), QString(), QString("F"));
+        if (isSold)
+            hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99002, 99002, rmno, "
+                             "'I', arr, dep from master_base where id = ?",
+                             {room.toDouble()});
+        ask(FMasterFacadeService::recoverResrv, HotelIds(), reservation, QString("F"));
+        QCOMPARE(refusal, "");
+        const auto back = ask(FMasterFacadeService::findByMasterId, HotelIds(), room)->masterBase;
+        QCOMPARE(back.sta, StaySta::RESERVED);
+        QCOMPARE(back.rmno, isSold ? "" : row.rmno);
+        hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
     // Some rooms of a group arrive, the others don't.

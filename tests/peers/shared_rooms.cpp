@@ -40,6 +40,7 @@ class SharedRoomsTest : public QObject
         auto &block = reservation.rsvSrcList[0];
         block.rmtype = "SK";
         block.ratecode = "RACK";
+        block.ratecodeCategory = "R";
         reservation.masterBase.arr = block.rsvArrDate = day(from, 15);
         reservation.masterBase.dep = block.rsvDepDate = day(to, 12);
         reservation = ask(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
@@ -163,6 +164,54 @@ private Q_SLOTS:
         QCOMPARE(states(), "OI");
         ask(FMasterFacadeService::reCheckin, HotelIds(), host);
         QVERIFY2(!refusal.isEmpty(), "the room is somebody else's now");
+    }
+
+    // Whoever counts rooms counts theirs once, and whoever counts people both of them.
+    void aSharedRoomIsOne()
+    {
+        const auto figures = [&] {
+            const auto house =
+                ask(FRoomFacadeService::findHouseStatus, QString(), day(0, 0).toString("yyyy-MM-dd"), HotelIds());
+            int rates = 0;
+            for (const auto &category : ask(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
+                rates += value(category, "rmno").toInt();
+            const auto nights =
+                hotel->store.cell("select total(nights) from stay_production where company_id = 1").toInt();
+            const auto overnight = house.value(5);
+            return QList<int>{rates, nights, overnight.value1.toInt(), overnight.value2.toInt()};
+        };
+        auto expected = figures();
+        reserve(0, 2, 0, 3);
+        hotel->store.run("update master_base set company_id = 1 where id in (?, ?)",
+                         {host.toDouble(), guest.toDouble()});
+        checkIn(host);
+        const int more[]{1, 3, 1, 2};
+        for (int i = 0; i < 4; ++i)
+            expected[i] += more[i];
+        QCOMPARE(figures(), expected);
+    }
+
+    // A repair begins on the day on which its guest leaves.
+    void aRoomIsClosedAfterItsGuest()
+    {
+        reserve(0, 1, 0, 1);
+        checkIn(host);
+        ask(FRoomFacadeService::saveRoomStaOS, rooms(), day(1, 0), day(2, 0), QString("OOO"), QString("12"), QString());
+        QCOMPARE(refusal, "");
+        // The next day.
+        cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
+             "returning 1");
+        hotel->store.run("update room_out set begin_date = datetime(begin_date, '-1 day')");
+        const auto state = [&] {
+            return cell("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
+        };
+        FolioRequest back{{host}};
+        back.closeId = ask(AccountSubFacadeService::checkOut, Account(), host.toString());
+        QCOMPARE(state(), "O");
+        ask(AccountSubFacadeService::revocationCheckOut, back.dto());
+        QCOMPARE(refusal, "");
+        QCOMPARE(state(), "D");
+        hotel->store.run("delete from room_out");
     }
 
     void whatHappensToTheRoomHappensToBoth()

@@ -20,7 +20,7 @@ void changeRoom(Call &call, const QVariant &, const QVariant &, double id, const
                    {stay->masterId.toDouble(), change.rmno, change.rmtype, change.upRmtype, change.negoRate.toDouble(),
                     change.realRate.toDouble(), change.reason, call.session->userCode});
     demandRoom(call, id);
-    call.store.run("update room_no set room_sta = 'D' where code = ?", {stay->rmno});
+    leaveRooms(call, stay->rmno);
     priceNights(call, id);
 }
 

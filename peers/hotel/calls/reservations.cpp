@@ -28,15 +28,20 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
     call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
     const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
-    for (auto block : reservation.rsvSrcList) {
+    QList<Nights> sold;
+    for (auto &block : reservation.rsvSrcList) {
         const auto before = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
         call.store.save(block);
         priceNights(call, block.id.toDouble());
         const bool isSold = !isSoldAnew && before && before->rmtype == block.rmtype &&
                             before->ratecode == block.ratecode && before->rmnum >= block.rmnum;
-        demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
-                   isSold ? Nights{before->rsvArrDate.date(), before->rsvDepDate.date()} : Nights());
+        sold << (isSold ? Nights{before->rsvArrDate.date(), before->rsvDepDate.date()} : Nights());
+    }
+    // One may need the rooms that another has just given back.
+    for (int i = 0; i < sold.size(); ++i) {
+        const auto &block = reservation.rsvSrcList[i];
+        demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
     }
     return stayOf(call.store, id);
 }
@@ -216,6 +221,7 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
         throw Refusal{call.say("该预留已排房", "Rooms of this block are arranged already")};
     call.store.run("delete from rsv_src where id = ?", {id});
     countRooms(call, accnt);
+    followRooms(call, accnt);
     return stayOf(call.store, accnt);
 }
 
@@ -280,8 +286,12 @@ Methods reservationMethods()
             return;
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
         chooseMain(call, id);
-        if (!stay->rmno.isEmpty())
-            demandRoom(call, id);
+        try {
+            if (!stay->rmno.isEmpty())
+                demandRoom(call, id);
+        } catch (const Refusal &) { // somebody else has that number now
+            call.store.run("update master_base set rmno = '' where id = ?", {id});
+        }
         if (stay->rsvId != stay->id)
             return demandSale(call, id);
         for (const auto &block : call.store.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
@@ -326,8 +336,12 @@ Methods reservationMethods()
          }},
         {"fMasterFacadeService.recoverResrv",
          [recover](Call &call, const QVariant &, const QVariant &, double id) {
-             for (const auto &row :
-                  call.store.rows("select ?1 as id union select id from given_up where rsv_id = ?1", {id}))
+             // With a reservation that didn't come those of its rooms that were marked one by one.
+             for (const auto &row : call.store.rows(
+                      "select ?1 as id union select id from given_up where rsv_id = ?1 union select g.id from "
+                      "master_base r join master_base m on m.rsv_id = r.id join given_up g on g.rsv_id = m.id where "
+                      "r.id = ?1 and r.sta = 'N'",
+                      {id}))
                  recover(call, value(row, "id").toDouble());
              countRooms(call, id);
          }},
@@ -336,6 +350,7 @@ Methods reservationMethods()
              call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
              chooseMain(call, id);
              countRoomsBeside(call, id);
+             followRooms(call, id);
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",

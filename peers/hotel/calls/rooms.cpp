@@ -22,6 +22,15 @@ void markRooms(Call &call, const QString &rooms, const QString &state)
     call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
 }
 
+void leaveRooms(Call &call, const QString &rooms)
+{
+    call.store.run("update room_no set room_sta = coalesce((select iif(o.kind = 'OOO', 'O', 'S') from room_out o, "
+                   "business_day b where o.rmno = code and date(b.biz_date) between date(o.begin_date) and "
+                   "date(o.end_date) and code not in (select rmno from master_base where sta = 'I')), 'D') where "
+                   "find_in_set(code, ?)",
+                   {rooms});
+}
+
 namespace {
 
 // Rooms by type, in one state of the charts or, below 0, in any.
@@ -40,14 +49,20 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
                   {day})
             .value(0);
     };
-    const auto rooms = [&](const char *condition) {
+    // On a later day those that will be closed then.
+    const auto closed = [&](const char *state) {
         return QVariantMap{
-            {"rooms", call.store.cell("select count(*) from room_no where " + QLatin1String(condition))}};
+            {"rooms",
+             call.store.cell("select count(*) from room_no r, business_day b where iif(date(?1) > date(b.biz_date) and "
+                             "code in (select rmno from room_out), exists (select 1 from room_out where rmno = r.code "
+                             "and iif(kind = 'OOO', 'O', 'S') = ?2 and date(?1) between date(begin_date) and "
+                             "date(end_date)), room_sta = ?2)",
+                             {day, state})}};
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
-        {"总房数", "All Rooms", "1", rooms("1")},
-        {"维修房", "Out of Order", "1", rooms("room_sta = 'O'")},
-        {"锁房", "Out of Service", "1", rooms("room_sta = 'S'")},
+        {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.store.cell("select count(*) from room_no")}}},
+        {"维修房", "Out of Order", "1", closed("O")},
+        {"锁房", "Out of Service", "1", closed("S")},
         {"预抵", "Arrivals", "2", count("sta = 'R' and date(arr) = ?1")},
         {"预离", "Departures", "2", count("date(dep) = ?1")},
         {"过夜", "Staying Overnight", "2", count("date(arr) <= ?1 and date(dep) > ?1")},
@@ -265,7 +280,8 @@ Methods roomMethods()
               "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
         {"fRoomFacadeService.selectRoomTypeIndex", rows(roomsByType)},
         {"fRoomFacadeService.selectCodeRateCodeCategoryIndex",
-         rows("select c.code as names, (select count(*) from master_base where sta = 'I' and ratecode_category = "
+         rows("select c.code as names, (select count(*) from room_stay r join master_base m on m.id = r.id where r.sta "
+              "= 'I' and m.ratecode_category = "
               "c.code) as rmno "
               "from code_base c where parent_code = 'ratecode_categroy' order by list_order, id")},
         // The category is told by its place in the answer before.

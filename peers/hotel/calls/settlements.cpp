@@ -130,9 +130,8 @@ void leave(Call &call, const QString &accounts, const QString &sta, int number)
     call.store.run("insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
                        accounts + ')',
                    {number});
-    call.store.run("update room_no set room_sta = 'D' where code in (select rmno from master_base where sta = 'I' and "
-                   "id in (" +
-                   accounts + "))");
+    const auto rooms = call.store.cell(
+        "select group_concat(distinct rmno) from master_base where sta = 'I' and id in (" + accounts + ')');
     if (sta == "O")
         call.store.run("update accredit set tag = 'X' where id in (select id from card_hold) and accnt in (" +
                        accounts + ')');
@@ -140,6 +139,7 @@ void leave(Call &call, const QString &accounts, const QString &sta, int number)
                    "in (" +
                        accounts + ')',
                    {sta});
+    leaveRooms(call, rooms.toString());
     for (const auto &account : accounts.split(u','))
         chooseMain(call, account.toDouble());
 }
@@ -227,10 +227,8 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
                    {number});
     // Somebody else may have one of their nights.
     for (const auto &stay :
-         call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number})) {
-        chooseMain(call, value(stay, "id").toDouble());
-        demandRoom(call, value(stay, "id").toDouble());
-    }
+         call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
+        comeBack(call, value(stay, "id").toDouble());
     call.store.run("delete from departure where close_id = ?", {number});
 }
 

@@ -128,6 +128,16 @@ double keep(Call &call, FMasterDto stay, Num main)
     return id.toDouble();
 }
 
+void comeBack(Call &call, double id)
+{
+    chooseMain(call, id);
+    // It may have been closed since.
+    call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?) and "
+                   "room_sta in ('O', 'S')",
+                   {id});
+    demandRoom(call, id);
+}
+
 void moveIn(Call &call, double id)
 {
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
@@ -203,32 +213,32 @@ void showPrices(Store &store)
             QStringLiteral("update %1 set nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where "
                            "n.rsv_src_id = %1.id")
                 .arg(QLatin1String(what)));
-    // A reservation shows its first block.
-    store.run(
-        "update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
-        "accnt, min(id), rmtype, ratecode, real_rate from rsv_src group by accnt) b where b.accnt = master_base.id");
+    // A reservation shows its first block of which somebody comes.
+    store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
+              "accnt, min(iif(rmnum > 0 or id in (select master_rsv_src_id from master_base where sta not in ('X', "
+              "'N', 'D')), 0, 1e9) + id), rmtype, ratecode, real_rate from rsv_src group by accnt) b where b.accnt = "
+              "master_base.id");
+}
+
+void followRooms(Call &call, double id)
+{
+    const auto reservation = call.store.cell("select rsv_id from master_base where id = ?", {id});
+    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {reservation}); };
+    // Once all rooms of a block stand for themselves, its days are theirs.
+    run("update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
+        "dep_date = date(l.dep) || ' 00:00:00' from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as "
+        "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
+        "l.block "
+        "= rsv_src.id and rmnum = 0");
+    run("update master_base set arr = l.arr, dep = l.dep, cutoff_date = iif(date(cutoff_date) = date(master_base.arr), "
+        "date(l.arr) || substr(cutoff_date, 11), cutoff_date) from (select min(arr) as arr, max(dep) as dep from "
+        "(select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 union all select "
+        "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "
+        "rsv_id = id and l.arr is not null");
+    showPrices(call.store);
 }
 
 namespace {
-
-// Once all rooms of a reservation stand for themselves, its days are theirs.
-void followRooms(Call &call, double room)
-{
-    const auto reservation = call.store.cell("select rsv_id from master_base m where id = ? and rsv_id <> id and not "
-                                             "exists (select 1 from rsv_src where accnt = m.rsv_id and rmnum > 0)",
-                                             {room});
-    const auto days = "(select min(arr) as arr, max(dep) as dep, rsv_id, master_rsv_src_id from master_base where "
-                      "rsv_id = ?1 and id <> rsv_id and master_id = id and sta not in ('X', 'N') group by %1) l where ";
-    const auto run = [&](const char *change, const char *by, const char *where) {
-        call.store.run(QLatin1String(change) + QString(days).arg(QLatin1String(by)) + where, {reservation});
-    };
-    run("update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
-        "dep_date = date(l.dep) || ' 00:00:00' from ",
-        "master_rsv_src_id", "l.master_rsv_src_id = rsv_src.id");
-    run("update master_base set arr = l.arr, dep = l.dep, cutoff_date = iif(date(cutoff_date) = date(master_base.arr), "
-        "date(l.arr) || substr(cutoff_date, 11), cutoff_date) from ",
-        "rsv_id", "l.rsv_id = master_base.id");
-}
 
 // The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen. Whoever has left,
 // was cancelled or didn't come and has a balance isn't settled.
@@ -436,7 +446,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     const bool moved = before->rmno != base.rmno && before->sta == StaySta::IN_HOUSE;
     if (moved) {
         demandRoom(call, id);
-        call.store.run("update room_no set room_sta = 'D' where code = ?", {before->rmno});
+        leaveRooms(call, before->rmno);
     }
     priceNights(call, id, stay.stayRsvRate);
     demandSale(call, id, room);
@@ -471,10 +481,10 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
                   {id})
             .toBool())
         throw Refusal{call.say("账户中已有账目，不能取消入住", "There are postings on the folio already")};
-    call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?)", {id});
     call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
                    "master_id) and sta = 'I'",
                    {id, back});
+    leaveRooms(call, roomOf(call, id).rmno);
     chooseMain(call, id);
     priceNights(call, id);
     followRooms(call, id);
@@ -489,8 +499,7 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     run("update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
         "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
     run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
-    chooseMain(call, room);
-    demandRoom(call, room);
+    comeBack(call, room);
     return stayOf(call.store, id);
 }
 

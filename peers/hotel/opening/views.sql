@@ -50,28 +50,33 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
 -- now have left it by "until".
 drop view if exists room_stay;
 create view room_stay as
-select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = 'I', dep, null)) as until from master_base
-where sta in ('I', 'R') and coalesce(rsv_id, 0) <> id group by 1;
+select master_id as id, min(sta) as sta, min(arr) as arr, max(dep) as dep, max(iif(sta = 'I', dep, null)) as until, sum(adult) as adult
+from master_base where sta in ('I', 'R') and coalesce(rsv_id, 0) <> id group by 1;
 
 -- What takes a room away from whoever comes next: the rooms of blocks, and stays.
 drop view if exists sold_room;
 create view sold_room as
 select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, m.sta, b.adult, b.real_rate, b.ratecode, m.channel, m.mktact_code
 from rsv_src b join master_base m on m.id = b.accnt where m.sta = 'R' and b.rmnum > 0 union all
-select m.rmtype, 1, r.arr, r.dep, r.sta, m.adult, m.real_rate, m.ratecode, m.channel, m.mktact_code
+select m.rmtype, 1, r.arr, r.dep, r.sta, r.adult, m.real_rate, m.ratecode, m.channel, m.mktact_code
 from room_stay r join master_base m on m.id = r.id where m.rsv_class <> 'H';
--- How many rooms of a type can still be sold for a night, and how many beyond them.
-drop view if exists free_room;
-create view free_room as
+-- The rooms of a type in a night, and how many may be sold beyond them.
+drop view if exists type_night;
+create view type_night as
 with recursive night(day) as (select date(biz_date, '-7 days') from business_day union all
     select date(day, '+1 day') from night where day < (select date(biz_date, '+400 days') from business_day))
-select *, total - blocked - sold as free, total - blocked - sold + over as sellable
-from (select t.code as rmtype, n.day, (select count(*) from room_no r where r.rmtype = t.code) as total,
+select t.code as rmtype, n.day, (select count(*) from room_no r where r.rmtype = t.code) as total,
         (select count(*) from room_no r where r.rmtype = t.code and iif(r.code in (select rmno from room_out), r.code in (select rmno
             from room_out where n.day between date(begin_date) and date(end_date)), r.room_sta in ('O', 'S'))) as blocked,
         (select coalesce(sum(rmnum), 0) from sold_room s where s.rmtype = t.code and date(s.arr) <= n.day and date(s.dep) > n.day)
         as sold, coalesce(l.overbook_num, t.over_quan, 0) as over
-    from room_type t join night n left join rsv_limit l on l.rmtype = t.code and l.occ_date = n.day where t.is_halt = 'F');
+from room_type t join night n left join rsv_limit l on l.rmtype = t.code and l.occ_date = n.day where t.is_halt = 'F';
+-- How many can still be sold. The house as a whole may have a limit, too.
+drop view if exists free_room;
+create view free_room as
+select *, total - blocked - sold as free, iif(is_controlled = 'T', min(total - blocked - sold + over, number + (select
+    sum(h.total - h.blocked - h.sold) from type_night h where h.day = n.day)), total - blocked - sold + over) as sellable
+from type_night n, house_limit;
 
 -- What nights are priced for: a room that is taken or reserved by itself, or the rooms of a block. A night that was reserved is
 -- kept by who comes after midnight.
@@ -320,14 +325,18 @@ drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin
     update ar_account set close_id = coalesce(new.close_id, '') where accnt = substr(new.card_no, 4) and inumber = cast(new.id as text); end;
 
--- What each stay brought, and who sent it.
+-- What each stay brought of its guest, and each room of whoever sent those who share it.
 drop view if exists stay_production;
 create view stay_production as
-select m.id as accnt, g.profile_id as guest_id, m.company_id, m.agent_id, m.source_id, m.biz_date, m.arr, m.dep, m.rmno, m.rmtype, g.name,
-    m.ratecode, m.real_rate, iif(m.rsv_id = m.id, 0, m.rmnum * max(0, julianday(date(m.dep)) - julianday(date(m.arr)))) as nights,
-    (select total(charge) from account where accnt = m.id and arrange_code = '10') as production_rm,
-    (select total(charge) from account where accnt = m.id) as production_ttl
-from master_base m join master_guest g on g.id = m.id where m.sta in ('I', 'O', 'S');
+with part(accnt, stay, is_room) as (select id, id, false from master_base where sta in ('I', 'O', 'S') union all
+    select master_id, id, true from master_base where sta in ('I', 'O', 'S')),
+brought as (select accnt, total(charge) as ttl, total(iif(arrange_code = '10', charge, 0)) as rm from account group by 1)
+select m.id as accnt, iif(is_room, 0, g.profile_id) as guest_id, is_room * m.company_id as company_id, is_room * m.agent_id as agent_id,
+    is_room * m.source_id as source_id, m.biz_date, min(s.arr) as arr, max(s.dep) as dep, m.rmno, m.rmtype, g.name, m.ratecode, m.real_rate,
+    iif(m.rsv_id = m.id, 0, m.rmnum * max(0, julianday(date(max(s.dep))) - julianday(date(min(s.arr))))) as nights,
+    total(b.rm) as production_rm, total(b.ttl) as production_ttl
+from part p join master_base m on m.id = p.accnt join master_guest g on g.id = m.id join master_base s on s.id = p.stay
+    left join brought b on b.accnt = s.id group by p.accnt, is_room;
 drop view if exists guest_production;
 create view guest_production as
 select g.profile_id as guest_id, count(*) as times_in from master_guest g join master_base m on m.id = g.id

@@ -88,6 +88,14 @@ void countRooms(Call &call)
 void saveRoom(Call &call, const RoomNo &room)
 {
     auto row = toMap(QVariant::fromValue(room));
+    if (call.store
+            .cell(
+                "select 1 from room_no r join master_base m on m.rmno = r.code and m.sta in ('I', 'R') where r.id = ? "
+                "and r.rmtype <> ?",
+                {room.id.orZero(), room.rmtype})
+            .toBool())
+        throw Refusal{room.code +
+                      call.say(" 房已入住或已预订，不能更改房类", " is taken or reserved, and keeps its type")};
     if (room.isNew())
         row["roomSta"] = "R";
     store(call, "room_no", row);

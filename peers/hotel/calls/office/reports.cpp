@@ -20,7 +20,7 @@ struct ReportColumn : Paper::Column
     bool isSummed() const { return kind == u"count" || kind == u"money"; }
     QString write(const QVariant &value) const
     {
-        if (kind == u"money")
+        if (kind == u"money" && !value.isNull())
             return Money(value.toDouble()).toString();
         return kind == u"count" ? QString::number(value.toInt()) : value.toString();
     }
