@@ -85,10 +85,12 @@ select b.id, b.name, b.name descript, b.name2 descriptEn, a.market, a.src, a.sal
 b.phone, b.linkman1 linkMan from company_type a join company_base b on b.id = a.company_id where a.sta = 'I' and #CONDITION#
 
 -- descReason
-select code, descript, descript_en descriptEn from code_reason a where code_category = 'DSC' and #CONDITION#
+select code, descript, descript_en descriptEn from code_reason a where coalesce(code_category, '') in ('', 'DSC') and
+coalesce(is_halt, 'F') <> 'T' and #CONDITION#
 
 -- room_maint_reason
-select code, descript, descript_en descriptEn from code_reason a where code_category in ('OOO', 'OS') and #CONDITION#
+select code, descript, descript_en descriptEn from code_reason a where code_category in ('OOO', 'OS') and
+coalesce(is_halt, 'F') <> 'T' and #CONDITION#
 
 -- findMasterBase_f
 select id, id masterId, 'D' masterBaseType, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
@@ -155,8 +157,10 @@ select t1.id recepitId, l.id recepitDetailId, t1.sta receipt_type, t1.company_na
 t1.create_user, t1.create_datetime, t1.accnt from receipt t1 join receipt_line l on l.receipt_id = t1.id where #CONDITION# order by t1.id
 
 -- list_close_id_f
-select a.close_id code, strftime('%Y-%m-%d %H:%M', max(a.modify_datetime)) descript, strftime('%Y-%m-%d %H:%M', max(a.modify_datetime)) descriptEn,
-round(total(a.charge), 2) charge from account a where a.close_flag = 'B' and #CONDITION# group by a.close_id
+select a.close_id code, s.at descript, s.at descriptEn, s.charge from (select distinct m.id accnt, b.close_id, b.hotel_group_id, b.hotel_id
+from billed b join master_base o on o.id = b.accnt join master_base m on m.master_id = o.master_id where b.close_flag = 'B') a join
+(select close_id, strftime('%Y-%m-%d %H:%M', max(modify_datetime)) at, round(total(billed), 2) charge from billed where close_flag = 'B'
+group by close_id) s on s.close_id = a.close_id where #CONDITION# group by a.close_id
 
 -- compositeAccoutQuery_f
 select a.id, a.accnt, a.accnt masterId, 'F' his, a.rmno, g.name, a.ta_code, a.ta_descript, a.ta_descript_en ta_descriptEn, a.charge, a.pay, a.gen_date,

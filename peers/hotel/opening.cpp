@@ -186,6 +186,11 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
                   "descript_en, list_order, day, month, year, 'T' from day_journal j, business_day b where j.biz_date "
                   "< b.biz_date",
                   {groupId, hotelId});
+        store.run(
+            "insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) select v.* from "
+            "day_voucher v, business_day b where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from "
+            "account)");
+        earnCommissions(store, "true");
         store.run("delete from change_log"); // nobody has changed anything yet
     }
     store.runAll("commit");

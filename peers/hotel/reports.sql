@@ -109,8 +109,10 @@ select item, budget, sold, iif(budget > 0, printf('%.1f%%', 100 * sold / budget)
 REPORT(){
 column(日期 Date, 70); column(房号 Room, 55); column(房类 Type, 90); column(房价码 Rate code, 80); column(房费 Room, 70, money);
 column(早餐 Breakfast, 70, money); column(合计 Total, 70, money);
-select date(biz_date), rmno, descript, ratecode, room_charge, breakfast, room_charge + breakfast from past_night
-where biz_date >= (select datetime(biz_date, '-1 year') from business_day) order by biz_date, rmno
+with night as (select day, rmno, ratecode, total(iif(ta_code like '10%', charge, 0)) room, total(iif(ta_code = breakfast, charge, 0)) meal
+from revenue, usual_code where day >= (select date(biz_date, '-1 year') from business_day) group by day, rmno, ratecode)
+select day, n.rmno, t.descript, n.ratecode, room, meal, room + meal from night n left join room_no r on r.code = n.rmno
+left join room_type t on t.code = r.rmtype where room <> 0 or meal <> 0 order by day, n.rmno
 }
 
 -- CASHIER|CASHIER|收银员交班表|Cashier's Shift

@@ -137,6 +137,16 @@ private Q_SLOTS:
         QCOMPARE(numbers.first(), numbers.last());
         QCOMPARE(count("select count(*) from account where accnt = 10091"), 3);
         QCOMPARE(count("select count(*) from account_article"), 1);
+
+        // Taken back later, it counts from then on.
+        hotel->store.run("update account set gen_date = datetime(gen_date, '-1 hour') where accnt = 10091");
+        AccountDto sold;
+        sold.accnt = numbers.first();
+        ask(AccountSubFacadeService::revocationCheckOutPayClient, sold);
+        QCOMPARE(count("select total(charge - pay) || group_concat(charge + pay) = '0.0-4,-6,-10' from (select * from "
+                       "account where accnt = 10091 and gen_date > datetime('now', 'localtime', '-9 minutes') order by "
+                       "id)"),
+                 1);
     }
 
     // Points are counted; stored value is taken from the card by its inner number. A bank card is only named.

@@ -2,6 +2,7 @@
 
 #include "base/rows.h"
 #include "hotel/article/article_receipt.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/deposits.h"
@@ -260,6 +261,40 @@ private Q_SLOTS:
         QCOMPARE(cell("select sta from master_base where id = ?", guests[0]), "I");
         QCOMPARE(cell("select sta from master_base where id = ?", guests[1]), "O");
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[1]}, {}, numbers[1]}.dto());
+    }
+
+    // Whoever is asked for it, it is the bill of the room, without what a company pays.
+    void aRoomHasOneInvoice()
+    {
+        const auto main = guests[0], other = guests[1];
+        const auto share = [&](Num with) {
+            hotel->store.run("update master_base set master_id = ? where id = ?", {with.toDouble(), other.toDouble()});
+        };
+        share(main);
+        const QList<Num> lines{post(main, "2020", 60), post(other, "2020", 30), post(other, "9500", 0, 50, "CAR801"),
+                               post(other, "9000", 0, 40)};
+        const auto number = ask(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{main}, lines}.dto());
+        for (const auto guest : {main, other}) {
+            QCOMPARE(ask(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 40);
+            const auto listed = ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
+                                    "a.hotel_id = 9 and a.accnt = '" + guest.toString() + "'");
+            QCOMPARE(listed.size(), 1);
+            QCOMPARE(value(listed[0], "charge").toDouble(), 40);
+        }
+        InvoceDto request;
+        const auto issue = [&](const char *kind, const QString &bill) {
+            request.accntType = kind;
+            request.closeIds = {bill};
+            ask(AccountSubFacadeService::saveInvoceInterface, Num(2), Num(9), request);
+            return refusal.isEmpty()
+                       ? hotel->store.cell("select accnt || ' ' || amount from receipt where close_id = ?", {bill})
+                             .toString()
+                       : "refused";
+        };
+        QCOMPARE(issue("FO", number.toString()), main.toString() + " 40");
+        // Two that went to a room and to a company, and one that was paid.
+        QCOMPARE(issue("POS", "B0001") + issue("POS", "R0003") + issue("POS", "R0002"), "refusedrefused0 92");
+        share(other);
     }
 
     // The answer got lost, nobody could look, and the same is ordered again.

@@ -333,12 +333,42 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
     }
 
+    // By the number of the document, whenever that is seen, as long as there is a profile.
+    void knowsWhoComesAgain()
+    {
+        const auto of = [&](const char *field, const QVariant &guest) {
+            return hotel->store.cell(QStringLiteral("select %1 from master_guest where id = ?").arg(field), {guest});
+        };
+        const auto comes = [&](const char *number) {
+            return hotel->store.cell(
+                "insert into master_guest(name, id_no, mobile) values ('Ida Again', ?, '555') returning id", {number});
+        };
+        const auto profile = of("profile_id", comes("P55x"));
+        QVERIFY(profile.toInt() > 0);
+        hotel->store.run("update guest_type set vip = '2' where guest_id = ?", {profile});
+        QCOMPARE(of("profile_id || ' ' || vip", comes("P55X")), profile.toString() + " 2");
+        const auto late = comes("");
+        QCOMPARE(of("profile_id", late), 0);
+        hotel->store.run("update master_guest set id_no = 'P55X' where id = ?", {late});
+        QCOMPARE(of("profile_id", late), profile);
+        const auto found = [&] {
+            const auto rows =
+                ask("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", "Ida"}}}).toList();
+            return rows.size() == 1 ? value(rows[0], "id").toString() + ' ' + value(rows[0], "mobile").toString() : "";
+        };
+        QCOMPARE(found(), profile.toString() + " 555");
+        ask("guestInfoFacadeService.deleteGuestProfile", {profile});
+        QCOMPARE(found(), "0 555");
+        QVERIFY(of("profile_id", comes("P55X")).toInt() > profile.toInt());
+    }
+
     void takesInAGuest()
     {
         const QVariantMap stay{
             {"masterBase", QVariantMap{{"rmno", "210"},
                                        {"rmtype", "AC"},
                                        {"ratecode", "RACK"},
+                                       {"packages", "BF1"},
                                        {"realRate", 388},
                                        {"negoRate", 388},
                                        {"arr", QDateTime::currentDateTime()},
@@ -359,6 +389,10 @@ private Q_SLOTS:
         QCOMPARE(value(sharer, "masterGuest.name"), "何");
         QCOMPARE(value(sharer, "masterBase.rmno"), "210");
         QCOMPARE(ask("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
+
+        // Breakfast follows the night.
+        QCOMPARE(hotel->store.cell("select count(*) from meal_today where accnt = ?", {id.toString()}),
+                 int(QTime::currentTime() < QTime(6, 0)));
 
         QVERIFY(ask("fAccountFacade.saveAccount", {QVariantMap{{"accnt", id}, {"taCode", "9000"}, {"pay", 500.5}}})
                     .toInt() > 0);

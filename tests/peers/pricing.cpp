@@ -147,6 +147,7 @@ private Q_SLOTS:
     // What somebody typed since stays.
     void whatCameWithAChoiceGoesWithIt()
     {
+        hotel->store.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
         base.ratecodeCategory = "C";
         pricing->chosen();
         const auto company = [&](int id, const char *salesman, const char *src, const char *commission) {

@@ -184,6 +184,11 @@ private Q_SLOTS:
         const auto rate = MivoUtil::getRealRateByMarketActivity(rows);
         QVERIFY(rate.hasMarketActivity);
         QCOMPARE(rate.realRate, Money(424));
+        // Who stays for one night only pays the whole price.
+        stay.masterBase.dep = stay.masterBase.arr.addDays(1);
+        save(stay);
+        QCOMPARE(hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),
+                 0);
     }
 };
 

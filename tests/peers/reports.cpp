@@ -5,6 +5,9 @@
 #include "hotel/audit/audit_service.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/member/card_service.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "hotel/receivable/receivable_service.h"
 #include "hotel/report/report_pages.h"
 #include "hotel/report/report_service.h"
 #include "hotel/room/room.h"
@@ -162,6 +165,80 @@ private Q_SLOTS:
                                                "date(?)",
                                                {day["BIZ_DATE"]});
         QCOMPARE(journal.toInt(), before + 1);
+    }
+
+    // Whoever pays, and whatever for: journal, vouchers and shifts have one sum, and what is owed changes by it.
+    void theDayAddsUp()
+    {
+        const auto sum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };
+        const auto voucher = [&](const QString &code, const char *condition) {
+            return sum("select total(amount) from day_voucher join business_day using (biz_date) where '" + code +
+                       "' in (bs_code, bs_item) and " + condition);
+        };
+        const struct
+        {
+            const char *item, *owed;
+        } ledgers[]{
+            {"1131", "select total(charge - pay) from master_base"},
+            {"1122", "select total(open) from receivable_entry"},
+            {"2203", "select -total(pay - charge + (times_pay - times_charge) * charge_pt) from card_account_sum"}};
+        const auto others = [&](const auto &ledger) {
+            return sum(ledger.owed) - (voucher(ledger.item, "dc = '借'") - voucher(ledger.item, "dc = '贷'"));
+        };
+        QList<Money> before;
+        for (const auto &ledger : ledgers)
+            before << others(ledger);
+
+        const auto guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        for (const auto &[code, charge, pay, card] : {std::tuple("2020", 58, 0, ""),
+                                                      {"9000", 0, 100, ""},
+                                                      {"9001", 0, -30, ""},
+                                                      {"9200", 0, 70, ""},
+                                                      {"9500", 0, 200, "CAR801"},
+                                                      {"9400", 0, 50, "V80001"}}) {
+            Account line;
+            line.accnt = guest;
+            line.taCode = code;
+            line.arrangeCode = charge ? "20" : "98";
+            line.charge = charge;
+            line.pay = pay;
+            line.cardNo = card;
+            ask(AccountFacadeService::saveAccount, line);
+            QCOMPARE(refusal, "");
+        }
+        for (const auto &[code, charge, pay] : {std::tuple("1000", "500", ""), {"9000", "", "300"}}) {
+            ArAccount entry;
+            entry.taCode = code;
+            entry.charge = charge;
+            entry.pay = pay;
+            ask(ArAccountFacade::addaccount, "802", "", "", entry);
+            QCOMPARE(refusal, "");
+        }
+        const auto account = [&](const char *tag) {
+            return hotel->store.cell("select id from card_account_master where card_id = 1 and tag = ?", {tag})
+                .toString();
+        };
+        ask(CardFacadeService::saveAccountPay, "1", account("BASE"), "400", "9100", "", "", "", "", "");
+        ask(CardFacadeService::saveAccountPayTimes, "1", account("TIMES"), "176", "9000", "", "", "", "");
+        ask(CardFacadeService::saveAccountChargeOwn, "1", account("BASE"), "", "25", "2010", QVariant(), "", QVariant(),
+            QVariant(), QDateTime::currentDateTime(), "", "");
+        QCOMPARE(refusal, "");
+
+        const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}, {"USER_CODE", ""}, {"CASHIER", ""}};
+        const auto journal = [&](const char *code) {
+            return sum(
+                QStringLiteral("select day from day_journal join business_day using (biz_date) where code = '%1'")
+                    .arg(code));
+        };
+        for (const auto *side : {"dc = '借'", "dc = '贷'"}) {
+            QCOMPARE(voucher("REV", side), journal("TOTAL"));
+            QCOMPARE(voucher("PAY", side), journal("PAID"));
+        }
+        QCOMPARE(Money(total(report("REVENUE", day)).value(1).toDouble()), journal("TOTAL"));
+        QCOMPARE(Money(total(report("CASHIER", day)).value(1).toDouble()), journal("PAID"));
+        for (const auto &ledger : ledgers)
+            QCOMPARE(ledger.item + (' ' + others(ledger).toString()),
+                     ledger.item + (' ' + before.takeFirst().toString()));
     }
 
     void everyReportHasPages()

@@ -190,6 +190,7 @@ Methods folioMethods()
         {"fAccountFacade.findPreAccountInfo", summary("select ?1")},
         {"fAccountFacade.findPreAccountInfoLink", summary("select id from party where accnt = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
+        {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
                                                      double stay) { moveFolio(call, reservation, stay); }},
@@ -199,6 +200,7 @@ Methods folioMethods()
              return QVariantMap{{"code", sequence}, {"posCur", lastVoucher(call)}, {"posInterval", 1}};
          }},
         {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
+        {"fAccountFacade.findAccountHistoryById", row("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listAccountByAccnt",
          [](Call &call, double stay, bool thisRoom, bool openLines) {

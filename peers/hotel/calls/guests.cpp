@@ -34,8 +34,11 @@ QVariantMap splitName(Call &, const QString &name, bool)
         {u'周', "Zhou"},  {u'敏', "Min"},  {u'郑', "Zheng"}, {u'伟', "Wei"},   {u'林', "Lin"},  {u'晓', "Xiao"},
         {u'沈', "Shen"},  {u'若', "Ruo"},  {u'兰', "Lan"},   {u'程', "Cheng"}, {u'立', "Li"},   {u'潘', "Pan"},
         {u'北', "Bei"},   {u'何', "He"},   {u'桐', "Tong"},  {u'静', "Jing"}};
+    // What isn't known whole is better typed.
+    const bool isKnown =
+        !name.isEmpty() && std::ranges::all_of(name, [](QChar character) { return latin.contains(character); });
     QString given, shortCut;
-    for (const QChar character : name.mid(1))
+    for (const QChar character : isKnown ? name.mid(1) : QString())
         given += latin.value(character).toLower();
     for (const QChar character : name)
         if (character.isLetterOrNumber())
@@ -43,7 +46,7 @@ QVariantMap splitName(Call &, const QString &name, bool)
                 latin.value(character, character.unicode() < 128 ? QString(character) : QString()).left(1).toUpper();
     return {{"cnFirstName", name.left(1)},
             {"cnLastName", name.mid(1)},
-            {"enFirstName", latin.value(name.isEmpty() ? QChar() : name[0])},
+            {"enFirstName", isKnown ? latin.value(name[0]) : QString()},
             {"enLastName", given},
             {"shortCut", shortCut}};
 }
@@ -58,12 +61,14 @@ Methods guestMethods()
         {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
+             // As they were here last, with the profile that they have.
              return call.store.rows(
-                 "select max(id) as id, name, sex, id_code as idType, id_no as idNo, street as address, "
-                 "nation as country, race, birth, id_code, division from master_guest "
-                 "where (?1 <> '' and name like ?1 || '%') or (?2 <> '' and mobile = ?2) or "
-                 "(?3 <> '' and id_no = ?3) or (?4 <> '' and email = ?4) "
-                 "group by id_no order by name limit 20",
+                 "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
+                 "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division from (select "
+                 "max(id) as id from master_guest where (?1 <> '' and name like ?1 || '%') or (?2 <> '' and mobile = "
+                 "?2) or (?3 <> '' and id_no = ?3 collate nocase) or (?4 <> '' and email = ?4) group by upper(id_no), "
+                 "iif(id_no = '', name || mobile, '')) l join master_guest g on g.id = l.id left join known_guest p on "
+                 "p.id = g.profile_id order by g.name limit 20",
                  {search.name, search.mobile, search.idNo, search.email});
          }},
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",

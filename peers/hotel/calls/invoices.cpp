@@ -7,16 +7,15 @@
 
 namespace {
 
-// Linked stays are counted together.
-const auto linked = QStringLiteral("(select id from party where accnt = ?1)");
+// Linked rooms are counted together, with everybody in them.
+const auto linked = QStringLiteral("(select m.id from party p join master_base l on l.id = p.id join master_base m on "
+                                   "m.master_id = l.master_id where p.accnt = ?1)");
 
-// What was charged and not taken back can be invoiced.
+// What was charged and not taken back can be invoiced, unless a company pays it, which gets an invoice of its own.
 double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.store
-        .cell("select round(total(charge), 2) from account where coalesce(close_flag, '') <> 'C' and accnt in " +
-                  linked,
-              {stay})
+        .cell("select round(total(billed), 2) from billed where close_flag <> 'C' and accnt in " + linked, {stay})
         .toDouble();
 }
 
@@ -64,11 +63,13 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
             throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
                           settlement.toString()};
         const auto billed = call.store.rows(
-            asked.accntType == u"POS" ? "select 0 as accnt, fee as charge from pos_menu where menu_no = ?"
+            asked.accntType == u"POS" ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
+                                        "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
             : asked.accntType == "AR"
                 ? "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?"
-                : "select accnt, round(total(charge), 2) as charge from account where close_id = "
-                  "? and close_flag = 'B'",
+                : "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge from billed b join "
+                  "master_base "
+                  "m on m.id = b.accnt where b.close_id = ? and b.close_flag = 'B'",
             {settlement});
         Receipt receipt;
         receipt.accntType = asked.accntType;

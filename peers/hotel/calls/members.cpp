@@ -29,6 +29,8 @@ Methods memberMethods()
 {
     return {
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
+        // Another system gives this card, which nobody plays here.
+        {"cardFacadeService.vqApplySliverCard", [](Call &) {}},
         {"cardFacadeService.findCardBaseById",
          [](Call &call, Num innerCardNo) -> std::optional<CardBase> {
              const auto card = cardWhere(call, "id = ?", innerCardNo.toDouble());

@@ -41,6 +41,7 @@ void undo(Call &call, const AccountDto &asked)
         throw Refusal{call.say("没有这笔销售", "There is no such sale")};
     for (auto line : lines) {
         line.id = {};
+        line.genDate = line.createDatetime = QDateTime::currentDateTime();
         line.charge = -line.charge;
         line.pay = -line.pay;
         line.closeFlag = "C";

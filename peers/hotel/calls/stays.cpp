@@ -201,8 +201,9 @@ void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
     // Who stays longer pays less for each night.
     run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
-        "'RMFEE_AD', '20' from rsv_rate r join priced p on p.id = r.rsv_src_id where p.id = ?1 and p.mktact_code = "
-        "'LONGER' and r.type = 'RMFEE'");
+        "'RMFEE_AD', '20' from rsv_rate r join priced p on p.id = r.rsv_src_id join market_activity a on a.code = "
+        "p.mktact_code where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
+        "r.type = 'RMFEE'");
     showPrices(call.store);
 }
 

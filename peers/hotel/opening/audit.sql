@@ -19,20 +19,19 @@ insert into bursar_code(code, descript, descript_en, bs_class, bs_no, list_order
 ('REV', '营业收入', 'Revenue', 'ZZ', '1', 1), ('PAY', '收款', 'Payments', 'SK', '2', 2);
 update bursar_code set is_halt = 'F';
 insert into bursar_item(code, kind, descript, descript_en) values
-('1001', '资产', '库存现金', 'Cash'), ('1002', '资产', '银行存款', 'Bank'), ('1131', '资产', '应收宾客账', 'Guest ledger'),
+('1001', '资产', '库存现金', 'Cash'), ('1002', '资产', '银行存款', 'Bank'), ('1122', '资产', '应收账款', 'Receivables'),
+('1131', '资产', '应收宾客账', 'Guest ledger'), ('2203', '负债', '会员卡储值', 'Members'' cards'),
 ('600101', '收入', '客房收入', 'Room revenue'), ('600102', '收入', '其他收入', 'Other revenue');
 insert into bursar_def(bs_code, bs_item, remark, dc, data_src, data_clesses, list_order) values
-('REV', '1131', '当日营业收入', '借', 'charge', '[1-8]*', 1), ('REV', '600101', '当日客房收入', '贷', 'charge', '1*', 2),
-('REV', '600102', '当日其他收入', '贷', 'charge', '[2-8]*', 3), ('PAY', '1001', '当日现金收款', '借', 'pay', '90*', 1),
-('PAY', '1002', '当日非现金收款', '借', 'pay', '9[1-9]*', 2), ('PAY', '1131', '当日收款', '贷', 'pay', '9*', 3);
+('REV', '1131', '当日营业收入', '借', 'charge', 'FO', 1), ('REV', '1122', '当日应收账户收入', '借', 'charge', 'AR', 2),
+('REV', '2203', '当日会员卡消费', '借', 'charge', 'CARD', 3), ('REV', '600101', '当日客房收入', '贷', 'charge', '1*', 4),
+('REV', '600102', '当日其他收入', '贷', 'charge', '[2-8]*', 5), ('PAY', '1001', '当日现金收款', '借', 'pay', '90*', 1),
+('PAY', '1002', '当日非现金收款', '借', 'pay', '9[1-36-9]*', 2), ('PAY', '1122', '当日转应收账', '借', 'pay', '95*', 3),
+('PAY', '2203', '当日会员卡付款', '借', 'pay', '94*', 4), ('PAY', '1131', '当日宾客付款', '贷', 'pay', 'FO', 5),
+('PAY', '1122', '当日应收账户付款', '贷', 'pay', 'AR', 6), ('PAY', '2203', '当日会员卡充值', '贷', 'pay', 'CARD', 7);
 update bursar_def set is_halt = 'F';
 create table bursar_out_history(id integer primary key, hotel_group_id default 2, hotel_id default 9, bs_code text, bs_item text,
     remark text, dc text, amount numeric, biz_date text);
-create view day_voucher as select d.bs_code, d.bs_item, d.remark, d.dc, round(total(iif(d.data_src = 'pay', a.pay, a.charge)), 2)
-    as amount, date(a.biz_date) || ' 00:00:00' as biz_date
-from bursar_def d join account a on a.ta_code glob d.data_clesses where d.is_halt = 'F' group by date(a.biz_date), d.id;
-insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date)
-select v.* from day_voucher v, business_day b where v.biz_date < b.biz_date;
 
 -- Operations on accounts that somebody has to pass.
 insert into code_base(parent_code, code, descript, descript_en) values ('account_deal_record', 'ADJUST', '账目调整', 'Adjustment'),

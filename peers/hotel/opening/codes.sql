@@ -83,6 +83,8 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 ('3020', '物品赔偿', 'Damages', '30', 'SV', 'SV', 'OT', 'OT', 'F'),
 ('3030', '停车', 'Parking', '30', 'SV', 'SV', 'OT', 'OT', 'FP');
 
+update code_transaction set cat_bal = iif(cat_sum = 'RM', '01', '02');
+
 -- How it is paid. The tag's places: cash, bank card, pre-authorisation, cheque or transfer.
 insert into code_transaction(code, descript, descript_en, arrange_code, category_code, cat_posting, cat_dept, cat_bal,
                              code_tag, extra_categroy1, extra_categroy3, app_scope) values

@@ -36,13 +36,13 @@ create table code_ratecode(id integer primary key, hotel_group_id default 2, hot
     cms_code text default '', packages text default '', date_begin text, date_end text, share numeric,
     is_nego text default 'F', is_dayuse text default 'F', is_secret text default 'F', is_group text default 'F',
     remark text default '', is_halt text default 'F', list_order integer default 100, code_type text default '1');
-insert into code_ratecode(code, category, descript, descript_en, market, src, packages, share) values
-('RACK', 'R', '门市价', 'Rack Rate', 'WLK', 'WI', '', 1), ('RACKB', 'R', '门市价含早', 'Rack Rate with Breakfast', 'WLK', 'WI', 'BF1', 1.1),
-('GROUP', 'G', '团队价', 'Group Rate', 'TOU', 'AGT', '', 0.7), ('CORP', 'C', '协议价', 'Company Rate', 'COR', 'SAL', 'BF1', 0.85),
-('AGENT', 'A', '中介价', 'Agent Rate', 'OTA', 'AGT', '', 0.9), ('MEMB', 'M', '会员价', 'Member Rate', 'MEM', 'WEB', 'BF1', 0.88),
-('MEMBB', 'M', '会员价含双早', 'Member Rate with Breakfasts', 'MEM', 'WEB', 'BF2', 0.95),
-('PROMO', 'P', '湖畔特惠', 'Lakeside Special', 'WLK', 'WEB', '', 0.75), ('LONG', 'L', '长包价', 'Long-stay Rate', 'LON', 'SAL', '', 0.6),
-('FREE', 'O', '免费房', 'Complimentary', 'FRE', 'SAL', '', 0), ('DAY', 'T', '钟点房', 'Day Use', 'DAY', 'WI', '', 0.35);
+insert into code_ratecode(code, category, descript, descript_en, market, packages, share) values
+('RACK', 'R', '门市价', 'Rack Rate', 'WLK', '', 1), ('RACKB', 'R', '门市价含早', 'Rack Rate with Breakfast', 'WLK', 'BF1', 1.1),
+('GROUP', 'G', '团队价', 'Group Rate', 'TOU', '', 0.7), ('CORP', 'C', '协议价', 'Company Rate', 'COR', 'BF1', 0.85),
+('AGENT', 'A', '中介价', 'Agent Rate', 'OTA', '', 0.9), ('MEMB', 'M', '会员价', 'Member Rate', 'MEM', 'BF1', 0.88),
+('MEMBB', 'M', '会员价含双早', 'Member Rate with Breakfasts', 'MEM', 'BF2', 0.95),
+('PROMO', 'P', '湖畔特惠', 'Lakeside Special', 'WLK', '', 0.75), ('LONG', 'L', '长包价', 'Long-stay Rate', 'LON', '', 0.6),
+('FREE', 'O', '免费房', 'Complimentary', 'FRE', '', 0), ('DAY', 'T', '钟点房', 'Day Use', 'DAY', '', 0.35);
 update code_ratecode set is_dayuse = iif(category = 'T', 'T', 'F'), list_order = id * 10;
 update code_ratecode set date_begin = (select datetime(biz_date, '-1 year') from business_day),
     date_end = (select datetime(biz_date, '+2 years') from business_day);

@@ -65,11 +65,3 @@ select a.id, c.card_no, p.biz_date, '2010', o.descript, o.descript_en, p.fee, da
 from card_account_master a join member_card c on c.inner_card_no = a.card_id, pos_menu p join pos_outlet o on o.code = p.pos_code
 where a.tag = 'BASE' and c.is_account = 'T' and c.card_no like 'M%' and p.id = 5 order by a.id limit 1;
 update pos_dish set (accnt, link_accnt_id) = (select accnt, id from card_account order by id desc limit 1) where menu_id = 5;
-
--- What the night audit has worked out for the booking centre and the travel agent.
-insert into cms_list(sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, src, market, rsv_type, channel, ratecode, belong_id,
-    belong_name, cmscode, nights, nego_rate, real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime)
-select 'I', 'T', b.biz_date, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, m.channel, m.ratecode, c.id,
-    c.name, 'C10', 1, m.nego_rate, m.real_rate, m.real_rate, round(m.real_rate * 0.1, 2), round(m.real_rate * 0.1, 2), 'AUDIT', b.biz_date
-from business_day b, master_base m join master_guest g on g.id = m.id join company_base c on c.id in (m.source_id, m.agent_id)
-where m.sta = 'I' and m.rsv_class = 'F' order by m.id limit 8;

@@ -79,7 +79,8 @@ update master_base set rsv_id = id, master_id = id where sta = 'R' and rmno = ''
 
 update master_base set biz_date = date(arr) || ' 00:00:00', create_datetime = arr, create_user = 'LIN', rsv_type = iif(is_resrv = 'T', 'A', ''),
     channel = iif(is_resrv = 'T', 'PHO', 'FO'), rsv_no = iif(is_resrv = 'T', 'R' || id, '');
-update master_base set ratecode_category = c.category, market = c.market, src = c.src, packages = c.packages,
+update master_base set ratecode_category = c.category, market = c.market, packages = c.packages,
+    src = case when c.category in ('G', 'A') then 'AGT' when c.category = 'C' then 'SAL' when is_resrv = 'T' then 'TEL' else 'WI' end,
     company_id = iif(c.category = 'C', 1 + master_base.id % 2, 0), agent_id = iif(c.category = 'G', 3, 0), source_id = iif(c.category = 'A', 5, 0),
     member_no = iif(c.category = 'M', 'M' || master_base.id, ''), promotion = iif(c.category = 'P', 'LAKE', ''),
     rack_rate = t.rate, nego_rate = round(t.rate * c.share), real_rate = round(t.rate * c.share)
@@ -164,7 +165,7 @@ insert into account(accnt, gen_date, ta_code, pay, create_user)
 select m.id, m.dep, iif(sum(a.charge) > sum(a.pay), '9000', '9001'), sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
 where m.sta = 'O' group by m.id;
 update account set rmno = m.rmno from master_base m where m.id = account.accnt;
-update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = gen_date, cashier = 1 + (strftime('%H', gen_date) / 8),
+update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = gen_date, cashier = iif(strftime('%H', gen_date) < '06', 4, (strftime('%H', gen_date) + 2) / 8),
     ta_descript = t.descript, ta_descript_en = t.descript_en, arrange_code = t.arrange_code
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay

@@ -102,6 +102,15 @@ drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
+-- What the booking centre or the travel agent earns by tonight's price, unless it has that already.
+drop view if exists commission_due;
+create view commission_due as
+select m.id as accnt, c.id as belong_id, coalesce(nullif(m.cmscode, ''), 'C10') as cmscode, t.price, round(t.price * d.rate, 2) as amount
+from business_day b, master_base m join tonight t on t.id = m.id join company_base c on c.id in (m.source_id, m.agent_id)
+    join code_cms_detail d on d.cmscode = coalesce(nullif(m.cmscode, ''), 'C10') and d.rmtype = m.rmtype
+where m.sta = 'I' and m.rsv_class = 'F' and m.master_id = m.id and t.price > 0 and not exists (select 1 from cms_list l
+    where l.accnt = m.id and l.belong_id = c.id and date(l.biz_date) = date(b.biz_date));
+
 -- When the last day was closed. While the next one is, its first steps have a new time already.
 drop view if exists closing;
 create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
@@ -191,6 +200,11 @@ select c.*, c.inner_card_no as id, c.level as card_level, m.name as card_name, r
 from member_card c join member m on m.id = c.member_id left join card_account_sum s on s.card_id = c.inner_card_no
 group by c.inner_card_no;
 
+-- What the lines of folios leave to be invoiced there: a company that pays for a guest is billed on its own account.
+drop view if exists billed;
+create view billed as select accnt, close_id, coalesce(close_flag, '') as close_flag, modify_datetime, hotel_group_id, hotel_id,
+    charge - iif(card_no like 'CAR%', pay, 0) as billed from account;
+
 -- What became of the codes that phones scan.
 create table if not exists scan(id integer primary key, status text, user_code text, shift text);
 
@@ -231,22 +245,29 @@ select biz_date, d.code as rmno, d.rmtype, t.descript, c.code as ratecode, round
 from dice d join room_type t on t.code = d.rmtype join code_ratecode c on c.id = 1 + n % 7
 where n % 101 < 80 + strftime('%m', biz_date);
 
--- What was earned each day, and the nights that it was earned with: one that is taken back counts no longer, one that is split counts
--- once, and a changed price is no night.
+-- What was charged each day, on folios (FO), on the accounts of companies (AR) and on members' cards (CARD), and the nights that it was
+-- charged for: one that is taken back counts no longer, one that is split counts once, and a changed price is no night. What came to a
+-- company's account from a folio or an outlet was charged there.
+drop view if exists charged;
+create view charged as select date(a.biz_date) as day, 'FO' as ledger, a.ta_code, a.charge, a.rmno, m.ratecode,
+    iif(ta_code = room and quantity <> 0 and coalesce(split_user, '') = '', (a.charge > 0) - (a.charge < 0), 0) as nights
+from usual_code, account a left join master_base m on m.id = a.accnt where a.arrange_code < '9' and a.charge <> 0 union all
+select date(biz_date), 'AR', ta_code, coalesce(charge, 0) + coalesce(charge0, 0), '', '', 0 from ar_account
+where modu_code not in ('02', '04') and ta_code not in ('3900', '3910') and coalesce(charge, 0) + coalesce(charge0, 0) <> 0 union all
+select date(biz_date), 'CARD', ta_code, charge, '', '', 0 from card_account where ta_code <> '' and ta_code < '9' and charge <> 0;
+-- The same, with the nights before the folios begin.
 drop view if exists revenue;
-create view revenue as select date(biz_date) as day, ta_code, charge,
-    iif(ta_code = room and quantity <> 0 and coalesce(split_user, '') = '', (charge > 0) - (charge < 0), 0) as nights
-from account, usual_code where arrange_code < '9' union all
-select date(biz_date), room, room_charge, 1 from past_night, usual_code union all
-select date(biz_date), u.breakfast, n.breakfast, 0 from past_night n, usual_code u where n.breakfast > 0;
+create view revenue as select day, ta_code, charge, nights, rmno, ratecode from charged union all
+select date(biz_date), room, room_charge, 1, rmno, ratecode from past_night, usual_code union all
+select date(biz_date), u.breakfast, n.breakfast, 0, rmno, ratecode from past_night n, usual_code u where n.breakfast > 0;
 
 -- The figures of a day beside those of its month and its year so far. What was earned before the folios begin was paid at once.
 drop view if exists day_journal;
 create view day_journal as
 with earned as materialized (select day, total(iif(ta_code like '10%', charge, 0)) as room, total(iif(ta_code = u.room, charge, 0)) as
         slept, total(iif(ta_code like '10%', 0, charge)) as other, total(nights) as nights from revenue, usual_code u group by 1),
-paid as materialized (select date(biz_date) as day, total(pay) as paid from account group by 1),
-line as materialized (select e.*, coalesce(p.paid, iif(e.day < (select min(day) from paid), room + other, 0)) as paid
+paid as materialized (select date(biz_date) as day, total(pay) as paid from taken group by 1),
+line as materialized (select e.*, coalesce(p.paid, 0) + iif(e.day < (select date(min(biz_date)) from account), room + other, 0) as paid
     from earned e left join paid p on p.day = e.day),
 -- The days that begin with the same ten, seven or four letters.
 so_far as (select l.day, p.size, total(s.room) as room, total(s.slept) as slept, total(s.other) as other, total(s.nights) as nights,
@@ -264,7 +285,8 @@ select day || ' 00:00:00' as biz_date, code, descript, descript_en, list_order, 
     round(max(iif(size = 7, figure, null)), 2) as month, round(max(iif(size = 4, figure, null)), 2) as year
 from item group by item.day, code;
 
--- Breakfasts of the day by stay, with what was eaten. Who has left today may have had one.
+-- Breakfasts of the day by stay, with what was eaten. They are for whoever came before six in the morning, and who has left today may
+-- have had one.
 drop view if exists meal_today;
 create view meal_today as
 select m.id * 10 + p.id as id, m.sta, cast(m.id as text) as accnt, cast(m.link_id as text) as link_accnt, m.rmno, d.biz_date, p.code,
@@ -272,7 +294,8 @@ select m.id * 10 + p.id as id, m.sta, cast(m.id as text) as accnt, cast(m.link_i
     iif(p.code = 'BF2', '2', '1') as quantity, cast((select cast(total(c.quantity) as integer) from pos_bf_cost c where
     c.accnt = m.id and c.code = p.code and c.sta = 'I' and date(c.biz_date) = date(d.biz_date)) as text) as quantity_used
 from master_base m join master_guest g on g.id = m.id join code_package p on find_in_set(p.code, m.packages) join usual_code u on u.breakfast = p.ta_code,
-    business_day d where m.rmno <> '' and (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
+    business_day d where m.rmno <> '' and m.arr < datetime('now', 'localtime', 'start of day', '+6 hours') and
+    (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
 
 -- What came into stock and what was sold, by article and day.
 drop view if exists stock_move;
@@ -313,13 +336,23 @@ from ar_account;
 -- What cashiers took: from guests, from companies for their accounts, and from members for their cards.
 drop view if exists taken;
 create view taken as
-select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user, a.cashier, a.pay
-from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0 union all
+select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.rmno, g.name, a.accnt, a.create_user, a.cashier, a.pay,
+    'FO' as ledger from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0 union all
 select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', g.name, a.accnt + 0, a.create_user, a.cashier,
-    coalesce(a.pay, 0) + coalesce(a.pay0, 0)
+    coalesce(a.pay, 0) + coalesce(a.pay0, 0), 'AR'
 from ar_account a left join ar_master_guest g on g.id = a.accnt + 0 where coalesce(a.pay, 0) + coalesce(a.pay0, 0) <> 0 union all
-select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', s.card_name, a.card_no, a.create_user, a.cashier, a.pay
-from card_account a join card_account_master m on m.id = a.accnt join card_sum s on s.id = m.card_id where a.ta_code > '9' and a.pay <> 0;
+select a.biz_date, a.gen_date, a.ta_code, a.ta_descript, a.ta_descript_en, '', s.card_name, a.card_no, a.create_user, a.cashier,
+    a.pay + a.times_pay * m.charge_pt, 'CARD'
+from card_account a join card_account_master m on m.id = a.accnt join card_sum s on s.id = m.card_id
+where a.ta_code > '9' and (a.pay <> 0 or a.times_pay <> 0);
+-- What goes to the accountants. A line takes the entries of its codes, or all of a ledger.
+drop view if exists day_voucher;
+create view day_voucher as
+with entry(day, src, code, ledger, amount) as (select day, 'charge', ta_code, ledger, charge from charged union all
+    select date(biz_date), 'pay', ta_code, ledger, pay from taken)
+select d.bs_code, d.bs_item, d.remark, d.dc, round(total(e.amount), 2) as amount, e.day || ' 00:00:00' as biz_date
+from bursar_def d join entry e on e.src = d.data_src and (e.code glob d.data_clesses or e.ledger = d.data_clesses)
+where d.is_halt = 'F' group by e.day, d.id having round(total(e.amount), 2) <> 0;
 -- An entry from a folio names the settlement of its line there.
 drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin
@@ -342,27 +375,39 @@ create view guest_production as
 select g.profile_id as guest_id, count(*) as times_in from master_guest g join master_base m on m.id = g.id
 where g.profile_id > 0 and m.sta in ('I', 'O', 'S') and coalesce(m.rsv_id, 0) <> m.id group by g.profile_id;
 
--- Who checks in is known from then on, by the number of the document.
+-- Guests that have a profile which nobody has deleted.
+drop view if exists known_guest;
+create view known_guest as select * from (select b.id, b.id_no, t.vip, t.sta, max(t.hotel_id) from guest_base b
+    join guest_type t on t.guest_id = b.id group by b.id) where sta <> 'X';
+
+-- Who checks in is known from then on, by the number of the document, also if it is seen later than the guest.
 drop trigger if exists known_since;
-create trigger known_since after insert on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
+create trigger known_since after update of id_no on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
     insert into guest_base(hotel_group_id, hotel_id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
     select hotel_group_id, id, new.name, new.name2, new.sex, new.birth, new.race, new.nation, new.id_code, new.id_no, 'MIVO',
-    strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime') from hotel where not exists (select 1 from guest_base where id_no = new.id_no);
+    strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime') from hotel where not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
     insert into guest_type(hotel_group_id, hotel_id, guest_id, sys_cat, sta, vip)
     select h.hotel_group_id, h.id, b.id, 'N', 'I', new.vip from guest_base b, hotel h where id_no = new.id_no and not exists (select 1 from guest_type where guest_id = b.id);
     insert into guest_link_base(id, mobile) select id, new.mobile from guest_base b where id_no = new.id_no
     and not exists (select 1 from guest_link_base where id = b.id);
-    update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id;
+    update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id;
+end;
+-- A new stay has the level that the guest has.
+drop trigger if exists come_since;
+create trigger come_since after insert on master_guest begin
+    update master_guest set id_no = id_no where id = new.id;
+    update master_guest set vip = coalesce((select nullif(vip, '') from known_guest where id = profile_id), vip)
+    where id = new.id and coalesce(vip, '') in ('', '0');
 end;
 
 -- Where the number is corrected, the guest's profile has the right one, too, or is the one that has it already.
 drop trigger if exists corrected_since;
 create trigger corrected_since after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
     new.id_no <> old.id_no and new.name = old.name begin
-    update guest_base set id_code = new.id_code, id_no = new.id_no where id = new.profile_id and id_no = old.id_no and
-        not exists (select 1 from guest_base where id_no = new.id_no);
-    update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id and
-        exists (select 1 from guest_base where id_no = new.id_no);
+    update guest_base set id_code = new.id_code, id_no = new.id_no where id = new.profile_id and id_no = old.id_no collate nocase and
+        not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
+    update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id and
+        exists (select 1 from known_guest where id_no = new.id_no collate nocase);
 end;
 
 -- Stays for which a marketplace answers, and for how much.

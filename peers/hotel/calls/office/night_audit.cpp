@@ -63,7 +63,11 @@ const QHash<QString, Method> &work()
 {
     static const QHash<QString, Method> table{
         {"noShows", noShows},
-        {"roomCharges", [](Call &call) { chargeDue(call, "d.fixed_id is null"); }},
+        {"roomCharges",
+         [](Call &call) {
+             chargeDue(call, "d.fixed_id is null");
+             earnCommissions(call.store, "accnt in (select id from sleeper)");
+         }},
         {"fixedCharges", [](Call &call) { chargeDue(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
         {"rooms",
@@ -276,6 +280,19 @@ void chargeDue(Call &call, const QString &charges)
     call.store.run("update fixed_charge set charged_on = (select biz_date from business_day) where id in (select "
                    "fixed_id from due_charge d where " +
                    charges + ')');
+}
+
+void earnCommissions(Store &store, const QString &stays)
+{
+    store.run("insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, "
+              "rmno, src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, nego_rate, "
+              "real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime) select ?, ?, 'I', 'T', "
+              "b.biz_date, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, m.channel, "
+              "m.ratecode, c.id, c.name, d.cmscode, 1, m.nego_rate, d.price, d.price, d.amount, d.amount, 'AUDIT', "
+              "b.biz_date from commission_due d join master_base m on m.id = d.accnt join master_guest g on g.id = "
+              "m.id join company_base c on c.id = d.belong_id, business_day b where " +
+                  stays + " order by m.id",
+              {groupId, hotelId});
 }
 
 QString unmadeReports(Call &call)

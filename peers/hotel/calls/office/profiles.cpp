@@ -75,11 +75,12 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
 {
     auto &store = call.store;
     const auto id = profile.guestBase.id.orZero();
-    if (!profile.guestBase.idNo.isEmpty() && !store
-                                                  .cell("select 1 from guest_base b join guest_type t on t.guest_id = "
-                                                        "b.id where b.id_no = ? and b.id <> ? and t.sta = 'I'",
-                                                        {profile.guestBase.idNo, id})
-                                                  .isNull())
+    if (!profile.guestBase.idNo.isEmpty() &&
+        !store
+             .cell("select 1 from guest_base b join guest_type t on t.guest_id = "
+                   "b.id where b.id_no = ? collate nocase and b.id <> ? and t.sta = 'I'",
+                   {profile.guestBase.idNo, id})
+             .isNull())
         throw Refusal{call.say("已有此证件号的客史", "There is a profile with this document already")};
     const Logged file{"GuestInfo", id};
     keep(call, file, profile.guestBase);
@@ -103,11 +104,13 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
 
 QVariant findGuestByIdNo(Call &call, const QString &number)
 {
-    const auto id = number.isEmpty()
-                        ? QVariant()
-                        : call.store.cell("select b.id from guest_base b join guest_type t on t.guest_id = b.id "
-                                          "where b.id_no = ? and t.sta <> 'X' order by t.hotel_id desc, b.id limit 1",
-                                          {number});
+    const auto id =
+        number.isEmpty()
+            ? QVariant()
+            : call.store.cell(
+                  "select b.id from guest_base b join guest_type t on t.guest_id = b.id "
+                  "where b.id_no = ? collate nocase and t.sta <> 'X' order by t.hotel_id desc, b.id limit 1",
+                  {number});
     if (id.isNull())
         return {};
     const auto known = *guest(call, id.toDouble());

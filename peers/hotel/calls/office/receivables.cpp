@@ -185,6 +185,12 @@ void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest
     call.store.run("insert or ignore into ar_master_guest(id) values (?)", {stored});
     guest.id = double(stored);
     guest.name = name;
+    if (guest.name2.isEmpty())
+        guest.name2 = call.store
+                          .cell("select name2 from ar_master_guest where id = ?1 and name = ?2 union all select name2 "
+                                "from company_base where name = ?2 limit 1",
+                                {stored, name})
+                          .toString();
     call.store.save(guest);
     logChange(call, {"AR_MASTER", stored}, "名称", "Name", named, name);
     logChange(call, {"AR_MASTER", stored}, "等级", "Level", before.limitType, account.limitType);
