@@ -3,12 +3,14 @@
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/pay_kind.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
@@ -51,6 +53,22 @@ void listOwed(const QString &account, const SuggestAnswer &answer)
     ArAccountFacade::findArAccountByAccnt(account, {UserManager::whileLoggedIn(), offer});
 }
 
+// The latest bills of the outlets. One that went to a room or a company is invoiced on that account.
+void listBills(const SuggestAnswer &answer)
+{
+    const auto offer = [answer](QVariantList bills) {
+        bills.removeIf([](const QVariant &bill) {
+            const auto kind = kindOf(value(bill, "pay_code").toString());
+            return kind == PayKind::Account || kind == PayKind::OtherAccount || kind == PayKind::Folio;
+        });
+        answer(bills);
+    };
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "posQueryList",
+        sqlText(u"pm.biz_date >= ?", {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")}),
+        {UserManager::whileLoggedIn(), offer});
+}
+
 // The settlements of an account and of those linked with it; at the outlets the bills, of which older ones are typed.
 SuggestDataInput *settlementsOf(const InvoiceFor &account)
 {
@@ -58,11 +76,7 @@ SuggestDataInput *settlementsOf(const InvoiceFor &account)
         return new SuggestDataInput(SuggestSettlements,
                                     [accnt = account.accnt](const SuggestAnswer &answer) { listOwed(accnt, answer); });
     if (account.accntType == u"POS")
-        return new SuggestDataInput(
-            SuggestBills,
-            serverList("posQueryList",
-                       sqlText(u"pm.biz_date >= ?",
-                               {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")})));
+        return new SuggestDataInput(SuggestBills, listBills);
     const auto condition = account.filterSql.isEmpty() ? sqlText(u"a.accnt = ?", {account.accnt}) : account.filterSql;
     return new SuggestDataInput(SuggestSettlements, serverList("list_close_id_f", condition));
 }
