@@ -148,6 +148,12 @@ private Q_SLOTS:
     {
         reserve(0, 3, 1, 4);
         checkIn(host);
+        Account deposit; // of who comes
+        deposit.accnt = guest;
+        deposit.taCode = "9000";
+        deposit.pay = 200;
+        ask(AccountFacadeService::saveAccount, deposit);
+        QCOMPARE(refusal, "");
         const auto number = ask(AccountSubFacadeService::checkOut, Account(), host.toString());
         QCOMPARE(refusal, "");
         QCOMPARE(states(), "OR");

@@ -3,26 +3,8 @@
 #include "hotel/folio/folio.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/message/message.h"
-#include "hotel/reservation/reservation.h"
 
 namespace {
-
-// Everybody in the room moves, to a room that is free.
-void changeRoom(Call &call, const QVariant &, const QVariant &, double id, const MasterUpgradeDto &change)
-{
-    auto stay = call.store.first<MasterBase>("id = ? and sta = 'I'", {id});
-    if (!stay)
-        throw Refusal{call.say("客人不在店", "The guest isn't in the house")};
-    if (change.reason.isEmpty())
-        throw Refusal{call.say("请输入换房理由", "A room change has its reason")};
-    call.store.run("update master_base set rmno = ?2, rmtype = ?3, up_rmtype = ?4, nego_rate = ?5, real_rate = ?6, "
-                   "up_reason = ?7, modify_user = ?8 where master_id = ?1 and sta = 'I'",
-                   {stay->masterId.toDouble(), change.rmno, change.rmtype, change.upRmtype, change.negoRate.toDouble(),
-                    change.realRate.toDouble(), change.reason, call.session->userCode});
-    demandRoom(call, id);
-    leaveRooms(call, stay->rmno);
-    priceNights(call, id);
-}
 
 // Both rooms, and those that were linked with either, are one party.
 void joinRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
@@ -111,7 +93,6 @@ void logChange(Call &call, const Logged &of, const char *chinese, const char *en
 Methods guestServiceMethods()
 {
     return {
-        {"fMasterFacadeService.changeRoom", changeRoom},
         {"fMasterFacadeService.updateAddMasterLink", joinRooms},
         {"fMasterFacadeService.updateDeleteMasterLink", partRooms},
         {"fMasterFacadeService.updateDayUseToNormal", changeClass},

@@ -21,12 +21,14 @@ QString withRemark(const QString &known, const QString &remark)
 
 namespace {
 
-// The accounts of the asked rooms and of everybody who shares them, to be listed in a statement.
+// The accounts of the asked rooms and of everybody who shares them, to be listed in a statement. Who is still expected
+// settles with nobody who is here.
 QString everybodyIn(Call &call, const QList<Num> &accounts)
 {
     return call.store
-        .cell(QStringLiteral("select coalesce(group_concat(id), 0) from master_base where master_id in (select "
-                             "master_id from master_base where id in (%1)) and sta <> 'D'")
+        .cell(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
+                             "s.master_id = m.master_id and s.sta <> 'D' and (s.sta <> 'R' or m.sta = 'R') where m.id "
+                             "in (%1)")
                   .arg(FolioRequest::listed(accounts)))
         .toString();
 }
