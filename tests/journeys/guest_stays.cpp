@@ -123,6 +123,21 @@ private Q_SLOTS:
         QVERIFY(journey.shows(question) && journey.click(say("yesLabel")));
         QVERIFY(journey.shows(say("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
         QCOMPARE(inRoom("506"), names.join(", "));
+
+        // Who stays longer than the main guest has the room for these nights alone.
+        QTRY_VERIFY(!journey.texts().filter(say("room_is_of").replace("{0}", names[1])).isEmpty());
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(say("inlive_days_colon")));
+        journey.type("4\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(say("stay_longer_title")));
+        journey.picture("longer");
+        journey.key("Return");
+        QVERIFY(journey.shows(say("comm_save_success")));
+        QCOMPARE(hotel.cell("select count(*) from rsv_rate where rmno = '506' and type = 'RMFEE'").toInt(), 4);
+        QCOMPARE(
+            hotel.cell("select count(distinct date(dep)) from master_base where rmno = '506' and sta = 'I'").toInt(),
+            2);
     }
 
     // A charge in one go, and then a reminder and a save in the middle of an address.

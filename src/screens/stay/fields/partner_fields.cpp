@@ -37,6 +37,13 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         return [this, partner] { return this->pricing.payer().partner == partner; };
     };
     const auto isFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
+    // Who came before the member has the room at that rate.
+    const auto hasCardOrRoom = [this] {
+        const auto &before = this->stay.loaded().masterBase;
+        const bool isAgreed = !this->stay->isNew() && before.memberNo.isEmpty() &&
+                              before.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
+        return isAgreed || !vipnoInput->text().isEmpty();
+    };
     // On one page a group may come without an organiser.
     const auto whyNoCompany = [this](const QVariant &) {
         const auto *guest = this->pricing.guestType();
@@ -51,10 +58,11 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     const auto hasHolder = [=, this] { return hasCard() && !this->pricing.cardHolder().isEmpty(); };
     const FieldRules forCompany{
         .check = whyNoCompany, .locks = {"rate"}, .shows = paidBy(RateKind::Company), .header = partnerCaption};
-    const FieldRules forCard{.check = both(required("vip_no_not_null"), required("list_mem_card_prompt", isFound)),
-                             .locks = {"all", "shared"},
-                             .shows = hasCard,
-                             .beside = true};
+    const FieldRules forCard{
+        .check = both(required("vip_no_not_null", hasCardOrRoom), required("list_mem_card_prompt", isFound)),
+        .locks = {"all", "shared"},
+        .shows = hasCard,
+        .beside = true};
     const FieldRules forPromotion{.check = required("salespro_code_not_null"),
                                   .locks = {"all", "shared"},
                                   .shows = paidBy(RateKind::Promotion),

@@ -6,6 +6,7 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_text.h"
 #include "local/codes/code_lists.h"
 #include "remote/background.h"
 #include "screens/stay/guests/document_scanner.h"
@@ -230,6 +231,10 @@ bool RoomGuests::add()
 {
     if (StayLocks(*stay).all)
         return false;
+    if (stay->isCoGuest()) {
+        TheAlert::show(MivoUtil::roomIsOf(*stay));
+        return false;
+    }
     if (count() > ways.mostSharers) {
         TheAlert::show(LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), ways.mostSharers));
         return false;
