@@ -74,6 +74,13 @@ private Q_SLOTS:
 
     void whatNeverArrivedIsTold()
     {
+        trouble(*hotel, "saveAccount", "cut");
+        trouble(*hotel, "listAccountByAccnt", "fail");
+        QVERIFY(post("2020", 66));
+        const auto earlier = post("2020", 67);
+        QVERIFY2(earlier && Underway::isThere(*earlier) && !Underway::isThisThere(*earlier), "that is yet to be sent");
+        QVERIFY(!post("2020", 67));
+
         LostWork::start();
         NoticeBar bar;
         // It is there, though nobody could be asked at once.
@@ -98,7 +105,7 @@ private Q_SLOTS:
         QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
         // A colleague takes it once more, and may mean the same.
         const auto told = post("9000", 112);
-        QVERIFY(told && Underway::isThere(*told));
+        QVERIFY(told && Underway::isThisThere(*told));
         QCOMPARE(booked(112), 1);
         QVERIFY(!post("9000", 112));
         QCOMPARE(booked(112), 2);

@@ -77,9 +77,12 @@ public:
                                     [=, *this] { earlier.isStill() ? sendKept(earlier, next, failed) : next(); }};
         look(earlier,
              {owner(),
-              [=](const Answer &) {
+              [=, *this](const Answer &answer) {
                   earlier.forget(); // the user now knows of it
-                  failed(earlier.arrived());
+                  auto there = earlier.arrived(request);
+                  if constexpr (std::is_same_v<Answer, Num>)
+                      there.extendedData["arrived"] = answer.toDouble();
+                  failed(there);
               }},
              missing, failed, {owner(), [=](const Fault &fault) { failed(earlier.unheard(fault)); }});
     }

@@ -266,7 +266,12 @@ Fault Underway::faultFirst(const Underway &next) const
     return open;
 }
 
-Fault Underway::arrived() const { return there("earlier_arrived", text); }
+Fault Underway::arrived(const Underway &next) const
+{
+    auto fault = there("earlier_arrived", text);
+    fault.extendedData["isTypedAgain"] = key == next.key;
+    return fault;
+}
 
 Fault Underway::unheard(const Fault &fault) const
 {

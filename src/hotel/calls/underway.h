@@ -72,10 +72,12 @@ struct Underway : Record
     Fault faultFirst(const Underway &next) const;
     static bool isEarlier(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     static bool isTypedAgain(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
-    // The earlier one did arrive, when another of its kind was to be sent.
-    Fault arrived() const;
+    // The earlier one did arrive, when another of its kind was to be sent, or the same typed again.
+    Fault arrived(const Underway &next) const;
     // The hotel has what was to be sent, or the earlier one.
     static bool isThere(const Fault &fault) { return fault.extendedData.contains("arrived"); }
+    // So the form in which it was typed again has nothing left to do.
+    static bool isThisThere(const Fault &fault) { return isThere(fault) && isTypedAgain(fault); }
     // The hotel couldn't be asked whether it has it.
     Fault unheard(const Fault &fault) const;
     // The hotel doesn't have it, and it can't arrive any more.

@@ -184,12 +184,15 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
                                             ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", done, failed);
     };
+    auto *login = UserManager::whileLoggedIn();
+    const auto number = [=](Num id) { giveNumber(id, line.taCode, {login, [=] { posted(id); }}); };
+    const auto tell = [=](const Fault &fault) {
+        if (!Underway::isThisThere(fault))
+            return failed(fault);
+        giveNumber(fault.extendedData["arrived"].toDouble(), line.taCode, {login, [=] { failed(fault); }});
+    };
     payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge, line.genDate, send,
-            !phoneCode.isEmpty())({UserManager::whileLoggedIn(),
-                                   [=](Num id) {
-                                       giveNumber(id, line.taCode, {UserManager::whileLoggedIn(), [=] { posted(id); }});
-                                   }},
-                                  failed);
+            !phoneCode.isEmpty())({login, number}, {login, tell});
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)

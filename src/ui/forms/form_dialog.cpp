@@ -45,6 +45,8 @@ void FormDialog::failed(Fault fault)
             fault.again = {this, [this] { leave(); }};
     }
     tellFault(fault, {this, [this, fault] { told = fault; }});
+    if (Underway::isThisThere(fault))
+        leave();
 }
 
 // What may have changed stands behind the dialog, and whoever opened it reads that again.

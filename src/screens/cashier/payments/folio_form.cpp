@@ -241,7 +241,11 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        if (fault.kind != Fault::Refused)
                            EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH,
                                                        FolioRequest::ids(idsOf(lines).join(u',')));
-                       if (fault.again)
+                       if (Underway::isThisThere(fault)) {
+                           close(false);
+                           done({});
+                       }
+                       if (fault.again || Underway::isThere(fault))
                            return void(MivoUtil::showFaultMessage(fault));
                        failure->setText(faultText(fault));
                        failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
