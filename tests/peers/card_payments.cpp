@@ -522,11 +522,13 @@ private Q_SLOTS:
     {
         trouble(*hotel, "updateCancelAccount");
         const auto back = CardPayment::undoing(
-            QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}});
+            QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}},
+            78);
         QVERIFY(!take(back));
         QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
         QCOMPARE(devices->received.filter("consumeCancel").size(), 1);
         QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
+        QTRY_COMPARE(cell("select count(sign) from card_slip where close_id = 78"), "1"); // what was signed for that
     }
 
     // What is looked after later leaves alone what somebody is at, here or in another program.

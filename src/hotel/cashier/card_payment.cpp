@@ -179,13 +179,14 @@ CardPayment CardPayment::releasing(const Accredit &hold)
     return payment;
 }
 
-CardPayment CardPayment::undoing(const QVariant &transaction)
+CardPayment CardPayment::undoing(const QVariant &transaction, Num closeId)
 {
     const auto text = [&](const char *field) { return value(transaction, field).toString(); };
     CardPayment payment;
     payment.operation = text("type") == u"C" ? "creditCardAuthorizationFinishCancel" : "consumeCancel";
     payment.taCode = text("taCode");
     payment.undone = text("id");
+    payment.undoneFrom = closeId;
     payment.st = PosSt();
     auto &st = *payment.st;
     st.amount = st.money = text("money");

@@ -17,6 +17,7 @@ struct CardPayment : Record
     FIELD(bool, charged)   // the terminal has said so
     FIELD(bool, holdTold)  // and the hotel knows what became of the held amount
     FIELD(QString, undone) // a transaction of an earlier settlement that is taken back
+    FIELD(Num, undoneFrom) // that settlement
     FIELD(QString, room)   // of who pays, for the notices
     FIELD(QDateTime, sent) // to the terminal
 
@@ -36,7 +37,7 @@ struct CardPayment : Record
     // The card holds it no longer.
     static CardPayment releasing(const Accredit &hold);
     // Takes back what a card paid, as a row of CardReversal has it.
-    static CardPayment undoing(const QVariant &transaction);
+    static CardPayment undoing(const QVariant &transaction, Num closeId = {});
 
     // What the terminal did counts, not what it was asked for.
     void takeOver(const PosSt &result);

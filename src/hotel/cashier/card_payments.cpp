@@ -50,12 +50,13 @@ bool isPaidElsewhere(const CardPayment &payment)
 // What belongs to the settlement that the payment goes into, once there is one.
 void keepSlips(const CardPayment &payment, Num closeId = {})
 {
-    keepPaid(payment);
+    if (payment.line)
+        keepPaid(payment);
     const bool wasHeld = payment.hold.has_value();
     if (wasHeld || !payment.st->signId.isEmpty())
         Kept::keep(slipOwner(), payment.st->creditNo,
                    QVariantMap{{"accnt", payment.accnt().toDouble()},
-                               {"line", payment.line->id.orZero()},
+                               {"line", payment.line ? payment.line->id.orZero() : 0},
                                {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
                                {"sign", payment.st->signId},
                                {"closeId", closeId.orZero()}});
@@ -389,12 +390,17 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
 {
     const bool succeeded = !why;
-    const bool isBooked = succeeded && payment.line;
-    const auto closeId = !isBooked ? Num() : payment.line->isReceivable() ? payment.line->id : payment.line->closeId;
+    const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
+    const auto closeId = !isBooked                      ? Num()
+                         : !payment.line                ? payment.undoneFrom
+                         : payment.line->isReceivable() ? payment.line->id
+                                                        : payment.line->closeId;
     if (isBooked) // an entry is a settlement of its own
         keepSlips(payment, closeId);
     Kept::forget(owner(), payment.st->creditNo);
-    if ((waiting() > 0 || closeId > 0) && !later.isActive())
+    if (closeId > 0)
+        tellClosed();
+    if (waiting() > 0 && !later.isActive())
         later.start(retryAfter);
     if (!caller.done)
         Q_EMIT settled(payment, succeeded);

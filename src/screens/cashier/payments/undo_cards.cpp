@@ -18,12 +18,13 @@ Reply<CardFault> refused()
             }};
 }
 
-void undoNext(QVariantList rows, const Reply<> &done)
+void undoNext(QVariantList rows, Num closeId, const Reply<> &done)
 {
     if (rows.isEmpty())
         return done();
-    const auto payment = CardPayment::undoing(rows.takeFirst());
-    CardEntry::take(payment, {CardPayments::desk(), [=](const CardPayment &) { undoNext(rows, done); }}, refused());
+    const auto payment = CardPayment::undoing(rows.takeFirst(), closeId);
+    const auto next = [=](const CardPayment &) { undoNext(rows, closeId, done); };
+    CardEntry::take(payment, {CardPayments::desk(), next}, refused());
 }
 
 } // namespace
@@ -35,7 +36,7 @@ void undoCards(const QString &closeId, const Reply<> &done)
         const auto cards = CardReversal::of(transactions);
         if (cards.refused)
             return void(TheAlert::show(Language::text("cant_done_code")));
-        const Reply<> undo{login, [=] { undoNext(cards.rows, done); }};
+        const Reply<> undo{login, [=] { undoNext(cards.rows, closeId.toDouble(), done); }};
         const Reply<> ask{login, [=] {
                               const auto question = cards.question();
                               question.isEmpty() ? undo() : void(TheAlert::ask(question, undo));
