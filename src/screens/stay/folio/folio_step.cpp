@@ -171,7 +171,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     });
     actions->actOn(list); // a late Enter opens no remark
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
-        if (grouping() == Lines && list->selectedItems().size() == 1 && !isNews)
+        const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // or a room with its lines
+        if (isLine && list->selectedItems().size() == 1 && !isNews)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
 }
