@@ -15,6 +15,7 @@
 #include "local/resource_util.h"
 #include "remote/background.h"
 #include "screens/login/user_windows.h"
+#include "screens/reports/report_util.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
@@ -48,6 +49,10 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
 {
     reports->setFixedSize(Theme::size(310), Theme::size(150));
     reports->hide();
+    connect(reports, &Grid::picked, this, [this](const QVariant &report) {
+        close(false);
+        ReportUtil::previewByReportCenterCode(value(report, "code").toString());
+    });
     Column{Form{"home_float", reserveMoneyTI}, reports, okCancel([this] { close(); })}.attachTo(content());
 }
 
@@ -74,7 +79,7 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
 void SwitchHotelPanel::opened() { list->setRows(otherHotels()); }
 
 CashInfo::CashInfo()
-    : body(new QWidget)
+    : figures(new QWidget)
     , hotel_logo(new QPushButton)
     , cashierBtn(new QPushButton)
     , imgBtn(new QPushButton)
@@ -108,18 +113,20 @@ CashInfo::CashInfo()
         setText(name, caption);
         return Row{noMargin, {name, 1}, figure};
     };
+    Column{noMargin, line("credit_card", label_credit), line("account_view_cash", label_cash),
+           line("other_lable", label_other)}
+        .attachTo(figures);
+    figures->hide();
+    auto *body = new QWidget;
     Column{noMargin,
            Row{noMargin, hotel_logo, {label_infoHotelName, 1}},
-           line("credit_card", label_credit),
-           line("account_view_cash", label_cash),
-           line("other_lable", label_other),
+           figures,
            Row{noMargin, cashierBtn, stretch, imgBtn},
            Row{noMargin, btnSwitch, stretch, messages},
            stretch}
         .attachTo(body);
     body->setFixedWidth(Theme::size(224));
     Column{noMargin, body}.attachTo(this);
-    body->hide();
 
     connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::changeBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
@@ -190,7 +197,7 @@ void CashInfo::showMoney(const QString &answer)
     label_credit->setText(amount(0).toString());
     label_cash->setText((amount(1) + Money(std::isnan(reserve) ? 0 : reserve)).toString());
     label_other->setText(amount(2).toString());
-    body->show();
+    figures->show();
 }
 
 void CashInfo::showBooks(bool areOpen)

@@ -36,8 +36,7 @@ private:
     Grid *list;
 };
 
-// Whose shift it is in money: what the user took, and whether he may post to accounts. It takes no room until the hotel
-// tells the figures.
+// Whose shift it is in money: what the user took, once the hotel tells, and whether he may post to accounts.
 class CashInfo : public OCContainer
 {
     Q_OBJECT
@@ -56,7 +55,7 @@ private:
     void showBooks(bool areOpen);
     void changeBooks();
 
-    QWidget *body;
+    QWidget *figures;
     QPushButton *hotel_logo, *cashierBtn, *imgBtn, *btnSwitch;
     QLabel *label_infoHotelName, *label_credit, *label_cash, *label_other;
     SwapShiftPanel *callout;
