@@ -133,7 +133,8 @@ void RateFields::makeSales()
     auto *commission =
         new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
     commission->isSilent = true;
-    auto *payCode = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
+    auto *payCode =
+        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
     const auto inSteps = [this] { return !pricing.guestType(); };
     sales = new FieldTable(
         this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
