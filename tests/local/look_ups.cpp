@@ -37,7 +37,7 @@ class TestLookUps : public QObject
         QStringList entries;
         for (const auto &way : ways) {
             QString entry = way.code;
-            if (way.preTa)
+            if (way.preTa || way.outTa)
                 entry += ':' + codeOf(way.preTa) + '/' + codeOf(way.inTa) + '/' + codeOf(way.outTa);
             if (!way.children.isEmpty())
                 entry += '(' + text(way.children) + ')';
@@ -159,6 +159,16 @@ private Q_SLOTS:
         QCOMPARE(getCodeTransactionFilterPay(false).size(), 1);
     }
 
+    // What is paid in cash goes by no code that may give it back.
+    void cashByStage()
+    {
+        addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        payment("9003", "3000");
+        QCOMPARE(text(getPayWay2()), "A:-/-/9003");
+        payment("9002", "2000");
+        QCOMPARE(text(getPayWay2()), "A:9002/9002/9003");
+    }
+
     void paymentTree()
     {
         for (const auto *flag : {"A", "C", "J"})
@@ -183,6 +193,10 @@ private Q_SLOTS:
         QCOMPARE(text(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
         QCOMPARE(text(getPayWay3("none", balance)), text(getPayWay2(balance)));
         QVERIFY(!text(getPayWay2(balance)).contains("9080"));
+
+        QVERIFY(text(getPayWay2({.members = true})).contains("9080"));
+        option("system", "vip_system_isAvailable", "F");
+        QVERIFY(!text(getPayWay2({.members = true})).contains("9080"));
 
         QVERIFY(!text(getPayWay2({.terminal = true})).contains("9066"));
         option("interface", "use_fypos", "T");

@@ -52,7 +52,8 @@ void setStages(PayWay &way, const CodeTransaction &code, bool balance)
             way.inTa = other;
 }
 
-// A stage without a code of its own takes that of another one, so that whatever is offered can be posted.
+// A stage without a code of its own takes that of another one; but what is paid never goes by that of the departure,
+// which may give money back.
 void setStages(PayWay &way, const QList<CodeTransaction> &codes, const Way &kind)
 {
     for (const auto &code : codes) {
@@ -64,7 +65,7 @@ void setStages(PayWay &way, const QList<CodeTransaction> &codes, const Way &kind
         else if (stage == QLatin1Char(kind.out))
             way.outTa = code;
     }
-    const auto any = way.preTa ? way.preTa : way.inTa ? way.inTa : way.outTa;
+    const auto any = way.preTa ? way.preTa : way.inTa;
     for (auto *stage : {&way.preTa, &way.inTa, &way.outTa})
         if (!*stage)
             *stage = any;
@@ -98,9 +99,10 @@ QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order
     const bool terminal = filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
     const QString scanPay = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList reserved = reservedToOthers();
+    const bool members = filter.members && getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
     auto codes = payments(order, filter.balance);
     codes.removeIf([&](const CodeTransaction &code) {
-        return (!filter.members && isMember(code)) ||
+        return (!members && isMember(code)) ||
                (!filter.receivables && (isReceivable(code) || postedAs(code) == PayKind::OtherAccount)) ||
                (!filter.tba && postedAs(code) == PayKind::Tba) || (!terminal && isTerminal(code)) ||
                (!filter.preAuth ? digit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
@@ -150,7 +152,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
                 if (code.categoryCode == category.code)
                     way.children.append(entry(code, filter));
         }
-        if (way.preTa || !way.children.isEmpty())
+        if (way.outTa || !way.children.isEmpty())
             tree.append(way);
     }
     return tree;
