@@ -477,6 +477,30 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("45.00"));
     }
 
+    // A minibar of the linked room is paid from this one's folio, and the hotel's computer goes down meanwhile.
+    void aGuestPaysOnceForAnother()
+    {
+        Journey journey("settled-unheard");
+        QVERIFY(journey.openFolio("705"));
+        QVERIFY(journey.click("Detail") && journey.click("45.00"));
+        journey.key("Alt+K");
+        QVERIFY(journey.shows(journey.text("settle_take")));
+        journey.tellHotel("trouble?call=anticipatedCheckOut&kind=slow");
+        QTest::qWait(1100);
+        journey.type("\n\n");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto settled = "select group_concat(charge || ' ' || pay) from (select * from account where rmno = '201' "
+                             "and close_flag = 'B' order by id)";
+        QTRY_COMPARE(hotel.cell(settled), "45 0,0 45");
+        journey.stopHotel();
+        QVERIFY(journey.shows(journey.text("underway_look")));
+        journey.startHotel();
+        QVERIFY(journey.click(journey.text("underway_look")) && journey.locks());
+        journey.type("mivo\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")) && journey.hides("45.00"));
+        QCOMPARE(hotel.cell(settled), "45 0,0 45");
+    }
+
     void aMarketplaceGuaranteesForLonger()
     {
         Journey journey("credit-stay");

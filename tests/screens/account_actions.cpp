@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "local/store/storage.h"
+#include "own_codes.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
 #include "ui/hands/typed_ahead.h"
@@ -141,6 +142,39 @@ private Q_SLOTS:
         QVERIFY(has(now, "settle_back"));
         now.chosen[1].closeId = 78;
         QVERIFY(lacks(now, "settle_back"));
+    }
+
+    // Cash before the arrival, in house and at the departure, where another code may give it back.
+    void eachStageIsPaidByItsCode()
+    {
+        const auto cash = [](const char *code, const char *tag, const char *posting = "") {
+            addCode<CodeTransaction>({{"code", code},
+                                      {"codeTag", tag},
+                                      {"catPosting", posting},
+                                      {"arrangeCode", "98"},
+                                      {"isShow", "T"},
+                                      {"appScope", "F"}});
+        };
+        const auto paidBy = [](PaymentForm::Use use, double amount, bool guestsLeave = false) {
+            PaymentForm payment;
+            payment.guestsLeave = guestsLeave;
+            payment.begin(use, amount);
+            return payment.code().code;
+        };
+        const auto clean = qScopeGuard([] { dropCodes(); });
+        addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        for (const bool isRefund : {false, true}) {
+            cash("9003", "3000", isRefund ? "RF" : "");
+            QCOMPARE(paidBy(PaymentForm::Deposit, 300), "");
+            QCOMPARE(paidBy(PaymentForm::Settlement, -300), "9003");
+            cash("9002", "2000");
+            QCOMPARE(paidBy(PaymentForm::Deposit, 300), "9002");
+            QCOMPARE(paidBy(PaymentForm::Settlement, 300), "9002");
+            QCOMPARE(paidBy(PaymentForm::Settlement, 300, true), isRefund ? "9002" : "9003");
+            QCOMPARE(paidBy(PaymentForm::Settlement, -300, true), "9003");
+            dropCodes();
+            addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        }
     }
 
     // A part is paid, and the hands press on.

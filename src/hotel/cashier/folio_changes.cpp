@@ -137,18 +137,25 @@ void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &se
 {
     auto *login = UserManager::whileLoggedIn();
     const auto look = [=](const Fault &fault) {
-        const auto compare = [=](const QList<Account> &now) {
-            QList<Num> numbers;
-            for (const auto &line : now)
-                if (line.closeFlag == u"B" && request.lines.contains(line.id))
-                    numbers.append(line.closeId);
-            const bool areTogether = !numbers.isEmpty() && numbers.count(numbers.first()) == request.lines.size();
-            areTogether ? settled(numbers.first()) : failed(fault);
-        };
-        AccountFacadeService::listAccountByAccnt(request.accounts.first(), false, false, {login, compare},
-                                                 {login, [=](const Fault &) { failed(fault); }});
+        const auto judge = [=](const std::optional<Num> &number) { number ? settled(*number) : failed(fault); };
+        findSettlement(request, {login, judge}, {login, [=](const Fault &) { failed(fault); }});
     };
     AccountSubFacadeService::anticipatedCheckOut(request.dto(), settled, {login, look});
+}
+
+void FolioChanges::findSettlement(const FolioRequest &request, const Reply<std::optional<Num>> &found,
+                                  const Reply<Fault> &failed)
+{
+    const auto compare = [=](const QList<Account> &now) {
+        QList<Num> numbers;
+        for (const auto &line : now)
+            if (line.closeFlag == u"B" && request.lines.contains(line.id))
+                numbers.append(line.closeId);
+        const bool areTogether = !numbers.isEmpty() && numbers.count(numbers.first()) == request.lines.size();
+        found(areTogether ? std::optional(numbers.first()) : std::nullopt);
+    };
+    AccountFacadeService::listAccountByAccnt(request.accounts.first(), false, false,
+                                             {UserManager::whileLoggedIn(), compare}, failed);
 }
 
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed)

@@ -22,6 +22,8 @@ void changeLines(const QList<Account> &changed, const QString &text, const QDate
                  const Reply<> &done, const Reply<Fault> &failed);
 // Settles lines and answers the settlement's number, which they have when its answer got lost.
 void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);
+// That number, if one settlement has closed them all.
+void findSettlement(const FolioRequest &request, const Reply<std::optional<Num>> &found, const Reply<Fault> &failed);
 // Posted every night from then on, so a second one costs the guest more than once.
 void addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed);
 

@@ -54,13 +54,19 @@ Money FolioView::owed() const
 
 static FolioView::Room room(const FMasterDto &stay) { return {stay.masterBase.id, stay.called()}; }
 
-QString FolioView::nameOf(Num accnt) const
+std::optional<FMasterDto> FolioView::guest(Num accnt) const
 {
     for (const auto &shared : QList{stay} + stay.masterLinkList)
         for (const auto &guest : QList{shared} + shared.masterLiveList)
             if (guest.masterBase.id == accnt)
-                return room(guest).name;
+                return guest;
     return {};
+}
+
+QString FolioView::nameOf(Num accnt) const
+{
+    const auto found = guest(accnt);
+    return found ? found->called() : QString();
 }
 
 QList<Num> FolioView::sharedBy(const QList<Num> &rooms) const

@@ -37,7 +37,8 @@ struct FolioView
         QString name; // "703 Yang Jianguo"
     };
     QList<Room> rooms(bool linked) const;
-    // Of anybody who lives here or in a linked room.
+    // Anybody who lives here or in a linked room.
+    std::optional<FMasterDto> guest(Num accnt) const;
     QString nameOf(Num accnt) const;
     // The accounts of these rooms, with those of who shares them.
     QList<Num> sharedBy(const QList<Num> &rooms) const;

@@ -100,7 +100,9 @@ private Q_SLOTS:
                        "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
         QCOMPARE(guests.toString(), "302SMITH JOHNT,506周敏T,506郑伟T,703沈若兰T");
         QCOMPARE(store.cell("select is_resrv from master_base where rmno = '703' and sta = 'I'").toString(), "T");
-        QCOMPARE(store.cell("select sum(pay) from account where rmno = '506'").toInt(), 300);
+        QCOMPARE(store.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
+                            "a.rmno = '506'"),
+                 "3009000"); // the stay knows how it was paid
         QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
     }
 };

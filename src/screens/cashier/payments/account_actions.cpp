@@ -125,14 +125,6 @@ QList<SettlementPanel::Room> roomsOf(const View &view, bool linked)
     return rooms;
 }
 
-QList<Num> linesOf(const View &view)
-{
-    QList<Num> lines;
-    for (const auto &line : view.chosen)
-        lines.append(line.id);
-    return lines;
-}
-
 Call settles(const char *title, bool linked, bool choosesRooms = false)
 {
     return [=](const View &view, const Done &done) {
@@ -157,7 +149,7 @@ QString wayBack(const QList<AccountTransRmDto> &lines)
 
 void settleLines(const View &view, const Done &done)
 {
-    settle({"settle_lines", view.stay, roomsOf(view, false), linesOf(view), false, wayBack(view.chosen)}, done);
+    settle({"settle_lines", view.stay, roomsOf(view, false), view.chosen, false, wayBack(view.chosen)}, done);
 }
 
 bool isPart(const View &view) { return !view.chosen.isEmpty() && !view.isNews; }
@@ -167,8 +159,8 @@ void settleByPhone(const View &view, const Done &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool linked = !view.thisRoom || view.stay.isReservation();
-    settle({"scan_pay", view.stay, roomsOf(view, linked), isPart(view) ? linesOf(view) : QList<Num>(), false,
-            codes.value(0)},
+    settle({"scan_pay", view.stay, roomsOf(view, linked), isPart(view) ? view.chosen : QList<AccountTransRmDto>(),
+            false, codes.value(0)},
            done);
 }
 

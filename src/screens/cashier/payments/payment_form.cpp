@@ -169,6 +169,8 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
                                   : isPaidFirst()
                                       ? LocalDBUtil::getRMBWayItem("Pre")
                                       : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
+    if (code().code.isEmpty()) // this form has other ways
+        codeTransactionInput->setText({});
     showWay();
 }
 
@@ -191,11 +193,13 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
     // Nothing goes back to a phone that shows a code.
     const auto isOut = [this](const PayWay &way) {
-        return ScanPayUtils::isScanPay(way.code) ? givesBack : byPhoneAlone && way.children.isEmpty();
+        return ScanPayUtils::isScanPay(way.code)
+                   ? givesBack
+                   : way.children.isEmpty() && (byPhoneAlone || codeOf(QVariant::fromValue(way)).code.isEmpty());
     };
     for (auto &group : ways)
         group.children.removeIf(isOut);
-    ways.removeIf([&](const PayWay &way) { return isOut(way) || (!way.preTa && way.children.isEmpty()); });
+    ways.removeIf(isOut);
     return ways;
 }
 
@@ -250,11 +254,17 @@ bool PaymentForm::isRight() const
     return isRight;
 }
 
-CodeTransaction PaymentForm::code() const
+CodeTransaction PaymentForm::code() const { return codeOf(codeTransactionInput->selectedItem()); }
+
+// Each stage of a stay may have its own; that of the departure may only give money back.
+CodeTransaction PaymentForm::codeOf(const QVariant &way) const
 {
-    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold || isPaidFirst() ? "preTa"
-                                                                                 : givesBack && use != Sale   ? "outTa"
-                                                                                                            : "inTa"));
+    const auto at = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
+    if (use == Hold || isPaidFirst())
+        return at("preTa");
+    const auto last = givesBack || guestsLeave ? at("outTa") : CodeTransaction();
+    const bool takesLast = givesBack ? use != Sale : !last.code.isEmpty() && kindOf(last) != PayKind::Refund;
+    return takesLast ? last : at("inTa");
 }
 
 PayKind PaymentForm::kind() const { return kindOf(code()); }
@@ -364,10 +374,10 @@ void PaymentForm::askHolder(Money amount, const Reply<> &passed)
     isByMember() ? askCardHolder(memberCard->member(), kind(), amount, passed) : passed();
 }
 
-void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
+void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool, QList<Num>> &done)
 {
     if (!(amount() > Money(0)))
-        return done(true);
+        return done(true, {});
     const auto id = stay.masterBase.id;
     // The next guest may be typed by then.
     const auto who = stay.called();
@@ -383,17 +393,17 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
                                    printDepositReceipt(id, lines.last(), copies);
                                // The payment may have been looked for beside what is shown by now.
                                EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
-                               done(true);
+                               done(true, lines);
                            }},
                           {this, [=, this, sum = amount()](const QString &why) {
                                mayArrive |= CardPayments::desk()->mayTake(id, sum);
-                               done(false);
+                               done(false, {});
                                if (!why.isEmpty())
                                    tell(why);
                            }}};
     if (take(stay, answers, who))
         return;
-    done(false);
+    done(false, {});
     tell(Language::text("police_deposit_failed"));
 }
 
@@ -411,8 +421,6 @@ void PaymentForm::askAgain(const QVariantMap &refused)
 {
     enter(refused["isHold"].toBool());
     begin(use, refused["amount"].toDouble(), refused["way"].toString());
-    if (code().code.isEmpty()) // this form has other ways
-        codeTransactionInput->setText({});
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
         fields->set(name, refused[name]);
 }
@@ -441,7 +449,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                 [=, this](const Reply<Fault> &failed) {
                     Deposits::hold(amount, {this, [answers] { answers.taken({}); }}, failed);
                 },
-                answers.failed, who);
+                {{this, [answers](const QList<Num> &) { answers.taken({}); }}, answers.failed}, who);
         return true;
     }
     auto line = Deposits::lineOf(stay, payment);
@@ -463,14 +471,14 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     phoneCode->clear(); // it is good for once
     const Reply<> pay{this, [=, this, isAtTerminal = kind() == PayKind::Terminal] {
                           isAtTerminal ? askTerminal(line, stay.called(), taken, answers.failed)
-                                       : send(post, answers.failed, who);
+                                       : send(post, answers, who);
                       }};
     CardEntry::afterEarlier(heldFor + QList{line.accnt}, pay, refused);
     return true;
 }
 
 // With somebody's name it is said in the notice bar, where the next guest isn't kept waiting.
-static void tellOpen(const Fault &fault, const QString &who)
+static void tell(const Fault &fault, const QString &who)
 {
     if (who.isEmpty())
         return void(MivoUtil::showFaultMessage(fault));
@@ -480,24 +488,26 @@ static void tellOpen(const Fault &fault, const QString &who)
     QList<NoticeBar::Answer> answers;
     for (const auto &[name, way] : ways)
         answers << NoticeBar::Answer{name, way};
-    NoticeBar::say("lost " + Underway::subjectsOf(fault).value(0), who + ": " + fault.faultString,
+    NoticeBar::say("lost " + Underway::subjectsOf(fault).value(0, who), who + ": " + fault.faultString,
                    answers << NoticeBar::Answer{"close_label"}, NoticeBar::MoneyOrDay);
 }
 
 // What is sent again is the same payment, also when the form has that of another guest by then.
-void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused,
+void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Answers &answers,
                        const QString &who)
 {
     post({this, [=, this](const Fault &fault) {
               mayArrive = Underway::isOpen(fault);
-              if (mayArrive) {
-                  tellOpen(fault, who);
-                  return refused({});
-              }
               if (fault.kind == Fault::Business)
                   begun = {}; // what is sent next is another payment
               // The lock window says it already.
-              refused(fault.kind == Fault::Refused ? QString() : faultText(fault));
+              if (!mayArrive && !Underway::isThere(fault))
+                  return answers.failed(fault.kind == Fault::Refused ? QString() : faultText(fault));
+              tell(fault, who);
+              if (Underway::isThisThere(fault))
+                  answers.taken({fault.extendedData["arrived"].toDouble()});
+              else
+                  answers.failed({});
           }});
 }
 

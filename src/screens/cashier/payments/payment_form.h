@@ -53,6 +53,7 @@ public:
     QList<Num> lines;
     QStringList guestCards;    // of who pays
     bool byPhoneAlone = false; // who may take nothing else
+    bool guestsLeave = false;  // with what is paid here
     // A company whose receivable account is offered when it pays later.
     Num company;
     // From a member's card that was found, where that is the way.
@@ -70,7 +71,8 @@ public:
     // Comes before it is taken: submits the fields, and asks about an amount that the stay doesn't explain.
     void confirm(const FMasterDto &stay, const Reply<> &sure);
     // With a check-in, which stands whatever becomes of the money. The receipt prints, and what wasn't taken is told.
-    void takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done);
+    // Answers whether it was, and the lines on the folio.
+    void takeAtCheckIn(const FMasterDto &stay, const Reply<bool, QList<Num>> &done);
     // What was refused then, as `value` of the stay for the form that asks for it again; nothing while the money may
     // still arrive.
     QVariant refused() const;
@@ -95,6 +97,7 @@ protected:
 
 private:
     void askBooks();
+    CodeTransaction codeOf(const QVariant &way) const;
     PayKind kind() const;
     bool isByMember() const;
     // Before the guest is in.
@@ -106,8 +109,7 @@ private:
     QList<PayWay> ways(const QString &typed = {}) const;
     void showNumber();
     Deposits::Payment payment() const;
-    void send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused,
-              const QString &who);
+    void send(const std::function<void(const Reply<Fault> &failed)> &post, const Answers &answers, const QString &who);
     void askTerminal(const Account &line, const QString &who, const Reply<QList<CardPayment>> &taken,
                      const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);

@@ -25,12 +25,22 @@
 
 static const QString printsBillKey = QStringLiteral("print_settlement");
 
+// Whose chosen lines these are, if they are one guest's.
+static std::optional<FMasterDto> ownerOf(const SettlementPanel::Bill &bill)
+{
+    const auto accnt = bill.lines.value(0).accnt;
+    const bool areOne = std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
+    return areOne && !bill.lines.isEmpty() ? FolioView{bill.stay}.guest(accnt) : std::nullopt;
+}
+
+static bool hasCome(const MasterBase &stay) { return takesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
+
 SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid)
     : AbstractWnd(bill.title)
     , bill(bill)
     , settled(settled)
     , paid(paid)
-    , lines(bill.lines)
+    , owner(ownerOf(bill))
     , rooms(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
@@ -41,9 +51,13 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     , okBtn(new QPushButton)
     , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
+    for (const auto &line : bill.lines)
+        lines += line.id;
     auto *column = new QVBoxLayout(rooms);
     column->setContentsMargins(0, 0, 0, 0);
-    for (const auto &room : bill.rooms) {
+    if (owner)
+        column->addWidget(new QLabel(owner->called()));
+    for (const auto &room : owner ? QList<Room>() : bill.rooms) {
         if (!bill.choosesRooms) {
             column->addWidget(new QLabel(room.name));
             continue;
@@ -68,6 +82,8 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
         if (partner > 0)
             payment->company = partner;
+    payment->guestsLeave =
+        lines.isEmpty() && hasCome(stay) && !bill.stay.isReservation() && stay.rsvClass != StayClass::HOUSE_ACCOUNT;
     setText(printsBill, "settle_print");
     printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
     connect(printsBill, &QCheckBox::clicked, this,
@@ -122,6 +138,8 @@ FolioRequest SettlementPanel::request() const
 // What is paid elsewhere would still be owed here.
 FMasterDto SettlementPanel::payer() const
 {
+    if (owner)
+        return *owner;
     const auto settled = request().accounts;
     if (!settled.contains(bill.stay.masterBase.id))
         for (const auto &other : bill.stay.masterLinkList)
@@ -160,9 +178,14 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
         if (std::ranges::all_of(lines, isOpen))
             return add();
-        isInDoubt = true; // the folio is read again
-        stop(Language::text("settle_lines_gone"));
-        okBtn->setFocus(Qt::TabFocusReason);
+        const auto judge = [=, this](const std::optional<Num> &number) {
+            if (number)
+                return ended(*number);
+            isInDoubt = true; // the folio is read again
+            stop(Language::text("settle_lines_gone"));
+            okBtn->setFocus(Qt::TabFocusReason);
+        };
+        isUnheard ? FolioChanges::findSettlement(request(), {this, latest(judge)}, {this, failed}) : judge({});
     };
     AccountFacadeService::listAccountByAccnt(request().accounts.first(), false, true, {this, latest(look)},
                                              {this, failed});
@@ -262,7 +285,13 @@ void SettlementPanel::press()
                                  }});
 }
 
-QList<Num> SettlementPanel::everybody() const { return FolioView{bill.stay}.sharedBy(request().accounts); }
+QList<Num> SettlementPanel::everybody() const
+{
+    auto accounts = request().accounts;
+    if (owner && !accounts.contains(owner->masterBase.id)) // in a linked room
+        accounts += owner->masterBase.id;
+    return FolioView{bill.stay}.sharedBy(accounts);
+}
 
 QList<Num> SettlementPanel::leaving() const { return lines.isEmpty() ? everybody() : QList<Num>(); }
 
@@ -288,7 +317,7 @@ void SettlementPanel::closeRequested()
 static QString outcomeOf(const SettlementPanel::Bill &bill, const QList<Num> &accounts)
 {
     const auto &own = bill.stay.masterBase;
-    const bool came = takesRoom(own.sta) && own.sta != StaySta::RESERVED;
+    const bool came = hasCome(own);
     QStringList gone, settled;
     for (const auto &room : bill.rooms)
         if (accounts.contains(room.accnt) && own.rsvClass != StayClass::HOUSE_ACCOUNT)
@@ -304,23 +333,11 @@ void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
     setTaking(true); // what else is paid meanwhile doesn't settle it twice
-    const Reply<Num> done{this, [this](Num number) {
-                              CardPayments::desk()->closed(everybody(), number, lines);
-                              const auto settled = this->settled;
-                              const auto stay = payer().masterBase.id;
-                              const auto left = leaving();
-                              const auto outcome = outcomeOf(bill, left);
-                              const bool prints = !printsBill->isHidden() && printsBill->isChecked();
-                              close(false);
-                              settled(left);
-                              if (!outcome.isEmpty())
-                                  sayInPassing(outcome);
-                              if (prints)
-                                  printSettlement(stay, number, true);
-                          }};
+    const Reply<Num> done{this, [this](Num number) { ended(number); }};
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   hasPaid = false; // the next press asks for it
-                                  isInDoubt |= !Underway::isRefused(fault);
+                                  isUnheard = !Underway::isRefused(fault);
+                                  isInDoubt |= isUnheard;
                                   setTaking(false);
                                   // The lock window asks for the password.
                                   say(fault.kind == Fault::Refused ? QString() : faultText(fault));
@@ -342,6 +359,22 @@ void SettlementPanel::settle()
                                   ask();
                               }};
     CardEntry::beforeLeaving(everybody(), {this, send}, stay);
+}
+
+void SettlementPanel::ended(Num number)
+{
+    CardPayments::desk()->closed(everybody(), number, lines);
+    const auto settled = this->settled;
+    const auto stay = payer().masterBase.id;
+    const auto left = leaving();
+    const auto outcome = outcomeOf(bill, left);
+    const bool prints = !printsBill->isHidden() && printsBill->isChecked();
+    close(false);
+    settled(left);
+    if (!outcome.isEmpty())
+        sayInPassing(outcome);
+    if (prints)
+        printSettlement(stay, number, true);
 }
 
 void SettlementPanel::say(const QString &text)

@@ -28,7 +28,7 @@ public:
         const char *title;
         FMasterDto stay; // takes the payments, or another room where this one isn't settled
         QList<Room> rooms;
-        QList<Num> lines{}; // only these; everybody stays then
+        QList<AccountTransRmDto> lines{}; // only these; everybody stays then
         bool choosesRooms = false;
         QString payWay{}; // is offered first
     };
@@ -49,12 +49,14 @@ private:
     void press();
     void setTaking(bool taking);
     void settle();
+    void ended(Num number);
     void paidLate(const CardPayment &late, bool isPosted);
     void say(const QString &text);
 
     const Bill bill;
     const Reply<QList<Num>> settled;
     const Reply<QList<Num>> paid;
+    const std::optional<FMasterDto> owner; // of the chosen lines, who takes the payments
     QList<Num> lines;
     QList<Num> confirmed; // the accounts that may leave, where rooms are chosen
     QWidget *rooms;
@@ -67,5 +69,6 @@ private:
     std::optional<Money> balance; // unless the hotel couldn't be asked
     bool hasPaid = false, hasFailed = false;
     bool isInDoubt = false; // nobody knows whether it is settled
+    bool isUnheard = false; // that it was asked for here, and no answer came
     Latest latest;
 };

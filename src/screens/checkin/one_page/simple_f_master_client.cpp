@@ -55,7 +55,7 @@ void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
     show(answer);
     if (!wasNew)
         return goOn(MASTER_STEP6);
-    page->payment->takeAtCheckIn(answer, {whileOpen(), [this, goOn](bool isTaken) {
+    page->payment->takeAtCheckIn(answer, {whileOpen(), [this, goOn](bool isTaken, const QList<Num> &) {
                                               isTaken ? goOn(MASTER_STEP6)
                                                       : goOn(MASTER_STEP4, page->payment->refused());
                                           }});

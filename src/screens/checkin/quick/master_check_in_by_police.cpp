@@ -7,6 +7,7 @@
 #include "device/commands.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
+#include "hotel/folio/folio_service.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/guest/known_guest.h"
@@ -506,9 +507,12 @@ void MasterCheckInByPolice::begin(StaySave *save)
 {
     save->isRegistered = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
-        payment->takeAtCheckIn(answer, {this, [this, id = answer.masterBase.id](bool isTaken) {
-                                            finish(id, isTaken ? QVariant() : payment->refused());
-                                        }});
+        const auto taken = [this, id = answer.masterBase.id](bool isTaken, const QList<Num> &lines) {
+            for (const auto line : lines)
+                AccountSubFacadeService::updateMasterPayway(id.toString(), line);
+            finish(id, isTaken ? QVariant() : payment->refused());
+        };
+        payment->takeAtCheckIn(answer, {this, taken});
     });
     connect(save, &StaySave::failed, this, [this] { setBusy(false); });
     connect(save, &StaySave::declined, this, [this] { setBusy(false); });
