@@ -92,6 +92,16 @@ private Q_SLOTS:
         const auto night = line(report("OCCUPANCY"), today.toString("yyyy-MM-dd "));
         QVERIFY(sold > 0);
         QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(left)}));
+        QCOMPARE(night[night.size() - 4].toInt(), arrivals);
+        const int house = hotel->store.cell("select count(*) from room_no").toInt();
+        QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / house, 'f', 0) + '%'));
+
+        // A room that two share has its price once.
+        hotel->store.run("update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
+                         "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
+        QCOMPARE(
+            total(report("INHOUSE")).last().toDouble(),
+            hotel->store.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id").toDouble());
     }
 
     // What a guest owes is the same figure, wherever somebody looks.

@@ -240,6 +240,13 @@ private Q_SLOTS:
         QCOMPARE(offered(4, 6), 0);
         QCOMPARE(offered(7, 8), 0);
         QCOMPARE(offered(8, 9), 1);
+        const auto closed = [&](int day) {
+            return ask(FRoomFacadeService::findHouseStatus, QString(), today.addDays(day).toString("yyyy-MM-dd"),
+                       HotelIds())
+                .value(1)
+                .value1.toInt();
+        };
+        QCOMPARE(closed(6), closed(8) + 1);
     }
 
     void aGroupGoesOnWithWhoHasCome()

@@ -149,8 +149,8 @@ void moveIn(Call &call, double id)
     const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
     // With the main guest comes everybody who is due by then.
     run("update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
-        "= "
-        "'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select date(arr) from master_base where id = ?1)))");
+        "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
+        "where id = ?1 and sta = 'R')))");
     chooseMain(call, id);
     demandRoom(call, id);
     if (isEarly)
