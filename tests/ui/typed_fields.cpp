@@ -383,6 +383,12 @@ private Q_SLOTS:
         QTest::mouseClick(rate.findChild<QToolButton *>(), Qt::LeftButton);
         press("5");
         QCOMPARE(rate.text(), "5");
+        // The price of a rate code comes while its field waits for the one that was agreed.
+        before.setFocus();
+        press("T");
+        price.setValue(469);
+        press("300");
+        QCOMPARE(price.text(), "300");
     }
 
     void severalDaysArePicked()

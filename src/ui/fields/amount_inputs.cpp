@@ -79,7 +79,10 @@ void NumericTextinput::setText(const QString &text)
     if (formatted == this->text())
         return;
     shown = formatted; // what the program sets is no change to check
+    const bool isMarked = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
+    if (isMarked) // the next digits are meant in its place
+        selectAll();
 }
 
 void NumericTextinput::setForm(const AmountForm &form)
