@@ -9,6 +9,12 @@ QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-d
 QString minute(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
 QString hour(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
 QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
+// What each night costs, or the cheapest and the dearest.
+QString rate(const QVariant &stay)
+{
+    const auto least = amount(value(stay, "least")), most = amount(value(stay, "most"));
+    return least == most ? least : least + QStringLiteral("–") + most;
+}
 const auto timeNow = [] { return minute(QDateTime::currentDateTime()); };
 
 // What a bill is asked for.
@@ -22,11 +28,12 @@ struct Wanted
     QVariantMap stay() const
     {
         const auto found = call.store.objects(
-            "select m.*, g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, t.descript as type_zh, "
-            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en from "
-            "master_base m "
-            "join master_guest g on g.id = m.id left join room_type t on t.code = m.rmtype left join front_desk f on "
-            "f.accnt = m.id left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
+            "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
+            "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, t.descript as type_zh, "
+            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en "
+            "from master_base m join master_guest g on g.id = m.id left join night_range n on n.rsv_src_id = m.id "
+            "left join room_type t on t.code = m.rmtype left join front_desk f on f.accnt = m.id "
+            "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
             {dataId});
         return found.value(0).toMap();
     }
@@ -82,7 +89,7 @@ void registrationForm(Paper &paper, const Wanted &wanted)
                   {"到店 Arrival", minute(stay["arr"])},
                   {"离店 Departure", minute(stay["dep"])},
                   {"房类 Room type", stay["typeZh"].toString() + ' ' + stay["typeEn"].toString()},
-                  {"房价 Rate", amount(stay["realRate"])},
+                  {"房价 Rate", rate(stay)},
                   {"人数 Persons", stay["adult"].toString()},
                   {"预付 Paid in advance", amount(stay["pay"])}});
     paper.text(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
@@ -105,20 +112,22 @@ void reservation(Paper &paper, const Wanted &wanted)
     QList<QStringList> rows;
     // Those that have a number or a name already have their own days.
     for (const auto &row : wanted.call.store.objects(
-             "select min(r.arr) as arr, r.dep, r.real_rate, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
-             "(select id, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum from rsv_src where accnt "
-             "= ?1 and rmnum > 0 union all select master_rsv_src_id, rmtype, arr, dep, real_rate, 1 from master_base "
-             "where rsv_id = ?1 and id <> ?1 and master_id = id and sta not in ('X', 'N')) r left join room_type t on "
-             "t.code = r.rmtype group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate order by r.id, r.arr",
+             "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
+             "coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms from "
+             "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
+             "from rsv_src where accnt = ?1 and rmnum > 0 union all "
+             "select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 from master_base "
+             "where rsv_id = ?1 and id <> ?1 and master_id = id and sta not in ('X', 'N')) r "
+             "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
+             "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
              {wanted.dataId}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
-                            day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(),
-                            amount(value(row, "realRate"))};
-    paper.table({{"房类 Room type", 180},
+                            day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(), rate(row)};
+    paper.table({{"房类 Room type", 170},
                  {"到店 Arrival", 90},
                  {"离店 Departure", 90},
                  {"房数 Rooms", 65, "right"},
-                 {"房价 Rate", 80, "right"}},
+                 {"房价 Rate", 90, "right"}},
                 rows);
     paper.text(wanted.text("REMARK"));
     const auto keptUntil = wanted.stay()["cutoffDate"];

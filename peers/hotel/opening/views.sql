@@ -98,6 +98,8 @@ drop view if exists night_price;
 create view night_price as
 select rsv_src_id, date(rsv_date) as night, round(iif(max(type = 'RMFEE_FIX'), total(iif(type = 'RMFEE_FIX', value, 0)),
     total(case type when 'RMFEE' then real_rate when 'RMFEE_AD' then -value end)), 2) as price from rsv_rate group by 1, 2;
+drop view if exists night_range;
+create view night_range as select rsv_src_id, min(price) as least, max(price) as most from night_price group by 1;
 drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
