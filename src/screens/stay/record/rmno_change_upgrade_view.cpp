@@ -25,8 +25,8 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
                                                                          Language::text("house_price_no_define"));
                                          free->setEnabled(true);
                                          paid->setEnabled(rate.isSet());
-                                         // Who moves to a cheaper room needs no gift.
-                                         const bool isCheaper = rate.isSet() && rate < pays;
+                                         // Who moves to a room that costs no more needs no gift.
+                                         const bool isCheaper = rate.isSet() && rate <= pays;
                                          if (isCheaper) {
                                              setTitleText(Language::text("change_house_title"));
                                              setText(free, "master_upgrade_keep");
