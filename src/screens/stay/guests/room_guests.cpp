@@ -292,6 +292,13 @@ void RoomGuests::takeOut(const FMasterDto &asked)
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
     stay.edited();
+    // The rate follows the card of whose room it is now.
+    if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == gone.masterBase.memberNo)
+        return;
+    else if (cardNo.isEmpty())
+        takeCard(0);
+    else
+        useCard(*stay, lent.contains(cardNo) ? "notSelf" : "self", cardNo);
 }
 
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
