@@ -566,6 +566,67 @@ private Q_SLOTS:
         QCOMPARE(base.dep.time(), usual);
     }
 
+    // Also in a form that was parked, whose price is known already.
+    void hoursThatArentSold()
+    {
+        hotel->store.run(
+            "insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate, max_hour, open_time) "
+            "values ('ST', 'DAY8', 4, 100, 8, '08:00-18:00'), ('ST', 'DAY0', 4, 100, 0, '')");
+        const struct
+        {
+            const char *ratecode;
+            int from, hours;
+            bool isOpen, isSold;
+        } cases[] = {{"DAY8", 8, 8, true, true}, {"DAY8", 7, 9, false, false}, {"DAY0", 3, 20, true, true}};
+        pricing->chooseClass("D");
+        for (const auto &[ratecode, from, hours, isOpen, isSold] : cases) {
+            pricing->chooseRatecode(ratecode);
+            QVERIFY(known());
+            pricing->load(stay);
+            StayTime days{QDateTime(base.arr.date(), {from, 0}), {}};
+            days.setHours(hours);
+            QCOMPARE(pricing->openingSlip(days).isEmpty(), isOpen);
+            QCOMPARE(pricing->lengthSlip(days).isEmpty(), isSold);
+        }
+        base.id = 8; // what is agreed stays
+        QVERIFY(pricing->openingSlip({{}, {}}).isEmpty());
+    }
+
+    // Wherever the code came from. Who has it already keeps it, a reservation as long as it isn't moved.
+    void aStoppedRateCode()
+    {
+        bool isAllowed = false;
+        QSignalSpy refused(pricing.get(), &Pricing::notOffered);
+        const auto sells = [&] {
+            isAllowed = false;
+            refused.clear();
+            pricing->confirmRatecode({this, [&] { isAllowed = true; }});
+            return QTest::qWaitFor([&] { return isAllowed || !refused.isEmpty(); }, 10000) && isAllowed;
+        };
+        QVERIFY(sells());
+        hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
+        pricing->load(stay);
+        QVERIFY(!sells());
+        base.id = 8;
+        QVERIFY(sells());
+
+        RsvSrc block;
+        block.id = 9;
+        block.rmnum = 1;
+        block.rsvArrDate = DateUtils::serverTime();
+        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        block.rmtype = "ST";
+        block.ratecodeCategory = "R";
+        block.ratecode = "RACK";
+        base.sta = StaySta::RESERVED;
+        stay.rsvSrcList = {block};
+        pricing->load(stay, 0);
+        QVERIFY(sells());
+        stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
+        QVERIFY(!sells());
+        hotel->store.run("update code_ratecode set is_halt = 'F' where code = 'RACK'");
+    }
+
     // Without a usual code the hotel's first one for the room counts.
     void aRoomByTheHourHasItsRate()
     {
@@ -677,6 +738,33 @@ private Q_SLOTS:
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // whatever its rates are
         QCOMPARE(GuestKind::of(stay).order, GuestKind::Group);
+    }
+
+    // In steps one block is shown at a time. Who was found on the room board has a card, and a rate code from there.
+    void whatACardBringsToAllBlocks()
+    {
+        stay = {};
+        VipGuestInfoDto member;
+        member.isSelf = true;
+        stay.value = QVariantMap{{"vipDto", QVariant::fromValue(member)}};
+        base.sta = StaySta::RESERVED;
+        base.memberNo = "V80002";
+        for (const auto *rmtype : {"ST", "SU"}) {
+            RsvSrc block;
+            block.rmnum = 1;
+            block.rsvArrDate = DateUtils::serverTime();
+            block.rsvDepDate = QDateTime(block.rsvArrDate.date().addDays(1), {12, 0});
+            block.rmtype = rmtype;
+            block.ratecodeCategory = "M";
+            block.ratecode = "MEMBB";
+            stay.rsvSrcList.append(block);
+        }
+        pricing->load(stay, 0);
+        pricing->findCardHolder();
+        QVERIFY(known());
+        QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
+        for (const auto &block : stay.rsvSrcList)
+            QCOMPARE(block.ratecode + block.packages + block.rsvDepDate.toString(" H"), "MEMBBBF2,PKG 16");
     }
 
     // The card is there for who comes back to it, until another rate is chosen.

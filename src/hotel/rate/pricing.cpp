@@ -145,6 +145,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     awaitedAnswers = 0;
     whenKnown = {};
     block = shownBlock;
+    stored = received;
     if (guest)
         guest = &GuestKind::of(stay());
     flag = kind().flag;
@@ -159,8 +160,10 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     else {
         brought.forget();
         prices.clear();
+        if (isNew())
+            card = {}; // the same holder may reserve twice
     }
-    opened.clear();
+    hourly = {};
     usualHours = 0;
     priceFailed = false;
     beforeMember = {};
@@ -179,7 +182,11 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         unreasoned = realRate;
     accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
     // Who goes on to another block or screen doesn't wait for the price.
-    const bool isTold = prices.contains(std::pair(asked, now.negoRate));
+    const auto isIt = [&](const auto &told) { return told.first == asked && told.second.price == now.negoRate; };
+    const auto told = std::ranges::find_if(prices, isIt);
+    const bool isTold = told != prices.end();
+    if (isTold)
+        hourly = told->second;
     const auto askedFor = [](const auto &sold, QDate night, bool byHour) {
         return Question{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };

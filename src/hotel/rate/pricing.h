@@ -91,6 +91,9 @@ public:
     // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
     // back. Without a reply it only looks at the price, which stays until then.
     void confirm(const Reply<> &allowed);
+    // Goes on where the hotel still sells the rate code, or has taken it already. Without this it would sell what only
+    // the program has filled in.
+    void confirmRatecode(const Reply<> &allowed);
     // The hotel couldn't be asked, so that the price of another choice would stand there.
     bool isPriceMissing() const { return priceFailed; }
     void askAgain();
@@ -101,13 +104,15 @@ public:
     // Another price than the rate code's has its reason; what the hotel has taken without one stays so.
     bool needsReason() const { return isOwnPrice() && part().realRate != unreasoned; }
 
-    // Of the member's card; asked for when a record came with one.
+    // Of the member's card; asked for when a record came with one, and what the card brings where that isn't there yet.
     void findCardHolder();
     const QString &cardHolder() const { return card.holder; }
     // The card allows this rate code alone.
     bool isRatecodeFixed() const { return card.isFixed; }
-    // When rooms of this rate are rented by the hour.
-    const QString &openTime() const { return opened; }
+    // Why a new stay by the hour can't be sold at its rate, as texts: the hotel rents no rooms then, or none for so
+    // long.
+    QString openingSlip(const StayTime &days) const;
+    QString lengthSlip(const StayTime &days) const;
 
 Q_SIGNALS:
     void changed();
@@ -121,6 +126,7 @@ Q_SIGNALS:
     void refused(const QString &textKey);
     // The price will be refused.
     void priceDoubted();
+    void notOffered(const QString &ratecode);
     void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
     void failed(const Fault &fault);
 
@@ -141,7 +147,7 @@ private:
     struct Offer
     {
         Money price;
-        double hours = 0; // that it is for at least
+        double hours = 0, mostHours = 0; // that it is for, and that can be sold; 0 is no limit
         QString openTime{};
     };
 
@@ -195,16 +201,17 @@ private:
     int block = -1;
     QTime usualDeparture;
     char flag = 0;                            // of the category that was handled last
+    FMasterDto stored;                        // as the hotel has it
     Question asked;                           // what the price belongs to
-    QList<std::pair<Question, Money>> prices; // that the hotel has told for this record
+    QList<std::pair<Question, Offer>> prices; // that the hotel has told for this record
     Money accepted;                           // the price that was allowed last
     std::optional<Money> unreasoned;          // the hotel's own, such as that of added nights
     bool isAgreed = false;                    // and stays, whatever the hotel asks for
     QVariant company;                         // the chosen row
     Card card;
     Brought brought;
-    Num broughtFor; // the record
-    QString opened;
+    Num broughtFor;     // the record
+    Offer hourly;       // what a stay by the hour is sold for
     int usualHours = 0; // of a new day use: those that nobody typed
     bool priceFailed = false;
     struct Sale

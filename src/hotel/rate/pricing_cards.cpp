@@ -5,6 +5,7 @@
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_query.h"
 #include "local/options.h"
@@ -118,11 +119,23 @@ static bool isOnlyRatecode(const QStringList &ratecodes)
 
 void Pricing::takeGrants(const CardGrants &grants)
 {
+    const auto packages = part().packages;
+    const auto hour = part().dep.time();
     if (stay().isNew() || (block >= 0 && !isArranged()))
         grantDeparture(grants.checkOutTime);
     if (takesAllGrants() && !isArranged()) {
         brought.bring("card", {{"cutoffDate", grants.keepReserveTime.isValid() ? grants.keepReserveTime : QVariant()},
                                {"packages", Brought::given(grants.packages.join(u','))}});
+    }
+    // In steps one block is priced at a time, and the card is for all of them.
+    if (block >= 0 && !guest && stay().isNew()) {
+        for (auto &other : stay().rsvSrcList) {
+            if (other.packages == packages)
+                other.packages = part().packages;
+            if (other.rsvDepDate.time() == hour)
+                other.rsvDepDate.setTime(part().dep.time());
+        }
+        sumBlocks(stay());
     }
     Q_EMIT changed();
     if (!grants.hasRatecodes)
@@ -140,6 +153,9 @@ void Pricing::findCardHolder()
     const auto cardNo = stay().masterBase.memberNo;
     if (payer().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
         return;
+    // Who was found on the room board has a rate code from there, and gets what else the card brings.
+    if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
+        return chooseCard(cardNo, value(found, "isSelf").toBool(), true);
     const Background quiet(this, &Pricing::failed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",

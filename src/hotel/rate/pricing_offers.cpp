@@ -2,14 +2,17 @@
 
 #include "base/date_utils.h"
 #include "base/rows.h"
+#include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/stay_rates.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/rights_service.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/code_lists.h"
 #include "remote/background.h"
@@ -158,7 +161,7 @@ void Pricing::askPrice()
                            if (!isWanted() || keepsRate(offer ? offer->price : Money()))
                                return;
                            if (offer) {
-                               prices.append({wanted, offer->price});
+                               prices.append({wanted, *offer});
                                return takeOffer(*offer);
                            }
                            // Nothing is saved at the price of another code, or for a day that isn't sold.
@@ -175,7 +178,8 @@ void Pricing::findOffer(const Question &wanted, const Reply<std::optional<Offer>
         return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
             {}, wanted.rmtype, wanted.ratecode,
             {this, [answer](const std::optional<RoomDayuseDefine> &rate) {
-                 answer(rate ? std::optional(Offer{rate->baseRate, rate->baseHour.toDouble(), rate->openTime})
+                 answer(rate ? std::optional(Offer{rate->baseRate, rate->baseHour.toDouble(), rate->maxHour.toDouble(),
+                                                   rate->openTime})
                              : std::nullopt);
              }});
     // No night that is over is sold any more.
@@ -201,7 +205,7 @@ void Pricing::takeOffer(const Offer &offer)
     takePrice(offer.price);
     if (!isByHour())
         return;
-    opened = offer.openTime;
+    hourly = offer;
     auto days = part().days();
     const int hours = days.hours();
     // Typed ones stay while they are enough.
@@ -214,6 +218,21 @@ void Pricing::takeOffer(const Offer &offer)
     if (hours < offer.hours)
         Q_EMIT hoursRaised(offer.hours);
     Q_EMIT daysChanged();
+}
+
+QString Pricing::openingSlip(const StayTime &days) const
+{
+    return !isByHour() || !isNew() || isOpenAt(hourly.openTime, days.arr.time())
+               ? QString()
+               : Language::text("inlive_time_noin_opened_hourroom");
+}
+
+QString Pricing::lengthSlip(const StayTime &days) const
+{
+    const bool isLimited = isByHour() && isNew() && hourly.mostHours > 0;
+    return isLimited && days.arr.secsTo(days.dep) / 60 > hourly.mostHours * 60
+               ? LanguageUtil::getMessage(Language::text("hours_at_most"), Num(hourly.mostHours).toString())
+               : QString();
 }
 
 // Another price that was typed meanwhile stays.
@@ -282,4 +301,22 @@ void Pricing::confirm(const Reply<> &allowed)
                                                     Q_EMIT changed();
                                                     Q_EMIT refused("price_not_allow_beyond");
                                                 }});
+}
+
+void Pricing::confirmRatecode(const Reply<> &allowed)
+{
+    const auto code = part().ratecode;
+    const bool isTaken = block < 0 ? !isNew()
+                                   : !isOpen(stay(), stay().rsvSrcList[block]) || StayLocks(stay()).rate ||
+                                         !isRatecodeNew(stay(), block, stored);
+    // One that is missing is asked for otherwise.
+    if (code.isEmpty() || isTaken)
+        return allowed();
+    const auto look = [=, this, asked = record](const QVariantList &offered) {
+        if (asked != record)
+            return;
+        const auto isIt = [&](const QVariant &row) { return value(row, "code").toString() == code; };
+        std::ranges::any_of(offered, isIt) ? allowed() : void(Q_EMIT notOffered(code));
+    };
+    listRatecodes({this, look}, {this, [](const Fault &) {}}); // which is told already
 }

@@ -43,19 +43,17 @@ bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &l
 {
     const auto payer = [](const FMasterDto &stay, const RsvSrc &block) {
         const auto &base = stay.masterBase;
-        return QStringList{block.ratecode, block.ratecodeCategory, base.companyId.toString(), base.agentId.toString(),
+        return QStringList{block.ratecode,
+                           block.ratecodeCategory,
+                           block.rsvArrDate.date().toString(Qt::ISODate),
+                           base.companyId.toString(),
+                           base.agentId.toString(),
                            base.sourceId.toString()};
     };
     const auto &block = reservation.rsvSrcList[index];
     return std::none_of(loaded.rsvSrcList.begin(), loaded.rsvSrcList.end(), [&](const RsvSrc &known) {
         return !block.isNew() && known.id == block.id && payer(loaded, known) == payer(reservation, block);
     });
-}
-
-bool isOffered(const QString &ratecode, const QVariantList &ratecodes)
-{
-    return std::any_of(ratecodes.begin(), ratecodes.end(),
-                       [&](const QVariant &row) { return value(row, "code").toString() == ratecode; });
 }
 
 int mostRooms() { return mostOf("allow_live_maxhouse_num", 999); }
@@ -102,13 +100,28 @@ void takePrices(FMasterDto &reservation, const FMasterDto &other)
             reservation.rsvSrcList[i].*rate = other.rsvSrcList[i].*rate;
 }
 
-QDateTime firstArrival(const FMasterDto &reservation)
+StayTime daysOf(const FMasterDto &reservation)
 {
-    QDateTime arr;
+    const auto hasRoom = [&](const RsvSrc &block) { return block.rmnum > 0 || arrangedRooms(reservation, block) > 0; };
+    const bool isEmpty = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
+    StayTime days;
+    for (const auto &block : reservation.rsvSrcList) {
+        if (!isEmpty && !hasRoom(block))
+            continue;
+        if (!days.arr.isValid() || block.rsvArrDate < days.arr)
+            days.arr = block.rsvArrDate;
+        if (!days.dep.isValid() || block.rsvDepDate > days.dep)
+            days.dep = block.rsvDepDate;
+    }
+    return days;
+}
+
+int allRooms(const FMasterDto &reservation)
+{
+    int rooms = 0;
     for (const auto &block : reservation.rsvSrcList)
-        if (!arr.isValid() || block.rsvArrDate < arr)
-            arr = block.rsvArrDate;
-    return arr;
+        rooms += block.rmnum + arrangedRooms(reservation, block);
+    return rooms;
 }
 
 bool hasRooms(const FMasterDto &reservation)
@@ -128,20 +141,13 @@ void arriveAt(MasterBase &base, const QDateTime &arrival)
 void sumBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
-    const auto arr = firstArrival(reservation);
-    QDateTime dep;
-    int rooms = 0;
-    for (const auto &block : std::as_const(reservation.rsvSrcList)) {
-        if (!dep.isValid() || block.rsvDepDate > dep)
-            dep = block.rsvDepDate;
-        rooms += block.rmnum + arrangedRooms(reservation, block);
-    }
+    const auto [arr, dep] = daysOf(reservation);
     // The guest may come at another hour than the rooms are kept from.
     if (arr.isValid() && arr.date() != base.arr.date())
         arriveAt(base, QDateTime(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
         base.dep = dep;
-    base.rmnum = rooms;
+    base.rmnum = allRooms(reservation);
 }
 
 void takeLine(FMasterDto &reservation, const FMasterDto &line)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_time.h"
 
 // The blocks of a reservation: rooms of one type for the same nights.
 
@@ -19,8 +20,9 @@ RsvSrc nextBlock(const RsvSrc &block);
 // The prices of the blocks as another copy of the reservation has them.
 void takePrices(FMasterDto &reservation, const FMasterDto &other);
 
-// Of the first guests of all.
-QDateTime firstArrival(const FMasterDto &reservation);
+// From the first arrival to the last departure of those who are still to come, or came; of all where nobody is left.
+StayTime daysOf(const FMasterDto &reservation);
+int allRooms(const FMasterDto &reservation);
 // Whether anybody came, or is still to come.
 bool hasRooms(const FMasterDto &reservation);
 // Rooms that are kept until some hour of the arrival's day are kept on another day then.
@@ -39,9 +41,8 @@ BlockFault faultOf(const FMasterDto &reservation, int block, const FMasterDto &l
 // As many as the hotel allows, or has taken for this block.
 int mostNights(const RsvSrc &block, const FMasterDto &loaded);
 int mostRooms();
-// Whether the hotel hasn't taken the block at this rate code, for this category and company yet.
+// Whether the hotel hasn't taken the block at this rate code, for this day, category and company yet.
 bool isRatecodeNew(const FMasterDto &reservation, int block, const FMasterDto &loaded);
-bool isOffered(const QString &ratecode, const QVariantList &ratecodes);
 
 // One of its block's rooms has a guest or a number now.
 void takeLine(FMasterDto &reservation, const FMasterDto &line);

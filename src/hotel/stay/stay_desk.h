@@ -52,6 +52,9 @@ void asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMast
 void saveGuests(const FMasterDto &stay, const QString &block, const Reply<FMasterDto> &saved,
                 const Reply<Fault> &failed);
 
+// Some of its rooms were cancelled or came back by their own ids: the reservation's days are those that are left of it.
+void settleDays(Num reservation, const Reply<> &done, const Reply<Fault> &failed);
+
 // Checks a walk-in in with who came along, all known to the police; nobody twice either.
 void quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 // The same for rooms that are sold together, in one call, and for whoever sells one of them again. Each stay is

@@ -567,3 +567,18 @@ void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const R
     else
         once(change, moveIn)(stay, saved, failed);
 }
+
+void StayDesk::settleDays(Num reservation, const Reply<> &done, const Reply<Fault> &failed)
+{
+    const auto look = [=](const std::optional<FMasterDto> &now) {
+        if (!now || isReadOnly(*now))
+            return done();
+        auto left = *now;
+        sumBlocks(left);
+        const auto daysOf = [](const MasterBase &base) { return std::pair(base.arr.date(), base.dep.date()); };
+        if (daysOf(left.masterBase) == daysOf(now->masterBase))
+            return done();
+        send(left, {UserManager::whileLoggedIn(), [done](const FMasterDto &) { done(); }}, failed);
+    };
+    load(reservation, false, {UserManager::whileLoggedIn(), look}, failed);
+}

@@ -249,28 +249,10 @@ void BlockFields::askUpgrade()
 void BlockFields::confirm(const Reply<> &allowed)
 {
     if (upgrade == Nothing)
-        return pricing.confirm(allowed);
+        return pricing.confirm({&pricing, [this, allowed] { pricing.confirmRatecode(allowed); }});
     waiting = allowed;
     if (upgrade == Due)
         askUpgrade();
-}
-
-void confirmRatecode(ShownStay &stay, Pricing &pricing, const Reply<> &allowed, const Reply<QString> &refused)
-{
-    const int index = pricing.shownBlock();
-    const auto code = stay->rsvSrcList[index].ratecode;
-    // One that is missing is asked for otherwise.
-    if (code.isEmpty() || !isOpen(*stay, stay->rsvSrcList[index]) || !isRatecodeNew(*stay, index, stay.loaded()))
-        return allowed();
-    const auto look = [=, &pricing](const QVariantList &offered) {
-        if (index != pricing.shownBlock())
-            return;
-        if (isOffered(code, offered))
-            allowed();
-        else
-            refused(LanguageUtil::getMessage(Language::text("code_not_in_list"), code));
-    };
-    pricing.listRatecodes({&pricing, look}, {&pricing, [](const Fault &) {}}); // which is told already
 }
 
 void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
@@ -284,7 +266,7 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
     const auto forget = [&stay, id, gone](const FMasterDto &) {
         stay.learn([id](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
-            sumBlocks(reservation);
+            reservation.masterBase.rmnum = allRooms(reservation); // the days are still to be saved
         });
         gone();
     };

@@ -33,7 +33,7 @@ public:
 
     // The user chose something: the record has it, and the price is on its way.
     void chosen();
-    // For a save: with all questions answered, the price there, and allowed.
+    // For a save: with all questions answered, the rate code on sale, the price there, and allowed.
     void confirm(const Reply<> &allowed);
 
     FieldTable *rooms;
@@ -56,9 +56,6 @@ private:
     QString rmtypeBefore;
     Reply<> waiting; // a save, for the answer
 };
-
-// Goes on unless the block that is being priced has got a rate code that isn't sold for its category and company.
-void confirmRatecode(ShownStay &stay, Pricing &pricing, const Reply<> &allowed, const Reply<QString> &refused);
 
 // Asks where the hotel has the block already. What was typed for the others stays.
 void deleteBlock(ShownStay &stay, int index, const Reply<> &gone);

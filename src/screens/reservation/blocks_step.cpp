@@ -194,17 +194,7 @@ bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || 
 void ResrvStep1::confirm(const Reply<> &allowed)
 {
     const int shown = pricing.shownBlock();
-    room->confirm({this, [this, shown, allowed] {
-                       confirmRatecode({this, [this, shown, allowed] { confirmFrom(0, shown, allowed); }});
-                   }});
-}
-
-void ResrvStep1::confirmRatecode(const Reply<> &allowed)
-{
-    ::confirmRatecode(stay, pricing, allowed, {this, [this](const QString &why) {
-                                                   StepManager::setSelected(stepName);
-                                                   refuseField(fields->input("ratecode"), why);
-                                               }});
+    room->confirm({this, [this, shown, allowed] { confirmFrom(0, shown, allowed); }});
 }
 
 void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
@@ -216,9 +206,7 @@ void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
         pricing.load(stay.loaded(), index);
         showValues();
         fields->setPageValues();
-        const Reply<> next{this, [=, this] { confirmFrom(index + 1, shown, allowed); }};
-        pricing.confirm({this, [this, next] { confirmRatecode(next); }});
-        return;
+        return room->confirm({this, [=, this] { confirmFrom(index + 1, shown, allowed); }});
     }
     if (pricing.shownBlock() != shown) {
         pricing.load(stay.loaded(), shown);

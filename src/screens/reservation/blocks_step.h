@@ -34,7 +34,6 @@ private:
     void deleteBlock();
     void confirmFrom(int index, int shown, const Reply<> &allowed);
     // A code that was chosen for another company or category isn't sold for this one.
-    void confirmRatecode(const Reply<> &allowed);
     bool refuseFaults();
     void lock();
 

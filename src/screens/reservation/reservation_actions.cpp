@@ -44,13 +44,20 @@ void cancelReservation(const Rooms &chosen, const Done &done)
     FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
 }
 
+// Those that go or come back by their own ids leave the days of the reservation as they were.
+Done settlesDays(const Rooms &chosen, const Done &done)
+{
+    const auto settle = [done, id = chosen.reservation->masterBase.id] { StayDesk::settleDays(id, done, done); };
+    return {UserManager::whileLoggedIn(), settle, [failed = done.failed()](const Fault &fault) { failed(fault); }};
+}
+
 // Each goes by its own id, and those that are only a count by their block. Without any room a reservation couldn't be
 // found nor taken back.
 void cancelRooms(const Rooms &chosen, const Done &done)
 {
     if (chosen.isAll)
         return cancelReservation(chosen, done);
-    const auto cancelNamed = [ids = idsOf(chosen.in(StaySta::RESERVED)), done] {
+    const auto cancelNamed = [ids = idsOf(chosen.in(StaySta::RESERVED)), done, settled = settlesDays(chosen, done)] {
         if (ids.isEmpty())
             return done();
         forEachStay(
@@ -65,7 +72,7 @@ void cancelRooms(const Rooms &chosen, const Done &done)
                 FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {UserManager::whileLoggedIn(), look},
                                                               failed);
             },
-            done);
+            settled);
     };
     if (const auto left = chosen.withoutUnnamed())
         StayDesk::save(*left, *chosen.reservation, Done(UserManager::whileLoggedIn(), cancelNamed), done);
@@ -171,7 +178,7 @@ const QList<Action<Rooms>> &roomActions()
                  QVariantList ids;
                  for (const auto &id : idsOf(gone(chosen)))
                      ids.append(id.toDouble());
-                 FMasterFacadeService::recoverResrvDetail({}, ids, done);
+                 FMasterFacadeService::recoverResrvDetail({}, ids, settlesDays(chosen, done));
              }},
     };
     return table;

@@ -132,8 +132,10 @@ void StepContainer::setSelected(const QString &stepName) { showStep(step(stepNam
 void StepContainer::showStepOf(const QWidget *inside)
 {
     for (auto *step : std::as_const(steps))
-        if (step->isAncestorOf(inside))
+        if (step->isAncestorOf(inside)) {
+            setEnabled(step->stepName, true);
             return showStep(step);
+        }
 }
 
 bool StepContainer::reach(const QString &stepName)

@@ -412,6 +412,38 @@ private Q_SLOTS:
         QCOMPARE(group.masterBase.rmnum, 6);
     }
 
+    // Who cancels one of two trips comes for the other one alone, and the rooms are kept until then.
+    void theTripThatIsLeft()
+    {
+        FMasterDto reservation;
+        auto &base = reservation.masterBase;
+        for (const int day : {10, 20}) {
+            RsvSrc block;
+            block.id = day;
+            block.rmnum = 1;
+            block.rsvArrDate = QDateTime({2026, 3, day}, {18, 0});
+            block.rsvDepDate = block.rsvArrDate.addDays(2);
+            reservation.rsvSrcList.append(block);
+        }
+        base.arr = reservation.rsvSrcList[0].rsvArrDate;
+        base.cutoffDate = base.arr.addSecs(7200);
+        const auto days = [&] {
+            sumBlocks(reservation);
+            return QStringList{base.arr.toString("d"), base.dep.toString("d"), base.cutoffDate.toString("d")}.join(' ');
+        };
+        QCOMPARE(days(), "10 22 10");
+        reservation.rsvSrcList[0].rmnum = 0;
+        QCOMPARE(days(), "20 22 20");
+        FMasterDto room; // one that has its number
+        room.masterBase.masterRsvSrcId = 10;
+        room.masterBase.rmno = "801";
+        reservation.masterLinkList = {room};
+        QCOMPARE(days(), "10 22 10");
+        reservation.masterLinkList[0].masterBase.sta = StaySta::CANCELLED;
+        reservation.rsvSrcList[1].rmnum = 0;
+        QCOMPARE(days(), "10 22 10"); // nobody comes: as it was
+    }
+
     // What the hotel has taken already stays, as long as nobody changes it.
     void daysOfABlock()
     {

@@ -247,12 +247,7 @@ void ReservationPage::opened()
     isScanWanted = false;
     scanner->open(whileOpen());
     connect(whileOpen(), &QObject::destroyed, this, withdrawDocument);
-    auto &pricing = blocks.first()->pricing;
-    // Who was found on the room board has a rate code from there, and gets what else the card brings.
-    if (const auto member = value(stay->value, "vipDto"); stay->isNew() && !stay->isTray && member.isValid())
-        pricing.chooseCard(stay->masterBase.memberNo, value(member, "isSelf").toBool(), true);
-    else
-        pricing.findCardHolder();
+    blocks.first()->pricing.findCardHolder();
     names->resrvName->setFocus(Qt::TabFocusReason);
     names->resrvName->selectAll();
 }
@@ -267,7 +262,7 @@ void ReservationPage::getPageValues()
     const auto &before = stay.loaded().masterBase;
     auto &base = stay->masterBase;
     // The page asks for one hour of arrival only.
-    if (const auto arrival = firstArrival(*stay); stay->isNew() || arrival != firstArrival(stay.loaded()))
+    if (const auto arrival = daysOf(*stay).arr; stay->isNew() || arrival != daysOf(stay.loaded()).arr)
         base.arr = arrival;
     // The rooms are kept on the day of arrival.
     if (auto &keep = base.cutoffDate; keep != before.cutoffDate || base.arr.date() != before.arr.date())

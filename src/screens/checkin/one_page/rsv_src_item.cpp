@@ -89,11 +89,6 @@ QList<FieldTable *> RsvSrcItem::forms() const
     return pricing.isArranged() ? QList<FieldTable *>() : QList{room->rooms, rates};
 }
 
-void RsvSrcItem::confirm(const Reply<> &allowed)
-{
-    const Reply<QString> refused{this,
-                                 [this](const QString &why) { refuseField(room->rooms->control("ratecode"), why); }};
-    room->confirm({this, [=, this] { confirmRatecode(stay, pricing, allowed, refused); }});
-}
+void RsvSrcItem::confirm(const Reply<> &allowed) { room->confirm(allowed); }
 
 void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }

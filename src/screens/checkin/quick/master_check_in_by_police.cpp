@@ -168,6 +168,8 @@ void MasterCheckInByPolice::makeDetails()
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
+    const auto whyClosed = [this](const QVariant &) { return pricing.openingSlip(pricing.part().days()); };
+    const auto whyNoHours = [this](const QVariant &) { return pricing.lengthSlip(pricing.part().days()); };
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
                {"masterGuest.idNo", "id_card_no", idNumberLine(), {.edited = [this] { checkIdNo(); }}},
@@ -175,7 +177,7 @@ void MasterCheckInByPolice::makeDetails()
                {"masterGuest.street", "address_colon", new QLineEdit},
                {"", "police_reserved_room", listResrv},
                {"", "", dur},
-               {"masterBase.arr", "arriving_colon", new DateTimeField, {.locks = {"joins"}}},
+               {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = whyClosed, .locks = {"joins"}}},
                {"masterBase.dep",
                 "leaving_colon",
                 new DateTimeField,
@@ -184,7 +186,7 @@ void MasterCheckInByPolice::makeDetails()
                 "",
                 new CusNumericStepper(0, 999),
                 {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
-               {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
+               {"liveHour", "", new CusNumericStepper(1, 23), {.check = whyNoHours, .shows = byHour, .beside = true}},
                {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
                {"", "police_companions", liveG}});
     const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
@@ -431,11 +433,10 @@ void MasterCheckInByPolice::confirm()
         };
         if (reserved)
             return ask();
+        const auto sell = [=, this] { confirmNextDay(quoted, stay->masterBase, {this, ask}); };
         // Also what has only come by now.
         const auto submit = [=, this] {
-            FieldTable::submit({rateFields->rates}, {this, [=, this] {
-                                                         confirmNextDay(quoted, stay->masterBase, {this, ask});
-                                                     }});
+            FieldTable::submit(forms, {this, [=, this] { pricing.confirmRatecode({this, sell}); }});
         };
         pricing.confirm({this, submit});
     };

@@ -150,9 +150,10 @@ void CheckInScreen::confirmPrice(const Reply<> &goOn)
 {
     const auto quoted = stay->masterBase;
     pricing.arrive();
-    pricing.confirm({asking, [this, quoted, goOn] {
+    const auto sell = [this, quoted, goOn] { confirmNextDay(quoted, stay->masterBase, goOn); };
+    pricing.confirm({asking, [this, sell] {
                          if (steps->validateAll()) // also what has only come by now
-                             confirmNextDay(quoted, stay->masterBase, goOn);
+                             pricing.confirmRatecode({asking, sell});
                      }});
 }
 

@@ -1,6 +1,7 @@
 #include "screens/rooms/board/quick_panel.h"
 
 #include "app/window/module_area.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"
@@ -19,6 +20,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -95,6 +97,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     connect(&terms, &Pricing::changed, this, &QuickPanel::showSale);
     connect(&terms, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { terms.chooseRatecode(codes.first()); });
+    connect(&terms, &Pricing::notOffered, this, [this](const QString &code) { ratecodeField()->refuse(code); });
     connect(&terms, &Pricing::failed, this, mentionFault(this));
 }
 
@@ -326,7 +329,12 @@ void QuickPanel::confirmRates(int from)
             return rates[i]->confirm({this, [this, i, keysWait = TypedAhead::pause(parentWidget())] {
                                           confirmRates(i + 1); // the next keys are the guest's name
                                       }});
-    send();
+    StayTime hours{DateUtils::serverTime(), {}};
+    hours.setHours(liveTime->value());
+    for (const auto *rate : std::as_const(rates))
+        if (const auto slip = rate->hoursSlip(hours); !slip.isEmpty())
+            return void(refuseField(liveTime, slip));
+    terms.confirmRatecode({this, [this, keysWait = TypedAhead::pause(parentWidget())] { send(); }});
 }
 
 void QuickPanel::send()

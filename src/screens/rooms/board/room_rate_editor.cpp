@@ -55,6 +55,12 @@ void RoomRateEditor::clearValues()
 
 void RoomRateEditor::setReadOnly(bool readOnly) { rate->setReadOnly(readOnly); }
 
+QString RoomRateEditor::hoursSlip(const StayTime &hours) const
+{
+    const auto closed = pricing.openingSlip(hours);
+    return closed.isEmpty() ? pricing.lengthSlip(hours) : closed;
+}
+
 void RoomRateEditor::confirm(const Reply<> &allowed)
 {
     pricing.askAgain();

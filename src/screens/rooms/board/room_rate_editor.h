@@ -25,6 +25,8 @@ public:
     Money value() const { return stay.masterBase.realRate; }
     // Somebody has changed what the hotel asks for.
     bool isTyped() const { return stay.masterBase.realRate != stay.masterBase.negoRate; }
+    // Why rooms of this type can't be sold for these hours, as a text.
+    QString hoursSlip(const StayTime &hours) const;
     // Goes on with a rate that is known and that the user may give.
     void confirm(const Reply<> &allowed);
 

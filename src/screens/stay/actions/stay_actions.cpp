@@ -117,8 +117,13 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
 Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
 {
     const auto &base = at.stay.masterBase;
-    const auto cancelled = follows(shown, done);
-    const auto alone = [=, id = base.id] { FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, cancelled); };
+    const Reply<FMasterDto> cancelled = follows(shown, done);
+    const auto settle = [=, id = base.rsvId](const FMasterDto &now) {
+        StayDesk::settleDays(id, {login(), [cancelled, now] { cancelled(now); }}, done);
+    };
+    const auto alone = [=, id = base.id] {
+        FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {login(), settle}, done);
+    };
     const auto allCancelled = done.after([&shown] { shown.reload(); });
     const auto look = [=, id = base.id](std::optional<FMasterDto> reservation) {
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)

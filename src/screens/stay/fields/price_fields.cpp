@@ -139,6 +139,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         }
         TheAlert::show(Language::text(text));
     });
+    connect(&pricing, &Pricing::notOffered, this,
+            [this](const QString &code) { (this->pricing.isByHour() ? hourRatecode : ratecode)->refuse(code); });
     connect(&pricing, &Pricing::failed, this, mentionFault(this));
 }
 
@@ -187,8 +189,10 @@ void PriceFields::lock(FieldTable *table)
     table->lock("shared", locks.shared);
     // What the booking centre leaves to the hotel.
     table->lock("all", locks.all);
-    // The rates of a long stay are agreed night by night, and can be read there.
-    todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && pricing.kind().flag != '7');
+    // In the steps of a check-in the rates of a long stay are agreed night by night, and can be read there.
+    const bool isNightly =
+        pricing.kind().flag == '7' && pricing.asks() == Pricing::ForCategory && pricing.shownBlock() < 0;
+    todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && !isNightly);
 }
 
 // What each night costs, below the price of today.

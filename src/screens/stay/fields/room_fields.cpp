@@ -116,10 +116,10 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     const auto isLongEnough = [this](const QVariant &nights) {
         return isLong() ? longStaySlip(nights.toInt()) : QString();
     };
-    const auto hasHours = [this] { return time().dep > time().arr; };
-    const auto isOpen = [this] {
-        return !byHour() || !this->stay->isNew() || isOpenAt(this->pricing.openTime(), time().arr.time());
+    const auto whyNoHours = [this](const QVariant &) {
+        return time().dep > time().arr ? this->pricing.lengthSlip(time()) : QStringLiteral("time_input_error");
     };
+    const auto whyClosed = [this](const QVariant &) { return this->pricing.openingSlip(time()); };
     const auto hasRoom = [this] {
         const bool waits = !byHour() && this->stay->masterBase.sta == StaySta::RESERVED;
         return waits || !rmnoInput->text().isEmpty();
@@ -131,15 +131,9 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
           "",
           livedayNum,
           {.check = isLongEnough, .locks = {"departure"}, .shows = isByNight, .header = daysCaption}},
-         {"hours",
-          "",
-          dayuseHours,
-          {.check = required("time_input_error", hasHours), .locks = {"departure"}, .shows = isByHour, .beside = true}},
+         {"hours", "", dayuseHours, {.check = whyNoHours, .locks = {"departure"}, .shows = isByHour, .beside = true}},
          {"arr", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
-         {"arr",
-          "",
-          arrTime,
-          {.check = required("inlive_time_noin_opened_hourroom", isOpen), .locks = {"arrival"}, .beside = true}},
+         {"arr", "", arrTime, {.check = whyClosed, .locks = {"arrival"}, .beside = true}},
          {"dep", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
          {"dep", "", depTime, {.locks = {"leaveTime"}, .beside = true}}});
     room = new FieldTable(
