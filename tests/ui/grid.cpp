@@ -419,9 +419,27 @@ private Q_SLOTS:
         };
         Grid grid({{"arr", "Arrival", 80, GridColumn::Text, "MM-DD"}, {.field = "arr", .text = day}});
         grid.setRows({QVariantMap{{"arr", QDateTime({2026, 12, 24}, {14, 30})}}, QVariantMap()});
-        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), *grid.model());
+        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), grid);
         QVERIFY(bytes.contains(">2026-12-24</t>") && bytes.contains(">2026-12-24 14:30/18:00</t>"));
         QCOMPARE(grid.model()->index(0, 0).data().toString(), "12-24");
+    }
+
+    // Open or closed; but not what stands in a room whose lines weren't read yet.
+    void spreadsheetsHaveAllBranches()
+    {
+        const auto group = [](const QString &name, const QVariantMap &room) {
+            return QVariantMap{{"id", name}, {"name", name}, {"children", QVariantList{room}}};
+        };
+        Grid grid({{"name", "Name"}});
+        grid.model()->tree = true;
+        grid.setRows({group("open", {{"id", "1"}, {"name", "501"}}), group("closed", {{"id", "2"}, {"name", "502"}}),
+                      group("unread", {{"id", "Loading"}, {"name", "503"}})});
+        grid.expandItem(0, true);
+        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), grid);
+        QByteArrayList names;
+        for (auto at = bytes.indexOf("preserve\">"); at >= 0; at = bytes.indexOf("preserve\">", at + 1))
+            names << bytes.mid(at + 10, bytes.indexOf('<', at) - at - 10);
+        QCOMPARE(names, (QByteArrayList{"Name", "open", "501", "closed", "502", "unread"}));
     }
 
     // A text that begins like a formula is none.
@@ -431,7 +449,7 @@ private Q_SLOTS:
         auto rows = guests({"a"});
         rows[0].name = "=1+1 & <b>";
         grid.setRows(rows);
-        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), *grid.model());
+        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), grid);
         QVERIFY(bytes.contains("<c t=\"inlineStr\"><is><t xml:space=\"preserve\">=1+1 &amp; &lt;b&gt;</t></is></c>"));
         QVERIFY(bytes.contains("<c><v>1.00</v></c>"));
     }

@@ -2,8 +2,10 @@
 
 #include "base/date_utils.h"
 #include "base/record.h"
+#include "hotel/folio/folio_summary.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 #include <QDesktopServices>
 #include <QFileDialog>
@@ -68,25 +70,36 @@ QString withYear(const QString &text, const QDateTime &date)
 
 } // namespace
 
-QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordModel &grid)
+QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &grid)
 {
-    QString sheet = "<row>";
+    const auto &model = *grid.model();
+    QString widths, sheet = "<row>";
     QList<int> columns;
-    for (int i = 0; i < grid.columnCount(); ++i)
-        if (grid.columns[i].kind != GridColumn::Select) {
+    for (int i = 0; i < model.columnCount(); ++i)
+        if (model.columns[i].kind != GridColumn::Select) {
             columns.append(i);
-            sheet += textCell(grid.headerData(i, Qt::Horizontal).toString());
+            // In characters, of which each takes some seven points.
+            widths += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
+                          .arg(columns.size())
+                          .arg(grid.columnWidth(i) / Theme::scale() / 7, 0, 'f', 1);
+            sheet += textCell(model.headerData(i, Qt::Horizontal).toString());
         }
     sheet += "</row>";
-    for (const auto &row : rows) {
-        sheet += "<row>";
-        for (const int i : columns) {
-            const auto text = withYear(grid.text(row, i), localValue(row, grid.columns[i].field).toDateTime());
-            const bool number = isNumber(grid.content(row, i)) && !text.isEmpty();
-            sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
+    const std::function<void(const QVariantList &)> add = [&](const QVariantList &rows) {
+        for (const auto &row : rows) {
+            sheet += "<row>";
+            for (const int i : columns) {
+                const auto text =
+                    withYear(model.localText(row, i), localValue(row, model.columns[i].field).toDateTime());
+                const bool number = isNumber(model.content(row, i)) && !text.isEmpty();
+                sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
+            }
+            sheet += "</row>";
+            if (model.tree && !isUnread(row))
+                add(value(row, "children").value<QVariantList>());
         }
-        sheet += "</row>";
-    }
+    };
+    add(rows);
 
     const QByteArray head = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
     const QByteArray formats = "http://schemas.openxmlformats.org/";
@@ -111,8 +124,8 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordMod
     archive.add("xl/workbook.xml",
                 head + "<workbook " + space + " xmlns:r=\"" + relations +
                     "\"><sheets><sheet name=\"Mivo\" sheetId=\"1\" r:id=\"r1\"/></sheets></workbook>");
-    archive.add("xl/sheet1.xml",
-                head + "<worksheet " + space + "><sheetData>" + sheet.toUtf8() + "</sheetData></worksheet>");
+    archive.add("xl/sheet1.xml", head + "<worksheet " + space + "><cols>" + widths.toUtf8() + "</cols><sheetData>" +
+                                     sheet.toUtf8() + "</sheetData></worksheet>");
     return archive.bytes();
 }
 
@@ -128,7 +141,7 @@ void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
     dialog->setDefaultSuffix("xlsx");
     QObject::connect(dialog, &QFileDialog::fileSelected, grid, [rows, grid](const QString &path) {
         QSaveFile file(path);
-        if (file.open(QIODevice::WriteOnly) && file.write(spreadsheet(rows, *grid->model())) >= 0 && file.commit())
+        if (file.open(QIODevice::WriteOnly) && file.write(spreadsheet(rows, *grid)) >= 0 && file.commit())
             QDesktopServices::openUrl(QUrl::fromLocalFile(path));
         else
             TheAlert::show(path + "\n" + file.errorString());

@@ -226,10 +226,7 @@ void Grid::setChildren(const QVariant &row, const QVariantList &children)
 
 void Grid::exportFile(const std::optional<QVariantList> &others)
 {
-    QVariantList shown;
-    for (int row = 0; !others && row < records->rowCount(); ++row)
-        shown.append(records->row(row));
-    FileExportUtil::exportXls(others.value_or(shown), this);
+    FileExportUtil::exportXls(others ? *others : rows(), this);
 }
 
 void Grid::pick(const QModelIndex &cell)

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/texts/language_service.h"
 #include "local/language_util.h"
 #include "ui/theme/texts.h"
 
@@ -282,6 +283,21 @@ QString RecordModel::text(const QVariant &row, int column) const
     return plainText(shown);
 }
 
+// What the hotel has named in Chinese alone may stand among its translations; names of people and companies don't.
+QString RecordModel::localText(const QVariant &row, int column) const
+{
+    const auto &field = columns[column].field;
+    const auto shown = text(row, column);
+    const auto bar = field.indexOf("escript|");
+    if (bar < 0 || columns[column].text || shown != value(row, field.first(bar + 7)).toString())
+        return shown;
+    return LangFacadeService::translated(shown, {this, [this, column] {
+                                                     if (!this->shown.empty())
+                                                         Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
+                                                             index(0, column), index(rowCount() - 1, column));
+                                                 }});
+}
+
 // As the columns show them.
 QString RecordModel::nameOf(const QVariant &row) const
 {
@@ -322,7 +338,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     const bool box = column.kind == GridColumn::Tick || column.kind == GridColumn::Mark;
     switch (role) {
     case Qt::DisplayRole:
-        return box || column.kind == GridColumn::Select ? QString() : text(row, index.column());
+        return box || column.kind == GridColumn::Select ? QString() : localText(row, index.column());
     case Qt::EditRole:
         return value(row, column.field);
     case Qt::CheckStateRole:

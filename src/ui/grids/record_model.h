@@ -99,6 +99,7 @@ public:
 
     QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
+    QString localText(const QVariant &row, int column) const; // or the hotel's translation, once it is known
     QString nameOf(const QVariant &row) const;
     // The column's texts stand at the right.
     bool isNumberColumn(int column) const;

@@ -31,6 +31,11 @@ Methods settingMethods()
          change("update bill_define set template = ?4 where code = ?3")},
         {"superLangFacadeService.saveOrUpdate",
          [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
+        {"superLangFacadeService.getThreadString",
+         [](Call &call, const QString &text) {
+             const auto known = call.store.rows("select * from lang where zh_cn = ? order by id desc", {text});
+             return value(known.value(0), call.locale.toLower().toLatin1()).toString();
+         }},
         {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},
     };
 }
