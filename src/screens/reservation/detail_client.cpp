@@ -8,6 +8,7 @@
 
 ResrvDetailClient::ResrvDetailClient()
 {
+    stay.isOnlyShown = true;
     const std::pair<StaySummary *, const char *> all[] = {{blocksSummary(stay), "res_detail_model"},
                                                           {bookerSummary(stay), "res_person"},
                                                           {salesSummary(stay), "market"},

@@ -106,7 +106,13 @@ void ResrvClient::bookFor(const QString &name)
     company = name;
 }
 
-QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }
+QString ResrvClient::firstStep() const
+{
+    // Lists ask for the folio by the name that it has in a stay.
+    return stay.shared()->isNew()                                        ? RESRV_STEP1
+           : stay.loaded().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
+                                                                         : RESRV_STEP5;
+}
 
 void ResrvClient::confirmPrices(const Reply<> &allowed)
 {

@@ -77,7 +77,9 @@ FMasterClient::FMasterClient()
 
 QString FMasterClient::firstStep() const
 {
-    return stay.shared()->isNew() ? StaticConst::MASTER_STEP1 : StaticConst::MASTER_STEP6;
+    return stay.shared()->isNew()                               ? StaticConst::MASTER_STEP1
+           : stay.shared()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // where "Check in" is
+                                                                : StaticConst::MASTER_STEP6;
 }
 
 void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }

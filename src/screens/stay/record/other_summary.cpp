@@ -50,6 +50,7 @@ public:
             setLook(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
+        caption->setDisabled(stay.isOnlyShown);
         connect(caption, &QPushButton::clicked, &stay, &ShownStay::linksAsked);
         connect(reservation, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
@@ -79,16 +80,18 @@ private:
             delete item;
         }
         const auto linked = StayDesk::linkedRooms(*stay);
-        caption->setHidden(linked.isEmpty());
+        const bool mayLink = base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isOnlyShown;
+        caption->setHidden(linked.isEmpty() && !mayLink);
         const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
-        caption->setText(QStringLiteral("%1 %2/%3%4%5")
-                             .arg(Language::text("on_live"))
-                             .arg(inHouse)
-                             .arg(Language::text("join_house"))
-                             .arg(stay->masterBase.rsvNo.isEmpty() ? ' ' : '*')
-                             .arg(linked.size()));
+        const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
+        caption->setText(linked.isEmpty() ? title
+                                          : QStringLiteral("%1 %2/%3%4")
+                                                .arg(Language::text("on_live"))
+                                                .arg(inHouse)
+                                                .arg(title)
+                                                .arg(linked.size()));
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setLook(button, "link");

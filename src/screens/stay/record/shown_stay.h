@@ -15,6 +15,8 @@ class ShownStay : public QObject
     Q_OBJECT
 
 public:
+    bool isOnlyShown = false; // at a glance: no step follows from its summaries
+
     FMasterDto &operator*() { return *live; }
     FMasterDto *operator->() { return live.get(); }
     std::shared_ptr<const FMasterDto> shared() const { return live; }

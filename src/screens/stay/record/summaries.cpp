@@ -213,7 +213,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
         }
     for (int row = 0; row < Rows; ++row) {
-        auto *caption = row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]);
+        const bool leadsOn = row == PreAuth && !isFlat && !stay.isOnlyShown;
+        auto *caption = leadsOn ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]);
         if (isFlat) // the panels beside this one
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         add(caption, figures[0][row]);
