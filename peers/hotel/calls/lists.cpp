@@ -115,6 +115,15 @@ Methods listMethods()
          [](Call &call, double id, int, const QString &asked) {
              return listBySyslistMeta(call, {}, {}, allLists().keys().value(int(id) - 1), asked);
          }},
+        // The typed codes take their place in the statement as texts.
+        {"superCodeFacadeService.translateSql",
+         [](Call &call, const QString &statement, const QString &, const QString &, QString codes) {
+             codes = u'\'' + codes.replace(u'\'', "''").replace(u',', "','") + u'\'';
+             QVariantList names;
+             for (const auto &row : call.store.openLists(QString(statement).replace("#TRANSLATE_CODE#", codes)))
+                 names += row.toList();
+             return names;
+         }},
         {"fAccountFacade.findByCondition", findByCondition},
         // The statement travels in the account's place.
         {"accountSubFacade.listByCode",

@@ -101,6 +101,7 @@ case substr('CCAASC', id, 1) when 'C' then 'SAL' else 'AGT' end from company_bas
 -- One is known to the group only.
 insert into company_base(id, hotel_id, name, name2, phone, linkman1) values (7, 0, '云岭航空', 'Cloud Ridge Airlines', '000-5550207', '叶青');
 insert into company_type(id, hotel_id, company_id, sys_cat, saleman, code1, code3, market, src) values (7, 0, 7, 'C', 'S01', 'CORP', '', 'COR', 'SAL');
+insert into sys_help(code, translate_sql) values ('searchCompanyProfile', 'select name from company_base where id in (#TRANSLATE_CODE#)');
 create table code_hotel_select_detail(hotel_group_id, hotel_id, code text, hotel_value text);
 
 insert into translate_table(catalog, code, descript, descript_en, is_halt)
