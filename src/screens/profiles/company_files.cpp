@@ -133,7 +133,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
               }}},
         {"companyBase.linkman1", "link_man", text, {.check = wanted}},
         {"companyBase.mobile", "cellphone_colon", text, {.check = mobile}},
-        {"companyBase.street", "address_colon", text, {.check = wanted}},
+        {"companyBase.street", "address_colon", isQuick ? text : note, {.check = wanted}},
         {"companyType.saleman",
          "salesman_colon",
          salesPeople,
@@ -158,7 +158,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
         coded("companyType.src", "source_colon", "src_code"),
         coded("companyType.class1", "class1", "profile_class1"),
         keptForever("companyBase.isSave"),
-        {"companyType.comments", "remark", [] { return new TextAreaCanEnter; }, {.wide = true}},
+        {"companyType.comments", "remark", note, {.wide = true}},
     };
     return fields + preferences("company", "input_illage");
 }
@@ -418,7 +418,6 @@ public:
                .actions = {
                    {.caption = "log",
                     .icon = "history",
-                    .keys = QKeySequence("Alt+F2"),
                     .call = [](const CompanyProfileDto &company,
                                const Done &) { ChangeLog::open("CompanyProfile", company.companyBase.id.toString()); }},
                    {.caption = "ar_account", .icon = "bill", .right = "ar!list", .call = openReceivable},

@@ -29,7 +29,6 @@ const ChoiceBox::Choices kinds{{"N", "guest_info1_general"}, {"P", "guest_info1_
 const ChoiceBox::Choices states{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
 
 QWidget *line() { return new QLineEdit; }
-QWidget *note() { return new TextAreaCanEnter; }
 
 // A code field of one of the hotel's catalogues.
 ProfileField code(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
@@ -82,7 +81,7 @@ const ProfileFields &guestFields()
         {"guestLinkBase.mobile", "cellphone_colon", line},
         {"guestLinkBase.email", "email_colon", line},
         code("guestBase.language", "lang_colon", "language"),
-        {"street", "address_colon", line},
+        {"street", "address_colon", note},
         {"guestBase.plateNo", "plate_no", line},
         code("guestType.market", "market_colon", "market_code"),
         code("guestType.src", "source_colon", "src_code"),
@@ -234,8 +233,8 @@ GuestClient::Form::Table GuestClient::table()
     return {
         .fields = guestFields().form({"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo",
                                       "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
-                                      "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation", "street",
-                                      "guestType.saleman", "guestType.membershipNo"}),
+                                      "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
+                                      "guestType.saleman", "guestType.membershipNo", "street"}),
         .fresh =
             [] {
                 GuestFile file;
@@ -326,7 +325,6 @@ public:
                .actions = {
                    {.caption = "log",
                     .icon = "history",
-                    .keys = QKeySequence("Alt+F2"),
                     .call = [](const GuestFile &file,
                                const Done &) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }},
                    {.caption = "merge_files",

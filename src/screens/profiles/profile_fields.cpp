@@ -11,6 +11,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
 #include "ui/panels/the_alert.h"
 
 const ProfileField &ProfileFields::field(const QByteArray &name) const
@@ -63,6 +64,8 @@ ProfileField codeField(const QByteArray &name, const char *caption, const QStrin
     return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
 }
 
+QWidget *note() { return new TextAreaCanEnter; }
+
 QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
 
 ProfileField keptForever(const QByteArray &name)
@@ -76,7 +79,6 @@ ProfileField keptForever(const QByteArray &name)
 
 QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
 {
-    const auto line = [] { return new QLineEdit; };
     const auto several = [&](const char *name, const char *caption, const SuggestSource &source, const auto &meaning) {
         const auto control = [source] { return new SuggestDataInput(SuggestMultCodeDescript, source); };
         return ProfileField{part + name, caption, control, {.unknown = unknown}, meaning};
@@ -90,10 +92,10 @@ QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
             coded("Prefer.interest", "guest_info4_interest", "interest"),
             several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
                     nameIn("code_rsv_special")),
-            {part + "Prefer.roomPrefer", "guest_info4_preferences", line},
-            {part + "Prefer.preferFront", "guest_info4_front", line},
-            {part + "Prefer.preferFb", "guest_info4_pos", line},
-            {part + "Prefer.preferOther", "profile_other_wishes", line}};
+            {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
+            {part + "Prefer.preferFront", "guest_info4_front", note},
+            {part + "Prefer.preferFb", "guest_info4_pos", note},
+            {part + "Prefer.preferOther", "profile_other_wishes", note}};
 }
 
 QList<QByteArray> preferenceNames(const QByteArray &part)

@@ -37,6 +37,7 @@ std::function<QString(const QVariant &codes)> nameIn(const QString &names);
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
 // Who looks after a guest or company.
 QWidget *salesPeople();
+QWidget *note(); // several lines
 // A file that stays however long nobody comes.
 ProfileField keptForever(const QByteArray &name);
 // What somebody likes. The part is "guest" or "company".

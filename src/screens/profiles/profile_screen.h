@@ -9,6 +9,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/step_form.h"
 #include "ui/forms/summary_lines.h"
+#include "ui/hands/shortcut.h"
 #include "ui/panels/the_alert.h"
 
 // All that the hotel knows of a guest or a company: summaries and stays beside a form in steps, of which the last has
@@ -76,6 +77,10 @@ public:
                                  actions->run("save");
                              }});
         connect(others, &ActionList::done, this, [this] { refresh(); });
+        shortcut(this, QKeySequence("Alt+F2"), [this] {
+            steps->setSelected(this->table.pages.last().step);
+            others->run("log");
+        });
         connect(actions, &ActionList::doubted, this, [this] { read({}, true); });
         left->addStretch(1);
         right->addStretch(1);
@@ -96,6 +101,7 @@ public:
         if (!profile.isNew())
             read({}, true); // who comes back may have changed it elsewhere
     }
+    void closed() override { stays->forget(); }
     void refresh() override
     {
         read({});

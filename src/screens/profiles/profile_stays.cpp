@@ -55,7 +55,7 @@ ProfileStays::ProfileStays(const char *from, const char *until)
                        amountColumn("production_rm", "profile_room_revenue", 95),
                        amountColumn("production_ttl", "profile_revenue", 70)},
            .identity = "accnt",
-           .search = {{"begin_date", new DateField, from}, {"end_date", new DateField, until}},
+           .search = {{"begin_date", new DateField, from}, {"end_date", new DateField, until, {.from = {from}}}},
            .opensLoaded = true,
            .figures = {
                {"profile_room_revenue",
@@ -73,10 +73,15 @@ void ProfileStays::show(const QString &now)
 {
     if (std::exchange(whose, now) == now)
         return;
-    list->bar->reset();
-    list->clear();
+    forget();
     if (isVisible()) // else it is read when it opens
         list->search();
 }
 
 void ProfileStays::reload() { list->reload(); }
+
+void ProfileStays::forget()
+{
+    list->bar->reset();
+    list->clear();
+}

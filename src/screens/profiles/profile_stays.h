@@ -13,6 +13,8 @@ public:
     // Of whom, as a condition over the same columns; none shows nothing.
     void show(const QString &whose);
     void reload();
+    // Whoever comes back finds all of them.
+    void forget();
 
 private:
     QString whose;

@@ -60,7 +60,7 @@ RsvLimitClient::RsvLimitClient()
                                        {"percent", "percent_vy_super_res_set", 90}},
                            .search = {{"room_type", roomTypes(), "roomType"},
                                       {"date", new DateField, "startDate"},
-                                      {"to", new DateField, "endDate", {.beside = true}},
+                                      {"to", new DateField, "endDate", {.from = {"startDate"}, .beside = true}},
                                       {"week_k", weekdays, "day", {.wide = true}}},
                            .pageSize = 20});
     const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
