@@ -154,14 +154,24 @@ QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row
 struct Sales : ListScreen<>
 {
     Sales()
-        : ListScreen({.source = {"couponList", "1=1"},
+        : ListScreen({.source =
+                          [this](const ListQuery &, const ListAnswer &answer) {
+                              const auto named = [this, answer](const QVariantList &found) {
+                                  kinds = found;
+                                  FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
+                              };
+                              FCommonFacadeService::listBySyslistMeta({}, "couponConfig", "", {answer, named});
+                          },
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 260},
-                                  {"coupon_type", "clazz", 120},
+                                  {.field = "coupon_type",
+                                   .title = "clazz",
+                                   .width = 120,
+                                   .text = [this](const QVariant &type) { return kindOf(type); }},
                                   {"is_halt", "cm_halt_label", 80, GridColumn::Tick}}},
                      saleActions(sell), "coupon_sell")
     {
-        auto *sold = new ListView(
+        sold = new ListView(
             {.source =
                  [this](const ListQuery &query, const ListAnswer &answer) {
                      const auto type = list->selected().value(0);
@@ -187,8 +197,22 @@ struct Sales : ListScreen<>
                         {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = wrongEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
              .searchedOnly = true});
-        connect(list->grid, &Grid::rowsSelected, sold, [sold] { sold->clear(); });
+        connect(list->grid, &Grid::rowsSelected, sold, &ListView::clear);
         static_cast<QBoxLayout *>(layout())->addWidget(sold, 1);
+    }
+
+    // Nobody looks for the next buyer by the last one's telephone.
+    void closed() override
+    {
+        sold->bar->reset();
+        sold->clear();
+    }
+
+    QString kindOf(const QVariant &type) const
+    {
+        const auto code = text(type, "coupon_type");
+        const auto kind = std::ranges::find(kinds, code, [](const QVariant &kind) { return text(kind, "code"); });
+        return kind == kinds.end() ? code : localValue(*kind, "descript|descriptEn").toString();
     }
 
     static void sell(const QVariant &type, const Done &done)
@@ -201,6 +225,9 @@ struct Sales : ListScreen<>
         };
         CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"), {UserManager::whileLoggedIn(), found});
     }
+
+    QVariantList kinds;
+    ListView *sold;
 };
 
 // With what is in the selected one.

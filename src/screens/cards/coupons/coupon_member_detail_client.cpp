@@ -41,7 +41,7 @@ ListView *CouponMemberDetailClient::makeList(int history)
                      chosenColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, dayFormat}},
-         .search = {{"card_no", card, "card"},
+         .search = {{.caption = "card_no", .field = card, .condition = "card", .atOnce = true},
                     {"code", new SuggestDataInput(CodeList{}, serverList("couponCodeHotelList")), "code"},
                     {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
          .opensLoaded = true,
