@@ -36,9 +36,9 @@ FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
     return {owner.name, "lost_name", name, FieldRules{.edited = [=, picked = QVariant()]() mutable {
                 const auto former = std::exchange(picked, name->selectedItem());
                 for (const auto &[field, known] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
-                    const auto brought = value(former, known).toString();
-                    if (picked.isValid() || (!brought.isEmpty() && (*form)->text(field) == brought))
-                        (*form)->set(field, value(picked, known));
+                    const auto brought = value(former, known).toString(), brings = value(picked, known).toString();
+                    if (!brings.isEmpty() || (!brought.isEmpty() && (*form)->text(field) == brought))
+                        (*form)->set(field, brings);
                 }
             }}};
 }
@@ -142,6 +142,7 @@ public:
     {
         fields = form->fields;
         putSearchAbove();
+        connect(this->list->grid, &Grid::picked, form, [this] { form->run("modify_label"); });
     }
 
 private:
@@ -183,6 +184,7 @@ public:
     {
         fields = form->fields;
         putSearchAbove();
+        connect(this->list->grid, &Grid::picked, form, [this] { form->run("modify_label"); });
     }
 
 private:
