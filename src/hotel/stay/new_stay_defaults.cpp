@@ -69,7 +69,7 @@ void setDefaultData(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    const bool longStay = isOn("walkin", "room_long");
+    const bool isHouse = base.rsvClass == StayClass::HOUSE_ACCOUNT, longStay = !isHouse && isOn("walkin", "room_long");
 
     if (const auto hours = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
         bool isNumber;
@@ -93,8 +93,12 @@ void setDefaultData(FMasterDto &stay)
               {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
+    if (isHouse)
+        take({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
+    else
+        base.rsvClass = StayClass::ORDINARY;
+
     base.sta = StaySta::IN_HOUSE;
-    base.rsvClass = StayClass::ORDINARY;
     base.rmnum = 1;
     base.isWalkin = QStringLiteral("T");
     base.isSend = base.isResrv = QStringLiteral("F");
@@ -176,9 +180,10 @@ void setResrvDefaultData(FMasterDto &stay)
 
 } // namespace MivoUtil
 
-FMasterDto DataUtil::generateInitFMasterDto()
+FMasterDto DataUtil::generateInitFMasterDto(const QString &rsvClass)
 {
     FMasterDto stay;
+    stay.masterBase.rsvClass = rsvClass;
     const HotelIds hotel;
     stay.masterBase.hotelGroupId = hotel.group;
     stay.masterBase.hotelId = hotel.hotel;

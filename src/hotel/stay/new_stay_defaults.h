@@ -30,6 +30,6 @@ void setResrvDefaultData(FMasterDto &stay);
 } // namespace MivoUtil
 
 namespace DataUtil {
-// Of a guest who walks in.
-FMasterDto generateInitFMasterDto();
+// Of a guest who walks in, or a house account.
+FMasterDto generateInitFMasterDto(const QString &rsvClass = {});
 } // namespace DataUtil

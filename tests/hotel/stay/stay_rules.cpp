@@ -144,6 +144,9 @@ private Q_SLOTS:
         options("walkin/room_long=T walkin/default_ratecode_l=MONTH");
         setDefaultData(stay);
         QCOMPARE(codes(stay), "MONTH LS LONG");
+        options("walkin/room_long=T walkin/default_rmtype=SK");
+        const auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
+        QCOMPARE(codes(account) + ' ' + account.masterBase.rmtype, "RACK STD WI SK");
     }
 
     // The form on one page knows no long stays, and asks for the name.

@@ -22,10 +22,8 @@ const LocalDBUtil::PaymentFilter everyPayment{.terminal = true, .members = true,
 
 FMasterDto newAccount()
 {
-    auto account = DataUtil::generateInitFMasterDto();
+    auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
     auto &base = account.masterBase;
-    base.sta = StaySta::IN_HOUSE;
-    base.rsvClass = StayClass::HOUSE_ACCOUNT;
     base.arr = DateUtils::localTime();
     base.dep = base.arr.addDays(365);
     account.masterGuest.name2 = account.masterGuest.name;
