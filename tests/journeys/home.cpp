@@ -67,7 +67,7 @@ private Q_SLOTS:
         journey.stopHotel();
         journey.restart();
         QVERIFY(journey.click("Emergency lists"));
-        QVERIFY(journey.shows("当前在住客人清单"));
+        QVERIFY(journey.shows("Guests in house"));
         journey.picture("lists");
         QVERIFY(journey.click("Save and open"));
         QVERIFY(journey.shows("File &name:"));

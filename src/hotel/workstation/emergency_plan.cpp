@@ -2,6 +2,7 @@
 
 #include "base/program/config.h"
 #include "base/program/log.h"
+#include "base/text/language.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
@@ -89,13 +90,11 @@ ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
 
 QString EmergencyPlanUtil::nameOf(const QString &entry)
 {
-    static const QHash<QString, QString> names{
-        {"a", "当前在住客人清单"}, {"b", "7天内无预定的空房清单"}, {"c", "今明两天预计到达客人清单"}};
-    auto code = entry;
-    for (const QLatin1String part : {QLatin1String("ol_sql_"), QLatin1String(".sql.csv")})
-        if (const auto at = code.indexOf(part); at >= 0)
-            code.remove(at, part.size());
-    return names.value(code, code);
+    const auto lists = BasicLanguage::list("emergency_content_arr");
+    const auto known = std::ranges::find_if(
+        lists, [&](const QVariant &list) { return entry == value(list, "code").toString() + ".csv"; });
+    return known == lists.end() ? entry.section("ol_sql_", -1).section(".sql", 0, 0)
+                                : value(*known, "label").toString();
 }
 
 void EmergencyPlanUtil::download()
