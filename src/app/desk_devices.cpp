@@ -77,7 +77,10 @@ void printed(const QString &document, const DeviceReply &reply)
 
 void signedOnTablet(const DeviceReply &reply)
 {
-    reply.isSuccess() ? sayInPassing(reply.field(2)) : tellFault(reply.field(2));
+    if (reply.isSuccess())
+        sayInPassing(reply.field(2));
+    else
+        TheAlert::show(reply.field(2));
     EventLocator::dispatchEvent(IPAD_SIGNATURE, reply.isSuccess());
 }
 

@@ -4,6 +4,8 @@
 
 QString fieldName(const QString &column)
 {
+    if (column.startsWith(u"c_0x")) // paints the row
+        return column;
     QString name;
     bool capital = false;
     for (const QChar letter : column) {

@@ -133,8 +133,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
             [this] { setCount(mail, double(MessageCentre::getInstance().pending().size())); });
-    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this,
-            [this] { setCount(dayUse, double(DayUseShow::getInstance().rows().size())); });
+    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, [this] {
+        setCount(dayUse, double(DayUseShow::getInstance().rows().size()));
+        if (NoticeBar::says("dayUse") && dayUseRooms != DayUseShow::getInstance().rooms())
+            tellDayUse();
+    });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, &DayUseShow::getInstance(),
             &DayUseShow::getDayUseRoomList);
     followLanguage(this, [this] { refreshTime(); });
@@ -146,14 +149,20 @@ void TopContent::opened()
     about->setVisible(!LoadConfig::isTrain);
     mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, whileOpen(), [this] { refreshTime(); });
-    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] {
-        NoticeBar::say("dayUse",
-                       LanguageUtil::getMessage(Language::text("day_use_due"), DayUseShow::getInstance().rooms()),
-                       {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
-    });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] { tellDayUse(); });
     refreshTime();
     showWay();
     search->setFocus();
+}
+
+void TopContent::tellDayUse()
+{
+    dayUseRooms = DayUseShow::getInstance().rooms();
+    if (dayUseRooms.isEmpty())
+        NoticeBar::takeBack("dayUse");
+    else
+        NoticeBar::say("dayUse", LanguageUtil::getMessage(Language::text("day_use_due"), dayUseRooms),
+                       {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
 }
 
 void TopContent::showWay()

@@ -26,6 +26,8 @@ protected:
 
 private:
     void showWay();
+    // Which rooms are due, as long as there are any.
+    void tellDayUse();
 
     MiddleContent *area;
     QToolButton *back, *forward, *refresh;
@@ -34,4 +36,5 @@ private:
     QWidget *search;
     QLabel *clock, *cashier;
     QToolButton *mail, *tray, *dayUse, *user, *about;
+    QString dayUseRooms; // that the user was told
 };

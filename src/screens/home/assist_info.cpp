@@ -11,7 +11,6 @@
 
 #include <QLabel>
 #include <QPushButton>
-#include <QUrl>
 
 AssistInfo::AssistInfo()
     : times(new QLabel)
@@ -40,7 +39,7 @@ AssistInfo::AssistInfo()
 void AssistInfo::opened()
 {
     const auto &hotel = UserManager::instance().hotel;
-    map->setVisible(hotel && QUrl(hotel->address2).scheme().startsWith(u"http"));
+    map->setVisible(hotel && webPage(hotel->address2).isValid());
     contacts->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     clock.start();

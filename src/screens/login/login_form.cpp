@@ -318,6 +318,8 @@ void LoginForm::startLogin(bool training)
 {
     message->clear();
     LoadConfig::isTrain = training;
+    if (training)
+        qrCode->forget(); // the practice database has no such code
     SyncDBUtil::serve(hotel->code, training);
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);

@@ -251,7 +251,13 @@ AuthClient::AuthClient(const Fields &inputs)
                        FieldRules{
                            .text =
                                [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
-           .fresh = newUser,
+           .fresh =
+               [inputs] {
+                   auto user = newUser();
+                   inputs.sex->setCode({});
+                   user.sex = inputs.sex->code(); // one is always chosen
+                   return user;
+               },
            .addRight = "AUTH!USER!ADD",
            .editRight = editRight,
            .mayEdit = [](const UserEntry &user) { return !isHalted(user); },

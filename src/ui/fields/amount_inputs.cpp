@@ -188,8 +188,12 @@ QWidget *ResrvSuggestNumbericTextInput::makePanel()
 
 bool ResrvSuggestNumbericTextInput::keyPress(QKeyEvent *event)
 {
-    if (!isDropDownOpen())
-        return false;
+    if (!isDropDownOpen()) {
+        if (event->key() != Qt::Key_Down) // F1 has other uses
+            return false;
+        openDropDown();
+        return true;
+    }
     if (event->key() == Qt::Key_Enter) {
         closeDropDown();
         return true;

@@ -1,11 +1,16 @@
 #include "ui/theme/web_page.h"
 
 #include <QDesktopServices>
-#include <QUrl>
+
+QUrl webPage(const QString &address)
+{
+    const auto text = address.trimmed();
+    const QUrl url(text.startsWith(u"www.", Qt::CaseInsensitive) ? "http://" + text : text, QUrl::StrictMode);
+    return url.scheme() == u"http" || url.scheme() == u"https" ? url : QUrl();
+}
 
 void openWebPage(const QString &address)
 {
-    const QUrl url(address.trimmed(), QUrl::StrictMode);
-    if (url.scheme() == u"http" || url.scheme() == u"https")
+    if (const auto url = webPage(address); url.isValid())
         QDesktopServices::openUrl(url);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QString>
+#include <QUrl>
 
-// Opens a page in the browser. Addresses may come from outside, so nothing opens but http and https.
+// Addresses may come from outside, so nothing opens but http and https; "www." will do.
+QUrl webPage(const QString &address);
+// Opens it in the browser, if there is one.
 void openWebPage(const QString &address);
