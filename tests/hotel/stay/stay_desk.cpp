@@ -269,7 +269,8 @@ private Q_SLOTS:
 
     void aSaveSellsWhatIsNew_data()
     {
-        // "ST 0-2", of a stay, or a number of rooms more of a reservation; behind a "/" the days of the main guest.
+        // "ST 0-2", of a stay, or a number of rooms more of a reservation; behind a "/" the days of the main guest,
+        // behind a "+" those of a co-guest.
         QTest::addColumn<QString>("known");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("sold");
@@ -288,6 +289,12 @@ private Q_SLOTS:
         QTest::newRow("longer than the main guest") << "ST 0-2/0-4"
                                                     << "ST 0-5"
                                                     << "1 ST 4-5";
+        QTest::newRow("as long as a co-guest") << "ST 0-2+0-4"
+                                               << "ST 0-4+0-4"
+                                               << "";
+        QTest::newRow("longer than a co-guest") << "ST 0-2+0-4"
+                                                << "ST 0-5+0-4"
+                                                << "1 ST 4-5";
         QTest::newRow("another room type") << "ST 0-2"
                                            << "SU 0-2"
                                            << "1 SU 0-2";
@@ -322,7 +329,7 @@ private Q_SLOTS:
                 stay.masterBase.id = 7;
             for (const auto &part : text.split(", ", Qt::SkipEmptyParts)) {
                 const auto words = part.split(' ');
-                const auto days = words.last().split('-');
+                const auto days = words.last().section('+', 0, 0).split('-');
                 RsvSrc block;
                 block.id = double(stay.rsvSrcList.size() + 1);
                 block.rmtype = words[words.size() - 2];
@@ -334,6 +341,14 @@ private Q_SLOTS:
                 stay.masterBase.rmtype = block.rmtype;
                 stay.masterBase.arr = block.rsvArrDate;
                 stay.masterBase.dep = block.rsvDepDate;
+                if (const auto others = words.last().section('+', 1).split('-'); others.size() == 2) {
+                    FMasterDto sharer;
+                    sharer.masterBase.id = 8;
+                    sharer.masterBase.sta = StaySta::IN_HOUSE;
+                    sharer.masterBase.arr = today.addDays(others[0].toInt()).startOfDay();
+                    sharer.masterBase.dep = today.addDays(others[1].toInt()).startOfDay();
+                    stay.masterLiveList = {sharer};
+                }
             }
             return stay;
         };
