@@ -477,6 +477,29 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("45.00"));
     }
 
+    // The answer is lost, and the window closed.
+    void whoChargesAgainReadsThatItArrived()
+    {
+        Journey journey("typed-again");
+        QVERIFY(journey.openFolio());
+        for (const auto *trouble : {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
+            journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
+        const auto charge = [&] {
+            journey.key("Alt+E");
+            const bool isOpen = journey.goTo(journey.text("charge_code_colon"));
+            journey.type("2020\t58\n\n");
+            return isOpen;
+        };
+        QVERIFY(charge() && journey.click(journey.text("close_label")) && journey.click(journey.text("cancelLabel")));
+        const auto told =
+            journey.text("earlier_arrived").replace("{0}", journey.text("charge_of").replace("{0}", "58.00"));
+        QVERIFY(charge() && journey.shows(told));
+        journey.picture("arrived");
+        journey.type("\n\n"); // one too many
+        QVERIFY(journey.hides(told) && journey.hides(journey.text("charge_code_colon")));
+        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"), 1);
+    }
+
     // A minibar of the linked room is paid from this one's folio, and the hotel's computer goes down meanwhile.
     void aGuestPaysOnceForAnother()
     {

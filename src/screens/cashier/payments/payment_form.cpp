@@ -7,6 +7,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/article_sale.h"
+#include "hotel/cashier/card_payments.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
@@ -118,6 +119,10 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
         TypedAhead::takesCodes(phoneCode, before);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
     connect(monTI, &QLineEdit::textEdited, this, [this] { begun = {}; }); // another guest may pay the same
+    connect(CardPayments::desk(), &CardPayments::settled, this, [this](const CardPayment &card, bool isPosted) {
+        if (isPosted && card.line)
+            late = *card.line;
+    });
 }
 
 ButtonBar *PaymentForm::offerKinds()
@@ -429,14 +434,24 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
 {
     const auto payment = this->payment();
     mayArrive = false;
+    late = {};
     if (!isRight())
         return false;
     begun = payment.begun;
     last = payment.amount;
+    const bool isByCard = use != Hold && kind() == PayKind::Terminal;
+    const auto judge = [=, this, sum = givesBack ? -last : last](const QString &why) {
+        if (!late.id.isSet())
+            return answers.failed(why);
+        auto arrived = Fault::business(why);
+        const bool isThis = isByCard && late.accnt == stay.masterBase.id && late.pay == sum;
+        arrived.extendedData = {{"arrived", late.id.toDouble()}, {"isTypedAgain", isThis}};
+        tellEarlier(arrived, answers, who);
+    };
     // The caller hears of it when it has heard that the payment is on its way.
     const Reply<QString> refused{this, [=, this](const QString &why) {
                                      begun = {};
-                                     QTimer::singleShot(0, this, [=] { answers.failed(why); });
+                                     QTimer::singleShot(0, this, [=] { judge(why); });
                                  }};
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
@@ -469,9 +484,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code);
     };
     phoneCode->clear(); // it is good for once
-    const Reply<> pay{this, [=, this, isAtTerminal = kind() == PayKind::Terminal] {
-                          isAtTerminal ? askTerminal(line, stay.called(), taken, answers.failed)
-                                       : send(post, answers, who);
+    const Reply<> pay{this, [=, this] {
+                          isByCard ? askTerminal(line, stay.called(), taken, answers.failed) : send(post, answers, who);
                       }};
     CardEntry::afterEarlier(heldFor + QList{line.accnt}, pay, refused);
     return true;
@@ -503,12 +517,18 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
               // The lock window says it already.
               if (!mayArrive && !Underway::isThere(fault))
                   return answers.failed(fault.kind == Fault::Refused ? QString() : faultText(fault));
-              tell(fault, who);
-              if (Underway::isThisThere(fault))
-                  answers.taken({fault.extendedData["arrived"].toDouble()});
-              else
-                  answers.failed({});
+              tellEarlier(fault, answers, who);
           }});
+}
+
+// Typed again, what arrived is the payment that was to be taken.
+void PaymentForm::tellEarlier(const Fault &earlier, const Answers &answers, const QString &who)
+{
+    tell(earlier, who);
+    if (Underway::isThisThere(earlier))
+        answers.taken({earlier.extendedData["arrived"].toDouble()});
+    else
+        answers.failed({});
 }
 
 bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,

@@ -110,6 +110,7 @@ private:
     void showNumber();
     Deposits::Payment payment() const;
     void send(const std::function<void(const Reply<Fault> &failed)> &post, const Answers &answers, const QString &who);
+    void tellEarlier(const Fault &earlier, const Answers &answers, const QString &who);
     void askTerminal(const Account &line, const QString &who, const Reply<QList<CardPayment>> &taken,
                      const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
@@ -120,6 +121,7 @@ private:
     bool isFree = false; // all that is sold
     Money last = 0, due = 0;
     bool mayArrive = false;
+    Account late; // of a card, and in the books since the form was sent
     bool areBooksClosed = false;
     QDateTime begun;
     QString shownWay; // what stands in the field until another one is chosen

@@ -253,8 +253,9 @@ void SettlementPanel::press()
                                             hasPaid = true;
                                             balance = {}; // what is paid next is another payment
                                             setTaking(false);
-                                            if (!lines.isEmpty())
-                                                lines += posted;
+                                            for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
+                                                if (!lines.contains(line)) // it may have come late
+                                                    lines += line;
                                             say({});
                                             paid(posted);
                                             ask();
