@@ -140,6 +140,7 @@ private Q_SLOTS:
         several("arrows choose nothing on their way", "", "vv \n", "AB", "Rack rate", "!.");
         several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
         several("it counts, too, when the field is left", "AB", "v >", "AB,RA2", "Rack rate,Agent", "!.");
+        several("what the hotel has stopped stays", "OLD,AB", "v >", "AB,RA2,OLD", "Rack rate,Agent", "!.");
         several("but not after Esc", "AB", "v !>", "AB", "Rack rate", ".");
         add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
         add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");

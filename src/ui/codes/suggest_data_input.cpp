@@ -346,9 +346,18 @@ void SuggestDataInput::take()
     const auto rows = panel()->selectedItems();
     if (rows.isEmpty() && !list.multiple)
         return left();
+    // What the hotel has stopped can't be ticked, and stays unless it was typed over.
+    QStringList stopped, typed;
+    if (list.multiple)
+        candidates.find(lastGood.first, &stopped);
+    candidates.find(text(), &typed);
+    stopped.removeIf([&](const QString &code) { return !typed.contains(code); });
+    kept = stopped.join(u',');
+    if (!rows.isEmpty())
+        stopped.prepend(codesOf(list, rows));
     invalid.clear();
     acceptField(this); // it may be the one that stands there
-    show(codesOf(list, rows), rows);
+    show(stopped.join(u','), rows);
     report();
 }
 

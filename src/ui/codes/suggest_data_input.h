@@ -101,7 +101,8 @@ public:
     // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
     bool isKnown() const
     {
-        return list.free || list.others || text().isEmpty() || !selectedItems().isEmpty() || !translate().isEmpty();
+        return list.free || list.others || text().isEmpty() || text() == kept || !selectedItems().isEmpty() ||
+               !translate().isEmpty();
     }
 
     void setSuggestDatas(const SuggestDatas &rows);
@@ -173,6 +174,7 @@ private:
     std::optional<QString> answered{};              // the text that the records were given for
     QVariantList items;
     QStringList invalid;
+    QString kept;               // codes of the former value that the list has no longer
     std::shared_ptr<void> held; // keys, for the records
     bool isTyped = false;       // since the value was settled
     bool settling = false;      // waits for the records to tell whether the code is good
