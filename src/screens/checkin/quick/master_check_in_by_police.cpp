@@ -140,10 +140,13 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         guestFields->take(*stay);
         FMemberFacadeService::findHolder(value(card, "card_no").toString(),
                                          {this, [this, asked = *stay](const VipGuestInfoDto &member) {
-                                              if (asked.serialVersionUID != stay->serialVersionUID)
+                                              const auto known = QVariant::fromValue(member);
+                                              const auto holder = MasterUtil::guestOf(GuestSource::Member, known);
+                                              // Whom the police have registered is in the room, whosever card it is.
+                                              if (asked.serialVersionUID != stay->serialVersionUID ||
+                                                  !MasterUtil::isSameGuest(stay->masterGuest, holder))
                                                   return;
-                                              MasterUtil::takeKnown(*stay, asked, GuestSource::Member,
-                                                                    QVariant::fromValue(member), false);
+                                              MasterUtil::takeKnown(*stay, asked, GuestSource::Member, known, true);
                                               guestFields->follow(*stay);
                                           }});
     });

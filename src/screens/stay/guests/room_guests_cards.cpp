@@ -44,7 +44,7 @@ bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder,
         return false;
     const auto &person = at(guest).masterGuest;
     const bool livesHere = stored(guest).masterBase.sta == StaySta::IN_HOUSE;
-    if (person.name.isEmpty() || (!livesHere && !hasDocument(guest)) || MasterUtil::isSameGuest(person, holder) ||
+    if (person.name.isEmpty() || (!livesHere && person.idNo.isEmpty()) || MasterUtil::isSameGuest(person, holder) ||
         (!person.idNo.isEmpty() && person.idNo == holder.idNo))
         return false;
     const auto makeWay = [this, asked, holder, take] {
