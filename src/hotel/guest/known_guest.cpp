@@ -143,6 +143,19 @@ bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool 
     return isForgotten;
 }
 
+bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
+
+bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
+{
+    const auto before = guest.masterGuest;
+    if (!forgetFormer(guest, former))
+        return false;
+    if (!isKnown(former.masterGuest))
+        for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
+            guest.masterGuest.*field = before.*field;
+    return true;
+}
+
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
 {
     if (guest.birth.isValid() && other.birth.isValid() && guest.birth.date() != other.birth.date())

@@ -69,7 +69,7 @@ void BookerNames::forgetFormer(const QString &name)
         return;
     auto now = *stay;
     now.masterGuest.name = name;
-    if (MasterUtil::forgetFormer(now, known))
+    if (MasterUtil::forgetNamed(now, known))
         stay->masterGuest = now.masterGuest;
     known = now;
 }

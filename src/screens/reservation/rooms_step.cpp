@@ -7,6 +7,7 @@
 #include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/reservation/blocks.h"
+#include "hotel/reservation/rooms.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
@@ -266,14 +267,32 @@ void ResrvList::nameGuest(int row)
                                                                                  load();
                                                                          }});
     };
-    const auto name = [save, login, typed = room.name](const FMasterDto &former) {
-        auto guest = former;
-        guest.masterGuest.name = typed;
-        MasterUtil::forgetFormer(guest, former);
-        NameSplitUtil::splitName(typed, {login, [save, guest](const TextInputEvent &name) mutable {
-                                             guest.masterGuest.name2 = name.name2().trimmed().left(60);
-                                             save(guest);
-                                         }});
+    const auto split = [save, login](FMasterDto guest) {
+        NameSplitUtil::splitName(guest.masterGuest.name, {login, [save, guest](const TextInputEvent &name) mutable {
+                                                              guest.masterGuest.name2 = name.name2().trimmed().left(60);
+                                                              save(guest);
+                                                          }});
+    };
+    // Who booked several rooms lives in one of them at most.
+    auto bookers = bookersOf(rooms);
+    if (room.id.orZero() <= 0 && countRooms(rooms).all > 1)
+        bookers << stay->masterGuest.name;
+    const auto name = [=, this, typed = room.name, shown = QPointer(whileOpen())](const FMasterDto &former) {
+        auto same = former;
+        same.masterGuest.name = typed;
+        auto other = same;
+        const auto &before = former.masterGuest;
+        if (!MasterUtil::forgetNamed(other, former) || !MasterUtil::isKnown(before) || bookers.contains(before.name))
+            return split(other);
+        const auto answer = [=, this](TheAlert::Button pressed) {
+            if (pressed != TheAlert::CANCEL)
+                split(pressed == TheAlert::YES ? other : same);
+            else if (shown)
+                load();
+        };
+        TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), typed, before.name),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {login, answer},
+                       {.defaultButtonFlag = TheAlert::YES});
     };
     if (room.id > 0) {
         StayDesk::load(room.id, false, {login, [name](const std::optional<FMasterDto> &known) {

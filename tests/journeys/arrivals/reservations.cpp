@@ -186,6 +186,27 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
+    // A letter was wrong; or somebody else comes.
+    void aCorrectedNameKeepsItsGuest()
+    {
+        Journey journey("corrected");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.finds("Taylor"));
+        journey.key("Return");
+        QVERIFY(journey.shows("0 of 1 room assigned"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto known = [&] {
+            return hotel.cell("select g.name || ' ' || g.id_no || g.nation || g.mobile from master_guest g join "
+                              "master_base m on m.id = g.id where m.rsv_id = 10123 and m.id <> 10123");
+        };
+        for (const auto &[name, answer, left] :
+             {std::tuple("Sandra Tayler", "noLabel", " P5010123US13900010123"), {"Tom Taylor", "yesLabel", " "}}) {
+            journey.type(QString(name) + '\n');
+            QVERIFY(journey.answer(journey.text(answer)));
+            QTRY_COMPARE(known().toString(), name + QString(left));
+        }
+    }
+
     // Both counted on two more rooms and another number.
     void aColleagueChangesItMeanwhile()
     {
