@@ -286,6 +286,35 @@ private Q_SLOTS:
             names->splitName();
         }
         QCOMPARE(reservation->masterGuest.idNo, "");
+
+        // Of whom nothing was known, what the form begins with stays.
+        record.masterGuest.idNo = "";
+        record.masterGuest.sex = "1";
+        record.masterGuest.nation = "CN";
+        reservation.replace(record);
+        names->guestName->setText("Lin Xiao");
+        names->splitName();
+        QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
+    }
+
+    // Who books for themselves has one number in the form, and lists show the booker's.
+    void theBookersNumberFollows()
+    {
+        ShownStay reservation;
+        ResrvStep2 step(reservation, new BookerNames(reservation));
+        for (const auto &[booker, known] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
+            FMasterDto record;
+            record.masterBase.rsvMan = booker;
+            record.masterGuest.name = "Ada Berg";
+            record.masterBase.mobile = record.masterGuest.mobile = "138";
+            reservation.replace(record);
+            step.setPageValues();
+            auto *number = step.findChildren<QLineEdit *>()[2];
+            QCOMPARE(number->text(), "138");
+            number->setText("139");
+            step.getPageValues();
+            QCOMPARE(reservation->masterBase.mobile, known);
+        }
     }
 
     // The booking centre keeps rate and market; the rest is the hotel's.

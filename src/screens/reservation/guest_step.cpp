@@ -6,6 +6,7 @@
 #include "local/language_util.h"
 #include "screens/reservation/booker_names.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
 
 #include <QLabel>
@@ -89,7 +90,12 @@ void ResrvStep2::getPageValues()
 {
     auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
     const auto known = until;
+    const auto number = stay->masterGuest.mobile;
     fields->take(*stay);
+    // Lists show the booker's number, and there is no other field for it.
+    if (auto &base = stay->masterBase;
+        !number.isEmpty() && base.mobile == number && base.rsvMan == stay->masterGuest.name)
+        base.mobile = stay->masterGuest.mobile;
     // Only the hours are typed; the day is that of the first block.
     if (until.isValid() && until != known)
         until.setDate((known.isValid() ? known : arr).date());

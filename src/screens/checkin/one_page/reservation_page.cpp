@@ -36,8 +36,11 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     partners->setParent(this);
     auto *mobile = latinLine(), *guestMobile = latinLine();
     const auto mobileLeft = [=] {
-        if (guestMobile->text().isEmpty())
-            guestMobile->setText(mobile->text());
+        if (!guestMobile->text().isEmpty())
+            return;
+        guestMobile->setText(mobile->text());
+        if (guestMobile->hasFocus())
+            selectText(guestMobile); // who clicked there types another one
     };
     const FieldRules fixed{.locks = {"market", "all"}};
     who = new FieldTable(
