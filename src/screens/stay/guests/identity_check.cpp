@@ -15,6 +15,13 @@
 
 #include <QTimer>
 
+// Where the hotel doesn't say which document is the national one, that of number 01 is checked.
+static bool hasCheckedNumber(const MasterGuest &guest)
+{
+    const auto national = option("profile", "cn_id_code");
+    return guest.idCode == (national.isEmpty() ? QStringLiteral("01") : national);
+}
+
 IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn)
     : stay(stay)
     , comeIn(comeIn)
@@ -28,7 +35,7 @@ bool IdentityCheck::isInHouse() const
 
 void IdentityCheck::askValidity(const FMasterDto &guest)
 {
-    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !MasterUtil::hasNationalId(guest.masterGuest) ||
+    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasCheckedNumber(guest.masterGuest) ||
         !isOn("system", "cn_id_check"))
         return;
     const LookUp background(this);
@@ -163,7 +170,7 @@ bool IdentityCheck::isRefused(const FMasterDto &guest) const
 
 bool IdentityCheck::isImpossible(const FMasterDto &guest) const
 {
-    return MasterUtil::hasNationalId(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
+    return hasCheckedNumber(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
 }
 
 bool IdentityCheck::isKnown(const FMasterDto &guest) const
