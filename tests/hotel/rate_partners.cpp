@@ -1,3 +1,5 @@
+#include "own_codes.h"
+
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/company/company_search.h"
@@ -75,7 +77,10 @@ private Q_SLOTS:
         const auto expected = fault.isEmpty() ? QString()
                                               : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
                                                                          DateUtils::formatDate(day(begins)));
+        setOption("member", "validate_card_date", "T");
         QCOMPARE(MivoUtil::cardFault(card, now), expected);
+        setOption("member", "validate_card_date", "F");
+        QCOMPARE(MivoUtil::cardFault(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 
     void aLevelGrantsSeveralValues()

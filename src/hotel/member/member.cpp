@@ -5,6 +5,7 @@
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_time.h"
 #include "local/codes/code_lists.h"
+#include "local/options.h"
 
 #include "moc_member.cpp"
 
@@ -84,7 +85,7 @@ QString MivoUtil::cardFault(const QVariant &card, const QDateTime &now)
     if (QStringLiteral("OLXSM").contains(text("sta")) && !text("sta").isEmpty())
         return of("card_no_used");
     const auto day = [&](const char *field) { return value(card, field).toDateTime().date(); };
-    if (day("date_end").isValid() && day("date_end") < now.date())
+    if (isOn("member", "validate_card_date") && day("date_end").isValid() && day("date_end") < now.date())
         return of("list_mem_has_end");
     if (day("date_begin").isValid() && day("date_begin") > now.date())
         return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), text("card_no"),
