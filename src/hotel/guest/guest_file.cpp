@@ -67,8 +67,11 @@ void GuestFile::takeIn(const GuestFile &other)
           {"membershipNo", "membershipType", "membershipLevel"}});
     if (street.isEmpty())
         street = other.street;
-    if (guestType.sysCat == other.guestType.sysCat)
+    if (guestType.sysCat == other.guestType.sysCat) {
+        if (guestType.vip == u"0" && !other.guestType.vip.isEmpty()) // which is none
+            guestType.vip = other.guestType.vip;
         fill(guestType, other.guestType, {{"vip"}, {"latency"}});
+    }
     if (!MasterUtil::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
         return;
     guestType.sysCat = "B";

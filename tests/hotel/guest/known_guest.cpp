@@ -311,6 +311,12 @@ private Q_SLOTS:
         QCOMPARE(merged().guestPrefer.preferFront + merged().guestType.comments, "No nutsComes late");
         QCOMPARE(merged().street(), "3 Lake Road");
         QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(merged())));
+        for (const auto &[vip, others, left] : {std::tuple("2", "3", "2"), {"0", "3", "3"}, {"0", "", "0"}}) {
+            kept.guestType.vip = vip;
+            other.guestType.sysCat = "N";
+            other.guestType.vip = others;
+            QCOMPARE(merged().guestType.vip, left);
+        }
 
         other.guestType.sysCat = "B";
         other.guestBlack.emplace().blackType = "1";
