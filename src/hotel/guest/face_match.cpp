@@ -70,7 +70,7 @@ void FaceMatch::arrived(const FMasterDto &walkIn, Num stay)
     auto scan = toRecord<TaobaoFacescan>(value(kept, "scan"));
     const auto isScanned = [&scan](const FMasterDto &guest) {
         const auto &who = guest.masterGuest;
-        return who.idNo == scan.certificateNum || who.name == scan.guestName;
+        return (!who.idNo.isEmpty() && who.idNo == scan.certificateNum) || who.name == scan.guestName;
     };
     // The form may have served somebody else in the end.
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
