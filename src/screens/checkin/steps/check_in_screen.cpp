@@ -25,8 +25,12 @@ CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
     , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(guests->shownGuest()); }))
-    , policeCheckin(pushButton("board_police_check_in", this,
-                               [this] { (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open(); }))
+    , policeCheckin(pushButton("board_police_check_in", this, [this] {
+        FieldTable::submit(this, {whileOpen(), [this] { // the room may only have been typed
+                                      getStepValues();
+                                      (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open();
+                                  }});
+    }))
 {
     showKey(printBtn, Qt::ALT | Qt::Key_P);
     shortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); }); // says so where there is nothing to print yet

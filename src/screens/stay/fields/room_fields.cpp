@@ -356,6 +356,7 @@ void RoomFields::rmnoChanged()
     setRoom({otherType ? type : before.rmtype, rmnoInput->text()});
     if (otherType || needRmtypeUpgrade)
         askUpgrade(std::exchange(needRmtypeUpgrade, {}).value_or(before));
+    getPageValues(); // others on the page ask for this room
     Q_EMIT stay.roomChosen();
 }
 
