@@ -28,7 +28,7 @@ void sortByState(QVariantList &rows)
 QVariantMap line(const QVariant &row)
 {
     QVariantMap line;
-    for (const char *field : {"rsvSrcId", "accnt", "username", "sta", "remark", "realRate", "rmnum"})
+    for (const char *field : {"rsvSrcId", "rsvId", "accnt", "username", "sta", "remark", "realRate", "rmnum"})
         line[field] = value(row, field);
     for (const char *field : {"arr", "dep"})
         line[field] = DateUtils::format(value(row, field), "YYYY-MM-DD");

@@ -405,8 +405,8 @@ ListView *DetailDataGridClient::makeList(List list)
     });
     view->grid->setTree(list == Groups);
     // A reservation's room is a record of its own as soon as it has its number.
-    view->grid->isMadeOf = [](const QVariant &row, const QVariant &before) {
-        return value(row, "rsvId").toDouble() == value(before, "accnt").toDouble() &&
+    view->grid->isMadeOf = [list](const QVariant &row, const QVariant &before) {
+        return list != Groups && value(row, "rsvId").toDouble() == value(before, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
     };
     if (list == ArrivesToday || list == Reservations)
