@@ -262,6 +262,25 @@ private Q_SLOTS:
         QVERIFY(journey.shows("700.00"));
     }
 
+    // Each room is reserved for somebody by name, and they come to the desk as they like.
+    void aGroupInAnyOrder()
+    {
+        Journey journey("quick-any-order");
+        choose(journey, "res_model", "703 307 308 ");
+        QVERIFY(journey.shows(journey.text("resrv_add_block")));
+        book(journey);
+        QVERIFY(journey.shows("703"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        for (const auto &[room, guest] : {std::pair("307", "SMITH JOHN"), {"308", "周敏"}, {"703", "郑伟"}})
+            hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
+                      {guest, room});
+        journey.key("Ctrl+A");
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        QVERIFY(journey.shows("307 SMITH JOHN"));
+        checkIn(journey, {"308 周敏", "703 郑伟", "307 SMITH JOHN"});
+        QVERIFY(journey.shows(journey.text("deposit_take")));
+    }
+
     // Two come into a reserved room, and nobody hears whether they are in: they are, once, and the police know of both.
     void aReservedRoomForTwo()
     {

@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/guest/known_guest.h"
 #include "hotel/reservation/rooms.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
@@ -116,6 +117,7 @@ MasterQuickClient::MasterQuickClient()
     setDefaultButton(okBtn);
 
     guestStep->stepName = GuestStep;
+    guestStep->turnToRoomOf = [this](const ScannedGuest &document) { return goToRoomOf(document); };
     deposit->stepName = DepositStep;
     steps->setStepContent({guestStep, deposit});
     for (const auto *step : steps->stepContent())
@@ -230,6 +232,8 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     resrvDetailList = data.value<QList<ResrvListDto>>();
     guestStep->bookers = bookersOf(resrvDetailList);
+    arrived.clear();
+    inTurn = {};
     room.replace({});
     reservation = {};
 }
@@ -296,20 +300,45 @@ void MasterQuickClient::goTo(int next)
         return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
     leaving({whileOpen(), [this, next] {
                  notice->clear(); // it was about the one before
+                 inTurn = {};
                  load(next);
              }});
     showLines(resrvDetailList); // this one as long as nothing else came
 }
 
-void MasterQuickClient::load(int next)
+bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
+{
+    QList<Num> rooms;
+    for (const auto &line : std::as_const(resrvDetailList)) {
+        MasterGuest booked;
+        booked.name = line.name;
+        if (line.sta == StaySta::RESERVED && MasterUtil::isSameGuest(booked, document))
+            rooms << line.id;
+    }
+    if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
+        return false;
+    // The save of this room remembers what follows it for longer than keys may wait.
+    const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypedAhead::pause(this));
+    leaving({whileOpen(), [=, this, id = rooms.first()] {
+                 if (!(inTurn > 0))
+                     inTurn = room->masterBase.id;
+                 nextRoom = std::exchange(*keysWait, nullptr);
+                 load(lineOf(id), {whileOpen(), [this, document] { guestStep->scanned(0, document); }});
+             }});
+    return true;
+}
+
+void MasterQuickClient::load(int next, const Reply<> &shown)
 {
     const auto line = resrvDetailList.value(next);
     if (!(line.id > 0))
         return;
-    StayDesk::load(line.id, false, {whileOpen(), latest([this](const std::optional<FMasterDto> &stay) {
+    StayDesk::load(line.id, false, {whileOpen(), latest([this, shown](const std::optional<FMasterDto> &stay) {
+                                        const auto keysWait = std::exchange(nextRoom, nullptr);
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
                                         show(*stay);
+                                        shown();
                                     })},
                    {whileOpen(), [this](const Fault &fault) {
                         nextRoom.reset();
@@ -327,7 +356,6 @@ void MasterQuickClient::show(const FMasterDto &stay)
         steps->focusStep(Qt::TabFocusReason);
         TypedAhead::takesMoney(deposit); // from another room: what was typed before was meant for the one before
     }
-    nextRoom.reset();
 }
 
 void MasterQuickClient::showGuest(const FMasterDto &shown)
@@ -456,8 +484,10 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
                     resrvDetailList[place].id = answer.masterBase.id;
                     resrvDetailList[place].sta = answer.masterBase.sta;
                 }
-                if (isReserved)
+                if (isReserved) {
                     reservation = answer.masterBase.rsvId;
+                    arrived << answer.masterBase.id.toId();
+                }
                 room.replace(answer);
                 notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->called()));
                 then();
@@ -479,7 +509,10 @@ void MasterQuickClient::setSaving(bool isOn)
 
 void MasterQuickClient::goOn()
 {
-    const int next = line() + 1;
+    const int waits = lineOf(std::exchange(inTurn, {}));
+    int next = waits < 0 ? line() + 1 : waits;
+    while (next < resrvDetailList.size() && arrived.contains(resrvDetailList[next].id.toId()))
+        ++next;
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);

@@ -9,6 +9,7 @@ class Grid;
 class MasterQuickClieckStepContainer2;
 class QLabel;
 class StepContainer;
+struct ScannedGuest;
 
 // Rooms that are checked in together, such as those of a bus: one after the other gets its guests, and then its
 // deposit.
@@ -36,7 +37,9 @@ private:
     int lineOf(Num stay) const;
     int line() const { return lineOf(room.shared()->masterBase.id); }
     void goTo(int line);
-    void load(int line);
+    // People come in any order: whose name stands in one of the rooms that are still reserved has that one.
+    bool goToRoomOf(const ScannedGuest &document);
+    void load(int line, const Reply<> &shown = {});
     void show(const FMasterDto &stay);
     // Whose stay the summaries and the deposit are about.
     void showGuest(const FMasterDto &shown);
@@ -60,6 +63,8 @@ private:
     Latest latest, latestLines, confirmed;
     std::shared_ptr<void> nextRoom; // held by the keys and documents that wait for it
     Num reservation;                // of the rooms that came in, and may take over its deposit
+    QSet<qint64> arrived;           // reserved rooms whose guests have come, in whatever order
+    Num inTurn;                     // the room that was left for one of them
 
     Grid *dgDetail;
     QLabel *title, *notice;

@@ -58,6 +58,11 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
         arrived << document.idNo;
         return turnTo(known);
     }
+    bool isNamedHere = false;
+    for (int i = 0; i < guests->count(); ++i)
+        isNamedHere |= MasterUtil::isSameGuest(guests->at(i).masterGuest, document);
+    if (!isNamedHere && turnToRoomOf && turnToRoomOf(document))
+        return;
     if (!isAwaited(index, document)) {
         const int before = guests->count();
         addGuest();

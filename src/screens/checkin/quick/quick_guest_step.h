@@ -15,6 +15,10 @@ public:
     // Who is named for several of the rooms makes place for the first document.
     QStringList bookers;
     bool isKeptForBooker() const;
+    // Turns to the room that the document's guest is expected in, if that is another one.
+    std::function<bool(const ScannedGuest &document)> turnToRoomOf;
+    // A document was laid down while this guest was shown.
+    void scanned(int guest, const ScannedGuest &document);
 
     void opened() override;
 
@@ -28,7 +32,6 @@ Q_SIGNALS:
 private:
     enum ScanMode { Continuous, SingleRoom };
 
-    void scanned(int guest, const ScannedGuest &document);
     void offered(const QList<ScannedGuest> &documents) override;
     void findName(const QString &typed, const SuggestAnswer &answer) override;
     void removeGuest() override;
