@@ -2,8 +2,9 @@
 insert into code_base(parent_code, code, descript, descript_en) values
 ('ar_category', 'T', '旅行社', 'Travel Agent'), ('ar_limit_type', '1', '一级', 'Level 1'), ('ar_limit_type', '2', '二级', 'Level 2'),
 ('ar_cycle_type', 'M', '每月', 'Monthly'), ('ar_cycle_type', 'Q', '每季', 'Quarterly');
-insert into code_transaction(code, descript, descript_en, arrange_code, category_code, app_scope) values
-('3900', '客账转入', 'From a Folio', '39', 'SV', 'H'), ('3910', '营业点账单', 'Outlet Bill', '39', 'FB', 'H');
+insert into code_transaction(code, descript, descript_en, arrange_code, category_code, cat_posting, cat_dept, cat_bal, cat_sum, app_scope) values
+('3900', '客账转入', 'From a Folio', '39', 'SV', 'SV', 'OT', '02', 'OT', 'H'), ('3910', '营业点账单', 'Outlet Bill', '39', 'FB', 'FB', 'FB', '02', 'OT', 'H');
+insert into code_base(parent_code, code, descript, descript_en) values ('userange', 'H', '系统', 'The Hotel Itself');
 insert into code_base(parent_code, code, descript, descript_en, flag) values ('payment_category', 'T', '银行转账', 'Bank Transfer', 'T');
 insert into code_transaction(code, descript, descript_en, arrange_code, category_code, cat_dept, cat_bal, code_tag, app_scope) values
 ('9320', '银行转账', 'Bank Transfer', '98', 'T', 'F', 'F', '0000', 'A');
