@@ -263,23 +263,23 @@ private Q_SLOTS:
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[1]}, {}, numbers[1]}.dto());
     }
 
-    // Whoever is asked for it, it is the bill of the room, without what a company pays.
-    void aRoomHasOneInvoice()
+    // Whoever is asked for it: of a room that was settled with another one, without what a company pays.
+    void aSettlementHasOneInvoice()
     {
-        const auto main = guests[0], other = guests[1];
+        const auto main = guests[0], other = guests[1], friends = guests[2];
         const auto share = [&](Num with) {
             hotel->store.run("update master_base set master_id = ? where id = ?", {with.toDouble(), other.toDouble()});
         };
         share(main);
         const QList<Num> lines{post(main, "2020", 60), post(other, "2020", 30), post(other, "9500", 0, 50, "CAR801"),
-                               post(other, "9000", 0, 40)};
+                               post(friends, "2020", 20), post(other, "9000", 0, 60)};
         const auto number = ask(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{main}, lines}.dto());
-        for (const auto guest : {main, other}) {
-            QCOMPARE(ask(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 40);
+        for (const auto guest : {main, other, friends}) {
+            QCOMPARE(ask(FMasterFacadeService::findInvoiceSumCharge, HotelIds(), guest), 60);
             const auto listed = ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_close_id_f",
                                     "a.hotel_id = 9 and a.accnt = '" + guest.toString() + "'");
             QCOMPARE(listed.size(), 1);
-            QCOMPARE(value(listed[0], "charge").toDouble(), 40);
+            QCOMPARE(value(listed[0], "charge").toDouble(), 60);
         }
         InvoceDto request;
         const auto issue = [&](const char *kind, const QString &bill) {
@@ -291,7 +291,7 @@ private Q_SLOTS:
                              .toString()
                        : "refused";
         };
-        QCOMPARE(issue("FO", number.toString()), main.toString() + " 40");
+        QCOMPARE(issue("FO", number.toString()), main.toString() + " 60");
         // Two that went to a room and to a company, and one that was paid.
         QCOMPARE(issue("POS", "B0001") + issue("POS", "R0003") + issue("POS", "R0002"), "refusedrefused0 92");
         share(other);

@@ -7,9 +7,11 @@
 
 namespace {
 
-// Linked rooms are counted together, with everybody in them.
-const auto linked = QStringLiteral("(select m.id from party p join master_base l on l.id = p.id join master_base m on "
-                                   "m.master_id = l.master_id where p.accnt = ?1)");
+// Linked rooms are counted together, and those that were settled together, with everybody in them.
+const auto linked = QStringLiteral(
+    "(select m.id from master_base m join master_base l using (master_id) where l.id in (select id from party where "
+    "accnt = ?1 union select o.accnt from billed b join billed o using (close_id) where b.accnt = ?1 and b.close_flag "
+    "= 'B' and o.close_flag = 'B'))");
 
 // What was charged and not taken back can be invoiced, unless a company pays it, which gets an invoice of its own.
 double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
