@@ -27,6 +27,11 @@ void tell(const QString &name, const QString &text, const QList<NoticeBar::Answe
     NoticeBar::say("police " + name, text, answers);
 }
 
+void takeBack(const QString &name) { NoticeBar::takeBack("police " + name); }
+
+// By whose it is: names get corrected.
+QString nameOf(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
+
 const char *const forServer = "police/server";
 
 Unfinished reportOf(const QString &point, Num stay) { return {forServer, point + stay.toString()}; }
@@ -59,6 +64,7 @@ void send(const QString &point, Num stay)
                                                                     {PoliceReports::queue(),
                                                                      [done] {
                                                                          isTold = false;
+                                                                         takeBack("waiting");
                                                                          done();
                                                                      }},
                                                                     {PoliceReports::queue(), failed});
@@ -76,10 +82,14 @@ void PoliceDesk::start()
     });
     QObject::connect(reports, &PoliceReports::refused, qApp,
                      [reports, failed](const PoliceReport &report, const QString &error) {
-                         tell("device " + report.name, failed(report.name + u' ' + error),
+                         tell(nameOf(report), failed(report.name + u' ' + error),
                               {{"underway_send", {reports, [] { MasterUtil::resumeReports(); }}},
                                {"close_label", {reports, [report] { MasterUtil::forgetReport(report); }}}});
                      });
+    QObject::connect(reports, &PoliceReports::left, qApp, [](const PoliceReport &report) {
+        takeBack("device");
+        takeBack(nameOf(report));
+    });
     // Reports are kept, and leave when somebody works for their hotel again: another one has its own police system.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReports::queue()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {

@@ -88,6 +88,8 @@ void PoliceReports::finish(bool hasLeft)
     underWay = false;
     told = told && !hasLeft;
     const auto finished = reports.dequeue();
+    if (hasLeft)
+        Q_EMIT left(finished.report);
     next();
     finished.done(hasLeft);
 }

@@ -27,6 +27,7 @@ public:
 Q_SIGNALS:
     // Once, until a report leaves again.
     void failed(const QString &error);
+    void left(const PoliceReport &report);
     // This one went wrong on its way. It may have arrived, so it isn't tried again.
     void refused(const PoliceReport &report, const QString &error);
 

@@ -79,6 +79,7 @@ private Q_SLOTS:
         QSignalSpy refused(queue, &PoliceReports::refused);
         logIn(9);
         QTRY_COMPARE(refused.size(), 2);
+        QVERIFY(NoticeBar::says("police device checkout1001"));
         auto earlier = refused.first().first().value<PoliceReport>();
         earlier.name = "周民"; // corrected since
         MasterUtil::forgetReport(earlier);
@@ -90,6 +91,7 @@ private Q_SLOTS:
         QVERIFY(devices->received[0].startsWith("210|A|checkin|1001|周敏|"));
         QVERIFY(devices->received[1].startsWith("210|A|checkout|1001|周敏|"));
         QTRY_VERIFY(Unfinished::all("police/machine").isEmpty());
+        QVERIFY(!NoticeBar::says("police device checkin1001") && !NoticeBar::says("police device checkout1001"));
 
         // The user gives up one that goes wrong once more.
         devices->tell(IntSocketUtil::POLICE, "fail");
@@ -168,6 +170,7 @@ private Q_SLOTS:
         enter();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         QTRY_COMPARE(waiting(), 0);
+        QVERIFY(!isTold());
         QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
 
         // The next user logs in while the hotel is hearing of one. Of a guest who is changed meanwhile it hears again.

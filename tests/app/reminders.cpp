@@ -1,7 +1,10 @@
 #include "app/window/reminders.h"
 #include "app/window/notice_bar.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
+#include "hotel/shared/shared_state.h"
 #include "local/store/storage.h"
 
 #include <QPushButton>
@@ -45,6 +48,23 @@ private Q_SLOTS:
         for (const auto &alarm : Reminders::due(alarms, at(now), 15, 5))
             ringing << alarm.body;
         QTEST(ringing.join(' '), "rings");
+    }
+
+    // "Handled" would be for the later call, which nobody has heard yet.
+    void oneThatIsPutOffStopsRinging()
+    {
+        const NoticeBar bar;
+        const Reminders reminders(nullptr);
+        const auto rings = [](int minutes) {
+            AlarmClock call;
+            call.id = 7;
+            call.times = DateUtils::localTime().addSecs(60 * minutes);
+            StaticVar::timesArray = {call};
+            Q_EMIT MessageCentre::getInstance().changed();
+            return NoticeBar::says("alarm7");
+        };
+        QVERIFY(rings(-1) && !rings(60) && rings(1));
+        StaticVar::timesArray.clear();
     }
 
     void warnsOfAnOverdueNightAudit_data()

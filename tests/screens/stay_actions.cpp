@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/stay/linked_stays.h"
+#include "peers/open_hotel.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/stay_records_tile.h"
 
@@ -104,6 +105,34 @@ private Q_SLOTS:
         const StayRecordsTile tile(shown, list);
         DateUtils::setLastTimestamp(QDateTime::currentMSecsSinceEpoch());
         QVERIFY(value(list.fresh({}), "beginDatetime") != value(list.fresh({}), "beginDatetime"));
+    }
+
+    // A call that rang is set to a later time, and a message that was passed on says something else now.
+    void whatIsChangedIsNewAgain()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        hotel->store.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
+        const auto change = [&](const StayRecords &list, const char *table, const char *field, const QVariant &value) {
+            const auto accnt = hotel->store.cell(QString("select accnt from %1").arg(table)).toDouble();
+            FMasterDto guest;
+            guest.masterBase.id = accnt;
+            QVariant row;
+            list.load(guest, Reply<Container>(this, [&](const Container &rows) { row = rows.results.value(0); }));
+            QTRY_VERIFY(row.isValid());
+            auto typed = row;
+            setValue(typed, field, value);
+            bool isSaved = false;
+            list.stored.change(typed, row, {this, [&](const QVariant &) { isSaved = true; }});
+            QTRY_VERIFY(isSaved);
+        };
+        const auto later = QDateTime::currentDateTime().addDays(3);
+        change(wakeUpCalls(), "alarm_clock", "times", later);
+        change(guestMessages(), "message_locator", "content", "Call back at 5");
+        QCOMPARE(hotel->store.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
+                 later.addDays(1).toSecsSinceEpoch());
+        QCOMPARE(hotel->store.cell("select sta from message_locator where content like 'Call%'"), "I");
     }
 
     // Each room is one row with all its guests; who can't be changed is left out.

@@ -47,6 +47,14 @@ Reminders::Reminders(QObject *parent)
         for (const auto &row : MessageCentre::getInstance().done())
             if (row.metaType() == QMetaType::fromType<AlarmClock>())
                 NoticeBar::takeBack("alarm" + value(row, "id").value<Num>().toString());
+        // One that was put off rings at its new time.
+        for (const auto &alarm : std::as_const(StaticVar::timesArray)) {
+            const auto id = alarm.id.toString();
+            if (const auto last = rung.constFind(id); last != rung.constEnd() && *last != alarm.times) {
+                rung.erase(last);
+                NoticeBar::takeBack("alarm" + id);
+            }
+        }
         ring(New);
     });
 }
@@ -113,7 +121,7 @@ void Reminders::ring(Which which)
     if (which == New)
         alarms.removeIf([this](const AlarmClock &alarm) { return rung.contains(alarm.id.toString()); });
     for (const auto &alarm : std::as_const(alarms)) {
-        rung << alarm.id.toString();
+        rung[alarm.id.toString()] = alarm.times;
         NoticeBar::say("alarm" + alarm.id.toString(),
                        LanguageUtil::getMessage(Language::text("notice_reminder"),
                                                 DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),

@@ -41,7 +41,7 @@ private:
 
     // The counts of the ticks go on with the next login.
     TickJob alarms, reports, auditOption, audit, days;
-    QSet<QString> rung;
+    QHash<QString, QDateTime> rung; // each alarm for its time
     QPointer<QWidget> rebuilding;
     QPropertyNotifier day;
 };

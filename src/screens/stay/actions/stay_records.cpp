@@ -75,12 +75,17 @@ const Stored<MessageLocator> messages{
     .find = foundIn<MessageLocator>(
         [](const MessageLocator &one, const ListAnswer &rows) { listMessages(one.accnt, rows); }),
     .add = MessageLocatorFacadeService::saveOrUpdateMsgLoc,
-    .change = MessageLocatorFacadeService::saveOrUpdateMsgLoc};
+    .change = [](MessageLocator message, const auto &saved) {
+        message.sta = "I"; // the guest was told something else
+        MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, saved);
+    }};
 
 // A wake-up call stands until it is dealt with, a day at least.
+qint64 endOf(const AlarmClock &call) { return call.times.addDays(1).toMSecsSinceEpoch(); }
+
 void addWakeUpCall(const AlarmClock &call, const Reply<> &saved)
 {
-    const auto valid = wakingClock().msecsTo(call.times.addDays(1));
+    const auto valid = endOf(call) - wakingClock().toMSecsSinceEpoch();
     FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(valid), saved);
 }
@@ -98,7 +103,10 @@ const Stored<AlarmClock> calls{.find = foundIn<AlarmClock>([](const AlarmClock &
                                    listCalls(one.accnt, one.body, rows);
                                }),
                                .add = addWakeUpCall,
-                               .change = [](const AlarmClock &call, const auto &saved) {
+                               .change = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
+                                   // Also one that was dealt with rings again.
+                                   if (call.times != before.times)
+                                       call.timeToLive = endOf(call) - call.timestamp.orZero();
                                    FAlarmClockFacadeService::updateAlarmClockById({}, call, saved);
                                }};
 
