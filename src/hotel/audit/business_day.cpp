@@ -25,3 +25,8 @@ void BusinessDay::begin(const QDateTime &day)
     UserManager::setBizDate(day, DateUtils::format(day, DateUtils::dateformat));
     EventLocator::dispatchEvent(EventTypes::AUDIT_COMPLETE);
 }
+
+bool BusinessDay::isEarly(const QDateTime &day)
+{
+    return DateUtils::serverTime() < QDateTime(day.date(), QTime(12, 0));
+}

@@ -10,4 +10,6 @@ namespace BusinessDay {
 void look(const Reply<> &then = {});
 // Goes on with this one, unless it is known already.
 void begin(const QDateTime &day);
+// Before noon: right after an audit it is the day that has just begun, and nobody is late yet.
+bool isEarly(const QDateTime &day);
 } // namespace BusinessDay

@@ -6,6 +6,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
+#include "hotel/audit/business_day.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate_service.h"
@@ -115,7 +116,7 @@ QList<StepWindow> stepWindows()
          {open(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
-           .works = any,
+           .works = [](const Rows &rows) { return any(rows) && !BusinessDay::isEarly(DateUtils::bizDate); },
            .question = askNoShows,
            .call =
                [](const Rows &rows, const Done &done) {

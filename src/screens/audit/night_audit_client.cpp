@@ -7,6 +7,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
+#include "hotel/audit/business_day.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "screens/audit/audit_steps.h"
@@ -150,9 +151,7 @@ void SubNightAuditStep::askSurely(const QDateTime &day, const Reply<> &goOn)
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
-    // Right after an audit it is the day that has just begun.
-    const bool isEarly = DateUtils::serverTime() < QDateTime(day.date(), QTime(12, 0));
-    isEarly ? TheAlert::offer(text, goOn) : TheAlert::ask(text, goOn);
+    BusinessDay::isEarly(day) ? TheAlert::offer(text, goOn) : TheAlert::ask(text, goOn);
 }
 
 NightAuditView::NightAuditView()
