@@ -112,10 +112,8 @@ void ReservationScreen::save(bool goingOn)
 void ReservationScreen::saveKnown(bool goingOn)
 {
     getStepValues();
-    if (!stay->isNew() && !stay.isChanged()) {
-        tell(Language::text("no_find_any_modify"));
-        return;
-    }
+    if (!stay->isNew() && !stay.isChanged())
+        return tellUnchanged();
     if (!steps->validateAll())
         return;
     // Whoever asks again while the prices are being looked at saves once.

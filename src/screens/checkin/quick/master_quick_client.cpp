@@ -380,8 +380,8 @@ void MasterQuickClient::showTitle()
 
 void MasterQuickClient::leaving(const Reply<> &go)
 {
-    if (const auto question = deposit->unfinished(); !question.isEmpty())
-        TheAlert::ask(question, {whileOpen(), [this, go] { settle(go); }});
+    if (const auto open = deposit->unfinished(); !open.isEmpty())
+        TheAlert::ask(open + u'\n' + Language::text("leave_anyway"), {whileOpen(), [this, go] { settle(go); }});
     else
         settle(go);
 }
@@ -414,7 +414,8 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             guestStep->getPageValues();
                             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
                                 guestStep->begin();
-                                return sayInPassing(Language::text("no_find_any_modify"));
+                                const auto open = deposit->unfinished();
+                                return sayInPassing(open.isEmpty() ? Language::text("no_find_any_modify") : open);
                             }
                             if (!guestStep->validate())
                                 return;

@@ -147,6 +147,15 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
 
 void StayScreen::tell(const QString &text) { notice->setText(text); }
 
+void StayScreen::tellUnchanged()
+{
+    auto text = Language::text("not_find_modify");
+    for (const auto &page : std::as_const(pages))
+        if (const auto open = page.step ? page.step->unfinished() : QString(); !open.isEmpty())
+            text = open;
+    tell(text);
+}
+
 void StayScreen::saveAll()
 {
     const bool hasForm = Draft::in(this, Draft::Save);
@@ -460,9 +469,10 @@ void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*st
 void StayScreen::leaving(const Reply<> &go)
 {
     for (const auto &page : std::as_const(pages))
-        if (const auto question = page.step ? page.step->unfinished() : QString(); !question.isEmpty()) {
+        if (const auto open = page.step ? page.step->unfinished() : QString(); !open.isEmpty()) {
             steps->setSelected(page.step->stepName);
-            TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+            TheAlert::show(open + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
+                           TheAlert::YES | TheAlert::NO, nullptr,
                            {whileOpen(),
                             [this, go, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)

@@ -19,7 +19,7 @@ public:
     // Writes what the user changed into the record.
     virtual void getPageValues() {}
 
-    // What was begun and isn't part of the record, as a question for who closes the screen; mostly nothing.
+    // What was begun and isn't part of the record, for who saves or closes the screen; mostly nothing.
     virtual QString unfinished() const { return {}; }
 
     // What a member found by short key is for here, as a screen says it.
