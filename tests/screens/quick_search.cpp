@@ -6,6 +6,7 @@
 #include "peers/open_hotel.h"
 #include "ui/forms/layout.h"
 #include "ui/hands/typed_ahead.h"
+#include "ui/panels/drop_down.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -80,6 +81,26 @@ private Q_SLOTS:
         const auto refusal = LanguageUtil::getMessage(Language::text("search_refused"), "303");
         for (const auto *note : mail.findChildren<QLabel *>())
             QVERIFY2(note->text() != refusal, "the guest is in the house");
+    }
+
+    void escBeginsAnew()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        QWidget screen;
+        auto *search = new QuickSearch;
+        Column{search}.attachTo(&screen);
+        screen.resize(600, 400);
+        screen.show();
+        QVERIFY(QTest::qWaitForWindowActive(&screen));
+        search->setFocus();
+        QTest::keyClicks(search, "210");
+        const auto *list = search->findChild<DropDown *>();
+        QTRY_VERIFY(list->isOpen());
+        QTest::keyClick(search, Qt::Key_Escape);
+        QTest::keyClicks(search, "305");
+        QCOMPARE(search->text(), "305");
     }
 };
 

@@ -60,8 +60,10 @@ private Q_SLOTS:
                                        << "";
         QTest::addRow("nor a second one") << "206\n811\n"
                                           << "206";
-        QTest::addRow("filtered out") << "503 205 \n"
+        QTest::addRow("filtered out") << "503 205\n"
                                       << "503";
+        QTest::addRow("and on with the others") << "503 205 \n"
+                                                << "503!";
     }
     void numbersPickRooms()
     {

@@ -50,6 +50,7 @@ QuickSearch::QuickSearch()
     list->setContextMenuPolicy(Qt::NoContextMenu);
     list->setFixedWidth(Theme::size(468));
     connect(list, &Grid::clicked, this, [this] { choose(list->selectedItem()); });
+    connect(down, &DropDown::givenUp, this, &QuickSearch::giveUp);
     Column{noMargin, list}.attachTo(down);
 
     pause.setSingleShot(true);
@@ -138,6 +139,12 @@ void QuickSearch::choose(const QVariant &row)
     openStay(value(row, "masterId").toDouble());
 }
 
+void QuickSearch::giveUp()
+{
+    clear();
+    latest.forget();
+}
+
 void QuickSearch::step(int rows)
 {
     const int count = list->model()->rowCount();
@@ -165,12 +172,9 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
         }
         return;
     case Qt::Key_Escape:
-        if (text().isEmpty() && !down->isOpen())
+        if (text().isEmpty()) // the list takes it first
             break;
-        clear();
-        latest.forget();
-        down->close();
-        return;
+        return giveUp();
     default:
         break;
     }

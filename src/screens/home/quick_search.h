@@ -29,6 +29,7 @@ private:
     void release(const QVariantList &found);
     void show(const QVariantList &found);
     void choose(const QVariant &row);
+    void giveUp();
     void step(int rows);
 
     QTimer pause; // in the typing

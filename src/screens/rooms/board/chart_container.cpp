@@ -1,6 +1,7 @@
 #include "screens/rooms/board/chart_container.h"
 
 #include "base/text/language.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/opened.h"
 #include "ui/theme/icon.h"
 
@@ -483,6 +484,14 @@ int ChartContainer::neighbour(int key) const
     return best;
 }
 
+void ChartContainer::refuseTyped()
+{
+    const auto number = std::exchange(typed, {});
+    const auto *why = indexOf(number) < 0 ? "room_unknown" : "board_nothing_found";
+    if (!number.isEmpty())
+        TypedAhead::refuse(LanguageUtil::getMessage(Language::text(why), number));
+}
+
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto text = event->text();
@@ -497,19 +506,21 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
             setCurrent(next);
         return;
     case Qt::Key_Space:
+        if (marked < 0)
+            return refuseTyped();
         typed.clear();
-        if (marked >= 0)
-            press(marked);
-        return;
+        return press(marked);
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (OCContainer::isSecondEnter(this))
             return;
+        if (marked < 0 && !typed.isEmpty())
+            return refuseTyped();
         // The number that was just typed is one more to pick.
         const bool isTyped = !std::exchange(typed, {}).isEmpty();
         if (marked >= 0 && multiSelect && (selection.isEmpty() || (isTyped && !selection.contains(current))))
             press(marked);
-        else if (marked >= 0)
+        else if (marked >= 0 || (multiSelect && !selection.isEmpty()))
             Q_EMIT opened(current);
         return;
     }

@@ -87,6 +87,7 @@ private:
     void count();
     void press(int tile);
     void setCurrent(int tile); // below 0 for none
+    void refuseTyped();
     int at(QPoint point) const;
     int neighbour(int key) const;
     int indexOf(const QString &rmno) const { return byNumber.value(rmno, -1); }
