@@ -38,6 +38,14 @@ void Occasion::goOn()
 }
 
 Occasion Occasion::now() { return hands.now; }
+
+Occasion Occasion::last()
+{
+    Occasion last;
+    last.number = hands.last;
+    return last;
+}
+
 bool Occasion::isAtHand() { return hands.isAtHand; }
 bool Occasion::isLast() const { return number == hands.last; }
 

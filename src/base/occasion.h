@@ -10,6 +10,8 @@ public:
     // And lets go, which is what presses a button.
     static void goOn();
     static Occasion now();
+    // The last one, however long ago.
+    static Occasion last();
     // In the key or click itself, and not in an answer to it.
     static bool isAtHand();
 

@@ -345,6 +345,16 @@ private Q_SLOTS:
         QCOMPARE(one->openings, 1);
         QCOMPARE(two->openings, 3);
 
+        // Such as the type that comes with a room's number.
+        form->setSelected("one");
+        one->field->setText("?");
+        connect(one->field, &QLineEdit::editingFinished, this, [one] { one->field->setText("Li"); });
+        for (auto *button : form->findChildren<QPushButton *>())
+            if (button->isVisible() && button->text() == "two")
+                QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {},
+                                  button->mapTo(window.get(), button->rect().center()));
+        QCOMPARE(form->selectedStepName(), "two");
+
         const auto titles = [form] {
             QStringList shown;
             for (const auto *button : form->findChildren<QPushButton *>())

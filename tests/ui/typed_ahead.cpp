@@ -363,8 +363,9 @@ private Q_SLOTS:
     }
 
     // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep and Row, which O opens by
-    // a double click. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form by itself, and
-    // "~" one that was there to be read.
+    // a double click, and "&" presses Id and then the step before it lets go. Meanwhile "-" changes the step and the
+    // rows, and "^" opens a list over the form by itself, and "~" one that was there to be read. The program is at work
+    // from the start or "|" on.
     void aClickHasItsTurnAmongTheKeys_data()
     {
         QTest::addColumn<QString>("hands");
@@ -373,8 +374,9 @@ private Q_SLOTS:
             {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"}, {"a\tBI4", "a/4 b"},
             {"aBB", "a/ bb"},      {"aSSI5", "a/5 S"}, {"aSI5S", "a/5 SS"},       {"aOI3", "a/3 ro"},
             {"aR-I3", "a/ "},      {"aT-I3", "a/ "},   {"aTI3", "a/3 T"},         {"aI^52", "a/52 "},
-            {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},         {"S", "/ "},
-            {"O", "/ ro"},         {"aCI5", "a/5 C"},  {"a\t~I52", "a/52 "},
+            {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},         {"S", "/ S"},
+            {"O", "/ ro"},         {"aCI5", "a/5 C"},  {"a\t~I52", "a/52 "},      {"a|S", "a/ "},
+            {"a\t~IB", "a/ b"},    {"a&I3", "a/3 "},
         };
         for (const auto &[hands, result] : cases)
             QTest::addRow("%s", hands) << hands << result;
@@ -382,7 +384,7 @@ private Q_SLOTS:
     void aClickHasItsTurnAmongTheKeys()
     {
         QFETCH(QString, hands);
-        QWidget window;
+        OCContainer window;
         QLineEdit name, id;
         QCheckBox box("box");
         QPushButton save("Save"), cancel("Cancel"), step("Guest");
@@ -412,9 +414,17 @@ private Q_SLOTS:
         connect(choice, &QPushButton::clicked, &window, note("!"));
         QTest::qWait(10); // all have their places
 
-        auto busy = TypedAhead::pause();
+        const auto middle = [&window](const QWidget &part) { return part.mapTo(&window, QPoint(8, 8)); };
+        auto busy = hands.contains(u'|') ? nullptr : TypedAhead::pause();
         for (const auto what : std::as_const(hands)) {
-            if (what == u'-') {
+            if (what == u'|') {
+                busy = TypedAhead::pause();
+            } else if (what == u'&') {
+                QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, middle(id));
+                QTest::mousePress(window.windowHandle(), Qt::RightButton, {}, middle(step));
+                QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, middle(step));
+                QTest::mouseRelease(window.windowHandle(), Qt::RightButton, {}, middle(step));
+            } else if (what == u'-') {
                 step.setText("Rooms");
                 show(5);
             } else if (what == u'^') {
@@ -422,10 +432,9 @@ private Q_SLOTS:
             } else if (what == u'~') {
                 list.open();
             } else if (what == u'O') {
-                const auto place = rows.viewport()->mapTo(&window, QPoint(8, 8));
-                QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, place);
+                QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, middle(*rows.viewport()));
             } else if (auto *place = places.value(what)) {
-                QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place->mapTo(&window, QPoint(8, 8)));
+                QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, middle(*place));
             } else {
                 QTest::keyClick(window.windowHandle(), what.toLatin1());
             }
@@ -569,11 +578,21 @@ private Q_SLOTS:
         QTest::qWait(int(TypedAhead::rest.count()) + 50);
         press(Qt::Key_Return);
         QCOMPARE(answered, 1);
+        // Who clicks into the next field and types on there hasn't seen it either.
+        window.resize(600, 400);
+        ask();
+        QTest::qWait(int(TypedAhead::rest.count()) + 50);
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 1);
+        rest();
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 2);
         // Whoever asks for it knows what comes.
         shortcut(&window, Qt::ALT | Qt::Key_Q, ask);
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         press(Qt::Key_Return);
-        QCOMPARE(answered, 2);
+        QCOMPARE(answered, 3);
     }
 
     // "Jos", an accent, " Lopez"

@@ -71,7 +71,6 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     currentButton->setFocusPolicy(Qt::NoFocus);
     currentButton->setAttribute(Qt::WA_TransparentForMouseEvents);
     connect(previousButton, &QPushButton::clicked, this, &StepContainer::moveBack);
-    nextButton->setFocusPolicy(Qt::TabFocus);
     nextButton->installEventFilter(this);
     connect(nextButton, &QPushButton::clicked, this, &StepContainer::moveOn);
 

@@ -9,7 +9,7 @@
 #include "ui/hands/second_press.h"
 #include "ui/hands/shortcut.h"
 #include "ui/hands/waiting_click.h"
-#include "ui/panels/popup.h"
+#include "ui/panels/drop_down.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -89,6 +89,8 @@ public:
         return !waiting.empty() || isPaused();
     }
 
+    bool isPaused() const { return isPaused(nullptr); }
+
     qint64 waited() const { return isPressing ? RefusedKeys::now() - pressedAt : 0; }
 
     void refuse(const QString &why, std::chrono::milliseconds until = TypedAhead::breath)
@@ -110,15 +112,19 @@ protected:
         case QEvent::FocusOut:
             return focus.staysIn(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
-            if (object->isWindowType() && (isKept = keeps(*static_cast<QMouseEvent *>(event))))
-                return true;
+            if (object->isWindowType()) {
+                const auto &press = *static_cast<QMouseEvent *>(event);
+                kept.setFlag(press.button(), keeps(press));
+                if (kept.testFlag(press.button()))
+                    return true;
+            }
             refused.endText();
             if (object->isWindowType() || !Occasion::isAtHand())
                 beginByHand();
             Popup::setRead();
             return false;
         case QEvent::MouseMove:
-            return isKept && object->isWindowType();
+            return kept && object->isWindowType();
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
             if (object->isWindowType() && goesOn(*static_cast<QMouseEvent *>(event)))
@@ -286,12 +292,23 @@ private:
     // impatience while the program works.
     bool keeps(const QMouseEvent &press)
     {
-        const bool isLeft = std::any_of(waiting.begin(), waiting.end(), leavesField);
+        if (click && click->isDown())
+            click->release(press); // two buttons at once
+        const auto isLeft = [this](const DropDown &list) {
+            return std::ranges::any_of(waiting, [&list](const Deed &deed) {
+                const auto *next = deed.click ? deed.click->taker() : nullptr;
+                return leavesField(deed) || (next && !list.isOwn(next));
+            });
+        };
         click = std::make_shared<WaitingClick>(press, std::exchange(hasTyped, false) ? nullptr : click.get(), isLeft);
         if (!SecondPress::counts(press))
             return true;
         if (click->isAtOnce())
             return false;
+        if (Popup::isUnreadBeside(click->at())) {
+            refuse(Language::text("keys_unread"));
+            return true;
+        }
         if (!mustWait()) {
             if (!click->isCovered())
                 return false;
@@ -306,7 +323,8 @@ private:
         const bool isAlone = waiting.empty();
         if (isAlone && !isPaused(&Pause::everywhere))
             return false;
-        if ((isAlone && !ends && !click->takesKeys()) || click->isAgain(isAlone))
+        const bool isImpatient = isAlone && !ends && !click->takesKeys() && !OCContainer::isNew(click->at());
+        if (isImpatient || click->isAgain(isAlone))
             return true;
         // The click says where to go on.
         if (!isAlone && click->takesKeys() && leavesField(waiting.back()))
@@ -319,6 +337,7 @@ private:
     {
         if (!click)
             return false;
+        const bool isKept = kept.testFlag(event.button());
         if (event.type() == QEvent::MouseButtonDblClick) {
             click->makeDouble();
             if (isKept && click->opensChosen() && (waiting.empty() || waiting.back().click != click))
@@ -327,11 +346,12 @@ private:
         }
         click->release(event);
         release();
-        return std::exchange(isKept, false);
+        kept.setFlag(event.button(), false);
+        return isKept;
     }
 
     // By one of this kind, or any.
-    bool isPaused(bool Pause::*kind = nullptr) const
+    bool isPaused(bool Pause::*kind) const
     {
         return std::ranges::any_of(pauses, [kind](const Pause &pause) {
             return !pause.token.expired() && (!kind || pause.*kind) &&
@@ -472,7 +492,7 @@ private:
     QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
     std::shared_ptr<WaitingClick> click; // the last one
-    bool isKept = false;                 // from the program, or for later
+    Qt::MouseButtons kept;               // from the program, or for later
     bool hasTyped = false;               // since
     qint64 pressedAt = 0;
     KeptFocus focus;
@@ -501,6 +521,8 @@ std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first, 
 void TypedAhead::inTurn(std::function<void()> act) { hands().inTurn(std::move(act)); }
 
 bool TypedAhead::waits() { return hands().mustWait(); }
+
+bool TypedAhead::isPaused() { return hands().isPaused(); }
 
 std::chrono::milliseconds TypedAhead::waited() { return std::chrono::milliseconds(hands().waited()); }
 

@@ -31,6 +31,8 @@ enum Click { Waits, GivesUp };
 // What comes another way, such as a document that is laid down, has its turn among them.
 void inTurn(std::function<void()> act);
 bool waits();
+// Something is under way that they would wait for.
+bool isPaused();
 // How long ago the key was pressed that is at work now.
 std::chrono::milliseconds waited();
 

@@ -29,7 +29,8 @@ static QString thingAt(const QWidget *widget, QPoint place)
     return {};
 }
 
-WaitingClick::WaitingClick(const QMouseEvent &press, const WaitingClick *before, bool isLeft)
+WaitingClick::WaitingClick(const QMouseEvent &press, const WaitingClick *before,
+                           const std::function<bool(const DropDown &list)> &isLeft)
     : widget(DropDown::pressedAt(press.globalPosition().toPoint(), isLeft))
     , from(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , to(from)

@@ -3,7 +3,9 @@
 #include <QEvent>
 #include <QPointer>
 #include <QWidget>
+#include <functional>
 
+class DropDown;
 class QMouseEvent;
 
 // A view of several things, such as rooms or days, tells which one stands at a place in it.
@@ -24,8 +26,9 @@ bool isClicking();
 class WaitingClick
 {
 public:
-    // The click before, unless something was typed since; and whether a key that leaves the field still waits.
-    WaitingClick(const QMouseEvent &press, const WaitingClick *before, bool isLeft);
+    // The click before, unless something was typed since; and whether what still waits closes a list.
+    WaitingClick(const QMouseEvent &press, const WaitingClick *before,
+                 const std::function<bool(const DropDown &list)> &isLeft);
 
     // What it is meant for stands below a list.
     bool isCovered() const;
@@ -46,13 +49,14 @@ public:
     bool isDown() const { return !isReleased; }
 
     const QWidget *at() const { return widget; }
+    // Who gets the focus.
+    QWidget *taker() const;
     // Where a button is off, its name.
     QString name() const;
     bool stands() const;
     void press() const;
 
 private:
-    QWidget *taker() const;
     void send(QEvent::Type type, QPointF place) const;
 
     QPointer<QWidget> widget;

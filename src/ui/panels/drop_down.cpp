@@ -29,7 +29,7 @@ void DropDown::open(Wish wish)
         typing->installEventFilter(this);
 }
 
-QWidget *DropDown::pressedAt(QPoint place, bool isLeft)
+QWidget *DropDown::pressedAt(QPoint place, const std::function<bool(const DropDown &list)> &isLeft)
 {
     auto *top = QApplication::widgetAt(place), *list = top;
     while (list && !qobject_cast<DropDown *>(list))
@@ -38,7 +38,7 @@ QWidget *DropDown::pressedAt(QPoint place, bool isLeft)
     if (!opened)
         return top;
     const bool isSeen = !opened->unseen.isValid() || opened->unseen.hasExpired(underway);
-    if (isSeen && !isLeft)
+    if (isSeen && !isLeft(*opened))
         return top;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
     top = QApplication::widgetAt(place);
@@ -58,8 +58,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (isKey && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         // Beside another field it was only to be looked at, and Esc is for the screen.
-        const auto *typing = qobject_cast<QWidget *>(object);
-        const bool isOwn = field->isAncestorOf(typing) || isAncestorOf(typing);
+        const bool isOwn = this->isOwn(qobject_cast<QWidget *>(object));
         if (event->type() == QEvent::ShortcutOverride) {
             event->setAccepted(isOwn); // before it is a short key of the screen
             return isOwn;

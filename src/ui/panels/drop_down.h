@@ -15,9 +15,11 @@ public:
     enum Wish { Asked, Unasked };
     void open(Wish wish = Asked);
     void close() { takeAway(); }
-    // What a press is meant for: what stands below a list that nobody can have seen yet, or whose field was left by a
-    // key that still waits.
-    static QWidget *pressedAt(QPoint place, bool isLeft);
+    // What a press is meant for: what stands below a list that nobody can have seen yet, or that a key or click closes
+    // that still waits.
+    static QWidget *pressedAt(QPoint place, const std::function<bool(const DropDown &list)> &isLeft);
+    // Whoever goes there leaves the list open.
+    bool isOwn(const QWidget *place) const { return field->isAncestorOf(place) || isAncestorOf(place); }
 
 Q_SIGNALS:
     void givenUp(); // by Esc

@@ -99,6 +99,7 @@ void OCContainer::setOpen(bool now)
     if (open == now)
         return;
     open = now;
+    before = Occasion::last();
     KeyTarget::get();
     // What stands inside leaves first, so that the whole hears what its parts had to say.
     if (!now)
@@ -150,6 +151,12 @@ OCContainer *OCContainer::around(const QWidget *widget)
         if (auto *container = qobject_cast<OCContainer *>(parent))
             return container;
     return nullptr;
+}
+
+bool OCContainer::isNew(const QWidget *widget)
+{
+    const auto *part = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : around(widget);
+    return part && part->before.isLast();
 }
 
 void OCContainer::rest()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/occasion.h"
+
 #include <QElapsedTimer>
 #include <QFrame>
 #include <QIcon>
@@ -42,6 +44,8 @@ public:
     static bool isSecondEnter(const QWidget *place);
     static void endRest(const QWidget *place);
     static OCContainer *around(const QWidget *widget);
+    // Nobody has typed or clicked since the part of the screen came that the widget stands in.
+    static bool isNew(const QWidget *widget);
 
 Q_SIGNALS:
     // Follows opened() and closed().
@@ -60,6 +64,7 @@ private:
     void outshine();
 
     bool open = false;
+    Occasion before; // it came
     bool ordered = false;
     QList<QPointer<QPushButton>> outshone;
     bool rests = false;

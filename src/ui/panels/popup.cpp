@@ -223,6 +223,12 @@ std::optional<std::chrono::milliseconds> Popup::unreadFor()
     return std::chrono::milliseconds(panel->unread.elapsed());
 }
 
+bool Popup::isUnreadBeside(const QWidget *pressed)
+{
+    const auto *panel = panelAround(QApplication::focusWidget());
+    return unreadFor() && panel->mode == Modal && !panel->contains(pressed);
+}
+
 void Popup::setRead()
 {
     if (auto *panel = panelAround(QApplication::focusWidget()))

@@ -24,6 +24,8 @@ public:
     static void focusLater(QWidget *below);
     // How long the panel with the focus stands there, if it didn't open within a key or click and nobody has read it.
     static std::optional<std::chrono::milliseconds> unreadFor();
+    // Such a panel, beside which this was pressed.
+    static bool isUnreadBeside(const QWidget *pressed);
     static void setRead();
     // Puts a note about this widget above everything but such a panel.
     static void raiseNote(QWidget *note, const QWidget *about);

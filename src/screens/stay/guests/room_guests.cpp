@@ -70,7 +70,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
     connect(scanner, &QPushButton::clicked, this, [this] {
         this->ways.take();
-        scans << (TypedAhead::waits() ? Scan() : Scan{at(this->ways.shown()), identity->asking()});
+        scans << (TypedAhead::isPaused() ? Scan() : Scan{at(this->ways.shown()), identity->asking()});
         QTimer::singleShot(4000, this, [this] {
             for (auto &scan : scans)
                 scan.due.reset();
