@@ -356,8 +356,6 @@ private Q_SLOTS:
             journey.shows(hotel.cell("select rmno from master_base where rsv_id = 10101 and rmno <> ''").toString()));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
-        QVERIFY(journey.shows(journey.text("folio_post")));
-        journey.key("Alt+5");
         QVERIFY(journey.click(journey.text("resrv_cancel")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X0");
         QCOMPARE(hotel.cell("select count(*) from given_up where rsv_id = 10101").toInt(), 2);
