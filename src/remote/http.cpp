@@ -95,9 +95,13 @@ QNetworkRequest request(const QUrl &url, const Options &options)
     return request;
 }
 
+QString named(const QUrl &url) { return url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery); }
+
 Transfer await(QNetworkReply *reply, Done done, const Options &options, const QIODevice *posted = nullptr)
 {
-    const auto address = reply->url().toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery);
+    const auto address = named(reply->url());
+    QObject::connect(reply, &QNetworkReply::redirected, reply,
+                     [address](const QUrl &to) { qCWarning(log).noquote() << address << "redirects to" << named(to); });
     auto timedOut = std::make_shared<bool>(false);
     if (options.timeout.count() > 0) {
         auto *limit = new QTimer(reply); // and ends with it, as a single shot wouldn't
@@ -154,8 +158,7 @@ bool Transfer::isSilent() const
 
 Transfer get(const QUrl &url, Done done, const Options &options)
 {
-    qCInfo(log).noquote().nospace() << "加载:" << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery)
-                                    << " 超时设置:" << options.timeout.count();
+    qCInfo(log).noquote().nospace() << "加载:" << named(url) << " 超时设置:" << options.timeout.count();
     return await(sent(options, [&](auto *manager) { return manager->get(request(url, options)); }), std::move(done),
                  options);
 }
