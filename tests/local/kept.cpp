@@ -7,6 +7,8 @@
 
 #include <QTemporaryDir>
 #include <QTest>
+#include <csignal>
+#include <sys/resource.h>
 
 class TestKept : public QObject
 {
@@ -47,6 +49,27 @@ private Q_SLOTS:
         QVERIFY2(Kept::versions("ann") == versions, "it is the same piece of work");
         Kept::keep("ann", "2", "third");
         QCOMPARE(Kept::all("ann"), QVariantList{"third"});
+    }
+
+    // Not even the key has room.
+    void aDiskThatIsFullFromTheStart()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        setUncaughtErrorHandler([](const QString &) {});
+        Kept::retryAfter = std::chrono::milliseconds(20);
+        Kept::all("ann"); // makes the file
+        signal(SIGXFSZ, SIG_IGN);
+        rlimit size;
+        getrlimit(RLIMIT_FSIZE, &size);
+        const auto room = std::exchange(size.rlim_cur, 0);
+        setrlimit(RLIMIT_FSIZE, &size);
+        for (const auto *key : {"1", "2", "3"})
+            Kept::keep("ann", key, key);
+        size.rlim_cur = room;
+        setrlimit(RLIMIT_FSIZE, &size);
+        QTRY_COMPARE(Database::of("Kept.db").value("SELECT count(*) FROM KeptWork"), 3);
+        QCOMPARE(Kept::all("ann"), QVariantList({"3", "2", "1"}));
     }
 
     void oneAtATime()

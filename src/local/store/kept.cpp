@@ -90,16 +90,18 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
 
 void writeLate()
 {
-    const auto behind = unwritten;
-    for (auto owner = behind.begin(); owner != behind.end(); ++owner)
-        for (auto late = owner->begin(); late != owner->end(); ++late) {
-            const auto &[what, version, replaced] = *late;
-            if (idOf(owner.key(), late.key()) != replaced) // another program has kept something newer
-                unwritten[owner.key()].remove(late.key());
-            else if (write(owner.key(), late.key(), what.isValid() ? amf::encode(what) : QByteArray()).isEmpty() &&
-                     what.isValid())
-                writtenLate.insert({owner.key(), late.key()}, {idOf(owner.key(), late.key()), version});
-        }
+    QMap<int, Place> behind; // the oldest first
+    for (auto owner = unwritten.cbegin(); owner != unwritten.cend(); ++owner)
+        for (auto late = owner->cbegin(); late != owner->cend(); ++late)
+            behind.insert(-late->version, {owner.key(), late.key()});
+    for (const auto &place : std::as_const(behind)) {
+        const auto &[owner, key] = place;
+        const auto [what, version, replaced] = unwritten[owner][key];
+        if (idOf(owner, key) != replaced) // another program has kept something newer
+            unwritten[owner].remove(key);
+        else if (write(owner, key, what.isValid() ? amf::encode(what) : QByteArray()).isEmpty() && what.isValid())
+            writtenLate.insert(place, {idOf(owner, key), version});
+    }
 }
 
 void remember(const QString &owner, const QString &key, const QVariant &what)
@@ -111,7 +113,8 @@ void remember(const QString &owner, const QString &key, const QVariant &what)
         again = new QTimer(QCoreApplication::instance());
         QObject::connect(again, &QTimer::timeout, writeLate);
     }
-    again->start(Kept::retryAfter);
+    if (!again->isActive())
+        again->start(Kept::retryAfter);
 }
 
 QVariantList read(const QList<KeptWork> &rows)

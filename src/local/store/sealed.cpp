@@ -24,15 +24,18 @@ QByteArray readKey()
     if (file.open(QFile::ReadOnly)) {
         if (const auto key = file.read(keySize); key.size() == keySize)
             return key;
+        QFile::remove(path + ".damaged");
         file.rename(path + ".damaged"); // whoever finds something sealed with it tells the user
         file.setFileName(path);
     }
     const auto key = randomBytes(keySize);
     QDir().mkpath(storageFolder());
-    if (!file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner) ||
-        file.write(key) != key.size() || !file.flush())
+    if (!file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
         return {};
-    return key;
+    if (file.write(key) == key.size() && file.flush())
+        return key;
+    QFile::remove(path); // the disk is full, and half a key would be in the way of the next one
+    return {};
 }
 
 // AES-256 in GCM, which also tells whether anything was changed. Seals when it gets no tag to compare with.
