@@ -94,17 +94,16 @@ void charge(const CardView &view, const Done &done)
         auto change = view.change("card_charge_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
         change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::saveAccountChargeOwn(
-                view.card.cardBase.innerCardNo, accountOf(view), view.card.cardBase.password, sum,
-                typed["code"].toString(), {}, "", {}, {}, begun, "", typed["remark"].toString(),
-                {login(),
-                 [=](const CardAccount &) {
-                     done();
-                     sayInPassing(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
-                 }},
-                failed);
+            CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
+                                                    view.card.cardBase.password, sum, typed["code"].toString(), {}, "",
+                                                    {}, {}, begun, "", typed["remark"].toString(),
+                                                    {login(), [done](const CardAccount &) { done(); }}, failed);
         };
-        change(charged, charged);
+        const auto tell = [=] {
+            charged();
+            sayInPassing(LanguageUtil::getMessage(Language::text("card_charge_success"), sum));
+        };
+        change({login(), tell}, charged);
     };
     auto *dialog = new FormDialog(
         "card_charge_tile", QVariantMap(),

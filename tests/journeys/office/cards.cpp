@@ -54,6 +54,13 @@ private Q_SLOTS:
         QVERIFY(journey.click("Dinner") && journey.click(journey.text("print_label")));
         QVERIFY(confirm(journey) && journey.waitsFor([&] { return !journey.prints().isEmpty(); }));
 
+        // The day that was looked for is of no concern with another card.
+        QVERIFY(journey.goTo(journey.text("biz_date")));
+        journey.type("20200101\t");
+        QVERIFY(journey.hides("Dinner") && journey.click(journey.text("home")) && openCard(journey, "V80002"));
+        QVERIFY(journey.shows("zhou"));
+        QVERIFY(journey.click(journey.text("home")) && openCard(journey));
+
         // Points for a night
         QVERIFY(journey.click(journey.text("list_mem_point_label")) && journey.shows("9000.00"));
         QVERIFY(journey.click(journey.text("jifeng_exchange")));

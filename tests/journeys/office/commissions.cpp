@@ -47,6 +47,11 @@ private Q_SLOTS:
         journey.type("\tC20\t");
         QVERIFY(journey.shows("3 × 51.00 = 153.00"));
         journey.picture("stay");
+        QVERIFY(journey.goTo(journey.text("cms_real_charge_label")));
+        journey.key("Delete"); // which is no commission of nothing
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("not_is_null")));
+        QTest::qWait(500); // whoever has read it types on then
+        journey.type("153");
         QVERIFY(journey.click(journey.text("okLabel")) && journey.click(journey.text("yesLabel"))); // beside the other
         QVERIFY(journey.hides(journey.text("okLabel")));
         QVERIFY(journey.shows("153.00"));
