@@ -220,6 +220,27 @@ private Q_SLOTS:
         hotel->store.run("delete from room_out");
     }
 
+    // The room is for other days meanwhile, and then for all of them again.
+    void whoDidntComeIsTakenBack()
+    {
+        reserve(0, 2, 2, 4);
+        const auto reservation = [&] {
+            return cell("select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
+                        "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
+        };
+        ask(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{host.toDouble()});
+        QCOMPARE(states(), "NR");
+        QCOMPARE(reservation(), "1 2");
+        ask(FMasterFacadeService::updateMaster, HotelIds(),
+            *ask(FMasterFacadeService::findByMasterId, HotelIds(), guest));
+        QCOMPARE(refusal, "");
+        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
+        QCOMPARE(refusal, "");
+        QCOMPARE(states(), "RR");
+        QCOMPARE(reservation(), "1 4");
+        QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
+    }
+
     void whatHappensToTheRoomHappensToBoth()
     {
         reserve(2, 3, 2, 4);

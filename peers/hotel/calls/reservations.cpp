@@ -9,8 +9,9 @@ void countRooms(Call &call, const QVariant &reservation)
 {
     call.store.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
                    "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
-                   "not in ('X', 'N')) where id = ?1",
+                   "not in ('X', 'N')) where id = ?1 and sta = 'R'",
                    {reservation});
+    followRooms(call, reservation.toDouble());
 }
 void countRoomsBeside(Call &call, double room)
 {
@@ -221,7 +222,6 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
         throw Refusal{call.say("该预留已排房", "Rooms of this block are arranged already")};
     call.store.run("delete from rsv_src where id = ?", {id});
     countRooms(call, accnt);
-    followRooms(call, accnt);
     return stayOf(call.store, accnt);
 }
 
@@ -273,8 +273,7 @@ void markNoShow(Call &call, double id)
     giveUp(call, id, "N", missing);
     for (const auto &stay : rooms)
         chooseMain(call, value(stay, "id").toDouble());
-    if (goesOn)
-        countRooms(call, id);
+    countRoomsBeside(call, id);
 }
 
 Methods reservationMethods()
@@ -292,8 +291,10 @@ Methods reservationMethods()
         } catch (const Refusal &) { // somebody else has that number now
             call.store.run("update master_base set rmno = '' where id = ?", {id});
         }
-        if (stay->rsvId != stay->id)
+        if (stay->rsvId != stay->id) {
+            priceNights(call, id);
             return demandSale(call, id);
+        }
         for (const auto &block : call.store.find<RsvSrc>("accnt = ? and rmnum > 0", {id}))
             demandSale(call, *stay, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
     };
@@ -350,7 +351,6 @@ Methods reservationMethods()
              call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
              chooseMain(call, id);
              countRoomsBeside(call, id);
-             followRooms(call, id);
              return stayOf(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",

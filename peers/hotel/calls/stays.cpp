@@ -136,6 +136,7 @@ void comeBack(Call &call, double id)
                    "room_sta in ('O', 'S')",
                    {id});
     demandRoom(call, id);
+    priceNights(call, id);
 }
 
 void moveIn(Call &call, double id)
@@ -513,6 +514,7 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
     if (main == id)
         throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
     moveFolio(call, id, main);
+    followRooms(call, main);
     return stayOf(call.store, main);
 }
 
