@@ -1,7 +1,11 @@
 #include "hotel/company/company_search.h"
 
 #include "hotel/calls/sql.h"
+#include "hotel/system/code_service.h"
+#include "local/codes/code_rows.h"
+#include "local/codes/code_texts.h"
 #include "local/options.h"
+#include "remote/background.h"
 
 QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch)
 {
@@ -46,4 +50,16 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
                      " ) "
                      " )) ";
     return condition;
+}
+
+// The hotel knows companies that came since this workstation has read its tables.
+void MivoUtil::companyName(const QString &id, const Reply<QString> &name)
+{
+    const auto known = translateToLocalLanguage("company_base", id);
+    const auto help = codeRow<SysHelp>("code = 'searchCompanyProfile' ORDER BY listOrder");
+    if (known != id || !help || help->translateSql.trimmed().isEmpty())
+        return name(known == id ? QString() : known);
+    const Background background({name, [name](const Fault &) { name({}); }});
+    CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
+                                    {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "base/reply.h"
 
 namespace MivoUtil {
 
@@ -11,5 +11,8 @@ QString companyCondition(const QString &kinds, const QString &typed, bool isGrou
 // What every search for companies, travel agents and booking centres adds to its condition: the profiles that this
 // hotel may see, or those of the hotel group.
 QString companyIsGroupSearchFilterSql(bool isGroupSearch = false);
+
+// Nothing where nobody knows it.
+void companyName(const QString &id, const Reply<QString> &name);
 
 } // namespace MivoUtil

@@ -4,10 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/company/company_search.h"
-#include "hotel/system/code_service.h"
-#include "local/codes/code_rows.h"
 #include "local/codes/code_texts.h"
-#include "remote/background.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/theme.h"
@@ -44,18 +41,6 @@ QString factsOf(const QVariant &company)
     return lines + "</p>";
 }
 
-// The hotel knows companies that came since this workstation has read its tables.
-void companyName(const QString &id, const Reply<QString> &name)
-{
-    const auto known = MivoUtil::translateToLocalLanguage("company_base", id);
-    const auto help = codeRow<SysHelp>("code = 'searchCompanyProfile' ORDER BY listOrder");
-    if (known != id || !help || help->translateSql.trimmed().isEmpty())
-        return name(known == id ? QString() : known);
-    const Background background({name, [name](const Fault &) { name({}); }});
-    CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
-                                    {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
-}
-
 } // namespace
 
 const CodeList &CompanyInput::list()
@@ -69,7 +54,7 @@ const CodeList &CompanyInput::list()
                      {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindText(company); }}}},
         .found = true,
         .hidesCode = true,
-        .translate = companyName,
+        .translate = MivoUtil::companyName,
         .controls = [](SuggestDataGrid *panel) {
             return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes();
         }};

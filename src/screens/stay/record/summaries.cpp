@@ -3,6 +3,7 @@
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/company/company_search.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/rate/rate_kind.h"
@@ -113,9 +114,22 @@ public:
         , tonight(std::move(tonight))
     {
         connect(&stay, &ShownStay::replaced, this, &RateSummary::askTonight);
+        connect(&stay, &ShownStay::replaced, this, &RateSummary::askPartner);
     }
 
 private:
+    // A company that this workstation doesn't know yet stands there as its number.
+    void askPartner()
+    {
+        latestName.forget();
+        if (stay->companyDes.toDouble() > 0)
+            MivoUtil::companyName(stay->companyDes,
+                                  {this, latestName([this](const QString &name) {
+                                       if (!name.isEmpty())
+                                           stay.learn([name](FMasterDto &stay) { stay.companyDes = name; });
+                                   })});
+    }
+
     void askTonight()
     {
         *tonight = Money();
@@ -134,7 +148,7 @@ private:
     }
 
     std::shared_ptr<Money> tonight;
-    Latest latest;
+    Latest latest, latestName;
 };
 
 } // namespace
