@@ -27,7 +27,7 @@ QString everybodyIn(Call &call, const QList<Num> &accounts)
 {
     return call.store
         .cell(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) from master_base m join master_base s on "
-                             "s.master_id = m.master_id and s.sta <> 'D' and (s.sta <> 'R' or m.sta = 'R') where m.id "
+                             "s.master_id = m.master_id and s.sta <> 'D' and (s.sta = 'R') = (m.sta = 'R') where m.id "
                              "in (%1)")
                   .arg(FolioRequest::listed(accounts)))
         .toString();
