@@ -87,12 +87,13 @@ select m.id, m.id as master_id, m.rmtype, coalesce(nullif(m.up_rmtype, ''), m.rm
         date(r.arr)) as arr, date(r.dep) as dep from room_stay r join master_base m on m.id = r.id union all
 select b.id, b.accnt, b.rmtype, coalesce(nullif(b.up_rmtype, ''), b.rmtype), '', b.ratecode, b.real_rate, m.mktact_code,
     date(b.rsv_arr_date), date(b.rsv_dep_date) from rsv_src b join master_base m on m.id = b.accnt;
--- The night that comes next, or the last one; its price is the one that stands on the stay or block. Who has a room by the hour has a
--- price of their own, also after nights.
+-- The night that comes next, or the last one; its price is the one that stands on the main guest's stay or the block. Who has a room by
+-- the hour has a price of their own, also after nights.
 drop view if exists next_night;
 create view next_night as select rsv_src_id, ratecode, nego_rate + 0 as nego_rate, real_rate + 0 as real_rate,
     min(iif(rsv_date >= biz_date, 0, 1e9) + abs(julianday(rsv_date) - julianday(biz_date)))
-from rsv_rate, business_day where type = 'RMFEE' and rsv_src_id not in (select id from master_base where rsv_class = 'D') group by 1;
+from rsv_rate, business_day where type = 'RMFEE' and rsv_src_id not in (select id from master_base where rsv_class = 'D' or
+    master_id <> id) group by 1;
 -- What a night costs in the end: less what an activity takes off, and nothing when points have paid it.
 drop view if exists night_price;
 create view night_price as
