@@ -263,10 +263,15 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
         return gone();
     }
     const auto id = block.id;
-    const auto forget = [&stay, id, gone](const FMasterDto &) {
-        stay.learn([id](FMasterDto &reservation) {
+    const auto forget = [&stay, id, gone](const FMasterDto &now) {
+        stay.learn([id, now, before = stay.loaded().masterBase](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
-            reservation.masterBase.rmnum = allRooms(reservation); // the days are still to be saved
+            auto &base = reservation.masterBase;
+            base.rmnum = allRooms(reservation);
+            // The days that the hotel has left as they were are still to be saved, and what was typed stays.
+            for (const auto day : {&MasterBase::arr, &MasterBase::dep, &MasterBase::cutoffDate})
+                if (base.*day == before.*day)
+                    base.*day = now.masterBase.*day;
         });
         gone();
     };
