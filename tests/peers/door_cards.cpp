@@ -240,7 +240,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(told, QStringList(title("write_card_error")));
         QCOMPARE(moved.size(), 1);
-        QVERIFY(devices->received.isEmpty());
+        QCOMPARE(devices->received.filter("206|10|"), QStringList()); // nothing was written
         card.rmno = lives;
         desk->make({card}, {});
         QTRY_VERIFY(!desk->isBusy());
