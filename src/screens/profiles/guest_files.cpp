@@ -234,7 +234,8 @@ GuestClient::Form::Table GuestClient::table()
         .fields = guestFields().form({"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo",
                                       "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
                                       "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation",
-                                      "guestType.saleman", "guestType.membershipNo", "street"}),
+                                      "guestType.saleman", "guestType.membershipNo"}) +
+                  QList<FormField>{{"street", "address_colon", line()}}, // beside the list there is no room for more
         .fresh =
             [] {
                 GuestFile file;

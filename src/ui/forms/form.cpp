@@ -100,8 +100,11 @@ FormLayout::Widths FormLayout::widths(int width) const
     int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
                (2 * columns - 1) * scaled(measures.horizontalGap) -
                std::accumulate(result.captions.begin(), result.captions.end(), 0);
-    // The fields share the room evenly, so the widest of them says how much they need.
-    const int widest = columns > 0 ? *std::max_element(result.fields.begin(), result.fields.end()) : 0;
+    // The fields share the room evenly, so the widest of them says how much they need. Long texts break their lines.
+    int widest = 0;
+    for (const auto &pair : pairs)
+        if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
+            widest = std::max(widest, pair.field->sizeHint().width());
     result.gap = scaled(measures.horizontalGap);
     // One that ends its row has the room beside it.
     int tight = 0;
