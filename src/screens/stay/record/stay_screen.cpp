@@ -18,6 +18,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QTimer>
 
 namespace {
@@ -128,6 +129,8 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
                 side->ensureWidgetVisible(page.summary, 0, 0);
     };
     connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
+    // Those above it grow when the hotel answers.
+    connect(side->verticalScrollBar(), &QScrollBar::rangeChanged, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         kind.shared = stay.shared();
         askMainGuest();
