@@ -1,22 +1,33 @@
 #include "hotel/texts/language_service.h"
 
 #include "base/text/language.h"
+#include "hotel/staff/session.h"
 
+#include <QPointer>
 #include <QTimer>
 
 #include "moc_language_service.cpp"
 
 RECORDS(Lang)
 
+namespace {
+
+struct Translation
+{
+    QString text;
+    QList<Reply<>> waiting;
+};
+QHash<QString, Translation> known; // by language, hotel group and text
+
+} // namespace
+
+void LangFacadeService::forgetTranslations() { known.clear(); }
+
 QString LangFacadeService::translated(const QString &text, Reply<> arrived)
 {
-    struct Translation
-    {
-        QString text;
-        QList<Reply<>> waiting;
-    };
-    static QHash<QString, Translation> known; // by language, hotel group and text
-
+    static QPointer<QObject> login; // others may have translated more since the last one
+    if (std::exchange(login, UserManager::whileLoggedIn()) != UserManager::whileLoggedIn())
+        forgetTranslations();
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
@@ -30,15 +41,19 @@ QString LangFacadeService::translated(const QString &text, Reply<> arrived)
     getThreadString(text,
                     {Language::object(),
                      [key](const QString &translation) {
-                         const auto waiting = std::exchange(known[key].waiting, {});
+                         const auto asked = known.find(key);
+                         if (asked == known.end())
+                             return; // forgotten since
+                         const auto waiting = std::exchange(asked->waiting, {});
                          if (translation.trimmed().isEmpty())
                              return;
-                         known[key].text = translation;
+                         asked->text = translation;
                          for (const auto &reply : waiting)
                              reply();
                      }},
                     {Language::object(), [key](const Fault &) {
-                         known[key].waiting.clear();
+                         if (const auto asked = known.find(key); asked != known.end())
+                             asked->waiting.clear();
                          QTimer::singleShot(60'000, Language::object(), [key] { known.remove(key); });
                      }});
     return text;

@@ -22,6 +22,7 @@ inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
 // A text that came from the server, in the language of the screen as far as that is known; a translation that comes
 // later is told to `arrived`. Each text is asked for once.
 QString translated(const QString &text, Reply<> arrived);
+void forgetTranslations(); // once they have changed
 } // namespace LangFacadeService
 
 // The server's copy of the texts on screen.

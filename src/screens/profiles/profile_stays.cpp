@@ -55,7 +55,8 @@ ProfileStays::ProfileStays(const char *from, const char *until)
                        amountColumn("production_rm", "profile_room_revenue", 95),
                        amountColumn("production_ttl", "profile_revenue", 70)},
            .identity = "accnt",
-           .search = {{"begin_date", new DateField, from}, {"end_date", new DateField, until, {.from = {from}}}},
+           .search = {{"begin_date", new DateField, from},
+                      {"end_date", new DateField, until, {.from = {.field = from, .isMutual = true}}}},
            .opensLoaded = true,
            .figures = {
                {"profile_room_revenue",

@@ -43,6 +43,7 @@ void editText(const QVariant &row, const Done &done)
 // The group's own rows of the table. Pages need an order.
 void findTranslations(const ListQuery &query, const ListAnswer &show)
 {
+    LangFacadeService::forgetTranslations(); // also after each change
     const auto from =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);

@@ -184,9 +184,13 @@ QString FieldTable::faultOf(const Row &field) const
 
 void FieldTable::limitRanges()
 {
-    for (const auto &row : rows)
-        if (auto *calendar = row.rules.from.field ? calendarOf(row.control) : nullptr)
-            calendar->selectableRange.rangeStart = value(row.rules.from.field).toDate();
+    for (const auto &row : rows) {
+        const auto &begin = row.rules.from;
+        if (auto *calendar = begin.field ? calendarOf(row.control) : nullptr)
+            calendar->selectableRange.rangeStart = value(begin.field).toDate();
+        if (auto *calendar = begin.isMutual ? calendarOf(control(begin.field)) : nullptr)
+            calendar->selectableRange.rangeEnd = value(row.name).toDate();
+    }
 }
 
 WideForm FieldTable::form(int pairsALine) const

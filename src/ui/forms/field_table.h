@@ -47,6 +47,7 @@ struct RangeBegin
 {
     const char *field = nullptr;
     const char *reversed = "begin_date_error";
+    bool isMutual = false; // its calendar offers no day after the end either
 };
 
 // What a field may say beside its place in the record, its caption and its control. Written with its name, FieldRules{

@@ -48,21 +48,23 @@ RsvLimitClient::RsvLimitClient()
     setRefreshEnable(true);
     auto *weekdays = new WeekdayBoxes;
     weekdays->setValue(WeekdayBoxes::everyDay);
-    limits = new ListView({.source =
-                               [this](const ListQuery &query, const Reply<Container> &show) {
-                                   RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(query.record<RsvLimitQueryDto>(),
-                                                                                      definition, query.page, "", show);
-                               },
-                           .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
-                                       {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
-                                       {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
-                                       {"overbook_num", "super_res_vy_super_res_set", 110},
-                                       {"percent", "percent_vy_super_res_set", 90}},
-                           .search = {{"room_type", roomTypes(), "roomType"},
-                                      {"date", new DateField, "startDate"},
-                                      {"to", new DateField, "endDate", {.from = {"startDate"}, .beside = true}},
-                                      {"week_k", weekdays, "day", {.wide = true}}},
-                           .pageSize = 20});
+    limits = new ListView(
+        {.source =
+             [this](const ListQuery &query, const Reply<Container> &show) {
+                 RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(query.record<RsvLimitQueryDto>(), definition,
+                                                                    query.page, "", show);
+             },
+         .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
+                     {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
+                     {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
+                     {"overbook_num", "super_res_vy_super_res_set", 110},
+                     {"percent", "percent_vy_super_res_set", 90}},
+         .search =
+             {{"room_type", roomTypes(), "roomType"},
+              {"date", new DateField, "startDate"},
+              {"to", new DateField, "endDate", {.from = {.field = "startDate", .isMutual = true}, .beside = true}},
+              {"week_k", weekdays, "day", {.wide = true}}},
+         .pageSize = 20});
     const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
     auto *actions =
         new ListActions(limits,
