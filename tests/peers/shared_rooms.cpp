@@ -5,6 +5,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/room/room_service.h"
+#include "hotel/room/rooms_sold.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
 
@@ -141,6 +142,28 @@ private Q_SLOTS:
             QVERIFY(value(row, "accnt").toDouble() != host.toDouble());
         QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), host.toString());
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
+    }
+
+    // Also where the hotel doesn't say how long the others have the room.
+    void theirRoomIsKeptForSomebodyElse()
+    {
+        reserve(0, 1, 0, 1);
+        checkIn(host);
+        hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
+                         "dep, datetime(dep, '1 day') from master_base where id = ?",
+                         {host.toDouble()});
+        const auto now = *ask(FMasterFacadeService::findByMasterId, HotelIds(), guest);
+        auto longer = now;
+        longer.masterBase.dep = day(2, 12);
+        for (const bool isKnown : {true, false}) {
+            if (!isKnown)
+                trouble(*hotel, "findByMasterId");
+            std::optional<QString> told;
+            findSoldOut(longer, now, {this, [&](const QString &full, bool) { told = full; }});
+            QTRY_VERIFY(told);
+            QVERIFY2(told->contains(rooms()), qPrintable(*told));
+        }
+        hotel->store.run("delete from master_base where id = 99003");
     }
 
     // Who comes later finds the room as it was reserved; whose check-out was a mistake is back in it.

@@ -108,11 +108,12 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
         const auto &base = stay.masterBase;
         const auto fault = roomFault(room, stay, now);
         answers->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != now.masterBase.rmno;
-        const auto goOn = [=](const FMasterDto &shared) {
-            sell(StayDesk::roomDays(shared));
+        const auto goOn = [=](const StayTime &days) {
+            sell(days);
             take(fault);
         };
-        StayDesk::loadRoom(now, {login, goOn}, {login, sellUnseen});
+        StayDesk::loadRoom(now, {login, [goOn](const FMasterDto &shared) { goOn(StayDesk::roomDays(shared)); }},
+                           {login, [goOn](const Fault &) { goOn({}); }});
     };
     FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, enter}, {login, sellUnseen});
 }
