@@ -332,7 +332,7 @@ void MasterQuickClient::load(int next, const Reply<> &shown)
 {
     const auto line = resrvDetailList.value(next);
     if (!(line.id > 0))
-        return;
+        return nextRoom.reset();
     StayDesk::load(line.id, false, {whileOpen(), latest([this, shown](const std::optional<FMasterDto> &stay) {
                                         const auto keysWait = std::exchange(nextRoom, nullptr);
                                         if (!stay)
