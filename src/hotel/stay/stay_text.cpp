@@ -48,9 +48,9 @@ void translatePageValues(FMasterDto &stay)
 
 QString roomIsOf(const FMasterDto &stay)
 {
-    return stay.isCoGuest()
-               ? LanguageUtil::getMessage(Language::text("room_is_of"), stay.valueMap["mainGuest"].toString())
-               : QString();
+    // By the room where the name isn't known yet.
+    const auto whose = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
+    return stay.isCoGuest() ? LanguageUtil::getMessage(Language::text("room_is_of"), whose) : QString();
 }
 
 static Money amount(const QString &text)
