@@ -219,7 +219,6 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
-    // Some rooms of a group arrive, the others don't.
     // The accessible room is the only one of its type.
     void aRoomIsRepairedBetweenTwoGuests()
     {
@@ -249,6 +248,7 @@ private Q_SLOTS:
         QCOMPARE(closed(6), closed(8) + 1);
     }
 
+    // Some rooms of a group arrive, the others don't.
     void aGroupGoesOnWithWhoHasCome()
     {
         QCOMPARE(sell("SK", 3, 0, 2), "");

@@ -145,7 +145,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     awaitedAnswers = 0;
     whenKnown = {};
     block = shownBlock;
-    stored = received;
+    loaded = received;
     if (guest)
         guest = &GuestKind::of(stay());
     flag = kind().flag;

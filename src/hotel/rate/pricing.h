@@ -201,7 +201,7 @@ private:
     int block = -1;
     QTime usualDeparture;
     char flag = 0;                            // of the category that was handled last
-    FMasterDto stored;                        // as the hotel has it
+    FMasterDto loaded;                        // as the hotel has it
     Question asked;                           // what the price belongs to
     QList<std::pair<Question, Offer>> prices; // that the hotel has told for this record
     Money accepted;                           // the price that was allowed last

@@ -308,7 +308,7 @@ void Pricing::confirmRatecode(const Reply<> &allowed)
     const auto code = part().ratecode;
     const bool isTaken = block < 0 ? !isNew()
                                    : !isOpen(stay(), stay().rsvSrcList[block]) || StayLocks(stay()).rate ||
-                                         !isRatecodeNew(stay(), block, stored);
+                                         !isRatecodeNew(stay(), block, loaded);
     // One that is missing is asked for otherwise.
     if (code.isEmpty() || isTaken)
         return allowed();

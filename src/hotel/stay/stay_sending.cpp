@@ -575,8 +575,8 @@ void StayDesk::settleDays(Num reservation, const Reply<> &done, const Reply<Faul
             return done();
         auto left = *now;
         sumBlocks(left);
-        const auto daysOf = [](const MasterBase &base) { return std::pair(base.arr.date(), base.dep.date()); };
-        if (daysOf(left.masterBase) == daysOf(now->masterBase))
+        const auto &is = left.masterBase, &was = now->masterBase;
+        if (is.arr.date() == was.arr.date() && is.dep.date() == was.dep.date())
             return done();
         send(left, {UserManager::whileLoggedIn(), [done](const FMasterDto &) { done(); }}, failed);
     };

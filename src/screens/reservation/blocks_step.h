@@ -33,7 +33,6 @@ private:
     void showValues();
     void deleteBlock();
     void confirmFrom(int index, int shown, const Reply<> &allowed);
-    // A code that was chosen for another company or category isn't sold for this one.
     bool refuseFaults();
     void lock();
 

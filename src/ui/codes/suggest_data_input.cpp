@@ -347,17 +347,18 @@ void SuggestDataInput::take()
     if (rows.isEmpty() && !list.multiple)
         return left();
     // What the hotel has stopped can't be ticked, and stays unless it was typed over.
-    QStringList stopped, typed;
-    if (list.multiple)
-        candidates.find(lastGood.first, &stopped);
-    candidates.find(text(), &typed);
-    stopped.removeIf([&](const QString &code) { return !typed.contains(code); });
-    kept = stopped.join(u',');
+    QStringList codes, typed;
+    if (list.multiple) {
+        candidates.find(lastGood.first, &codes);
+        candidates.find(text(), &typed);
+        codes.removeIf([&](const QString &code) { return !typed.contains(code); });
+    }
+    kept = codes.join(u',');
     if (!rows.isEmpty())
-        stopped.prepend(codesOf(list, rows));
+        codes.prepend(codesOf(list, rows));
     invalid.clear();
     acceptField(this); // it may be the one that stands there
-    show(stopped.join(u','), rows);
+    show(codes.join(u','), rows);
     report();
 }
 

@@ -47,7 +47,7 @@ SuggestDataInput *guestField()
     });
 }
 
-// Nobody's profile has no number.
+// Profile 0 is nobody's.
 ArAccountDto withoutNobody(ArAccountDto account)
 {
     if (account.profileId == u"0")
