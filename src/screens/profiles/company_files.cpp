@@ -11,7 +11,6 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
-#include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "screens/profiles/attached_files.h"
 #include "screens/profiles/profile_list.h"

@@ -1,6 +1,5 @@
 #include "screens/reservation/guest_step.h"
 
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"

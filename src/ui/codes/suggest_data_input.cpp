@@ -1,6 +1,5 @@
 #include "ui/codes/suggest_data_input.h"
 
-#include "base/occasion.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "local/codes/code_lists.h"

@@ -168,8 +168,7 @@ void CheckInScreen::confirmNights(const Reply<> &goOn)
     stay->stayRsvRate.clear(); // what was refused or cancelled doesn't travel with the next save
     const auto &before = stay.loaded();
     const auto &base = stay->masterBase;
-    const auto leaves = before.masterBase.dep;
-    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date())
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= before.masterBase.dep.date())
         return goOn();
     const auto lengthen = [this, goOn](const StayExtension &longer) {
         stay->masterBase.dep = longer.dep;

@@ -1,7 +1,6 @@
 #include "screens/stay/actions/stay_actions.h"
 
 #include "app/window/module_area.h"
-#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
 #include "hotel/guest/guest_registration.h"

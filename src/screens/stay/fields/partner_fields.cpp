@@ -2,7 +2,6 @@
 
 #include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
-#include "hotel/shared/constants.h"
 #include "remote/background.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
