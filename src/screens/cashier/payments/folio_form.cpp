@@ -233,8 +233,9 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                    }},
                   {this, [=, this](const Fault &fault) {
                        defaultButton()->setEnabled(true);
+                       const bool isTold = fault.again || Underway::isThere(fault); // by a message of its own
                        if (window()->focusWidget() == this) // the button, switched off, gave it away
-                           focusStart();
+                           isTold ? defaultButton()->setFocus(Qt::PopupFocusReason) : focusStart();
                        else if (auto *amount = qobject_cast<RetypedInput *>(window()->focusWidget()))
                            amount->selectAll(); // another one takes its place
                        // The hotel may have done it all the same, or a colleague was quicker: the lines behind tell.
@@ -245,7 +246,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                            close(false);
                            done({});
                        }
-                       if (fault.again || Underway::isThere(fault))
+                       if (isTold)
                            return void(MivoUtil::showFaultMessage(fault));
                        failure->setText(faultText(fault));
                        failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already

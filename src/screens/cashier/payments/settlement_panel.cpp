@@ -160,6 +160,8 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
         okBtn->setEnabled(true);
+        if (!rooms->isAncestorOf(window()->focusWidget())) // what else had it is switched off
+            okBtn->setFocus(Qt::TabFocusReason);
     };
     const auto failed = [=, this](const Fault &fault) {
         if (!goOn)
@@ -183,7 +185,6 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
                 return ended(*number);
             isInDoubt = true; // the folio is read again
             stop(Language::text("settle_lines_gone"));
-            okBtn->setFocus(Qt::TabFocusReason);
         };
         isUnheard ? FolioChanges::findSettlement(request(), {this, latest(judge)}, {this, failed}) : judge({});
     };
