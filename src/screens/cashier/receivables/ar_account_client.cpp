@@ -103,7 +103,7 @@ QWidget *ArAccountClient::makeEntries()
 {
     auto *page = new OCContainer;
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
-        if (!shown.openOnly)
+        if (!shown.openOnly || shown.chosen.size() != 1) // a late Enter opens no remark
             return;
         auto entry = toRecord<ArAccount>(row);
         const auto before = LineRemark::of(entry.taRemark);
