@@ -147,15 +147,29 @@ void FolioChanges::findSettlement(const FolioRequest &request, const Reply<std::
                                   const Reply<Fault> &failed)
 {
     const auto compare = [=](const QList<Account> &now) {
-        QList<Num> numbers;
-        for (const auto &line : now)
-            if (line.closeFlag == u"B" && request.lines.contains(line.id))
-                numbers.append(line.closeId);
-        const bool areTogether = !numbers.isEmpty() && numbers.count(numbers.first()) == request.lines.size();
-        found(areTogether ? std::optional(numbers.first()) : std::nullopt);
+        Num number;
+        for (const auto id : request.lines) {
+            const auto line = std::ranges::find(now, id, &Account::id);
+            if (line == now.end() || line->closeFlag != u"B" || (number.isSet() && line->closeId != number))
+                return found(std::nullopt);
+            number = line->closeId;
+        }
+        found(number);
     };
-    AccountFacadeService::listAccountByAccnt(request.accounts.first(), false, false,
-                                             {UserManager::whileLoggedIn(), compare}, failed);
+    listLines(request.accounts, false, {UserManager::whileLoggedIn(), compare}, failed);
+}
+
+void FolioChanges::listLines(QList<Num> rooms, bool openOnly, const Reply<QList<Account>> &listed,
+                             const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto room = rooms.takeFirst();
+    const auto goOn = [=](const QList<Account> &lines) {
+        if (rooms.isEmpty())
+            return listed(lines);
+        listLines(rooms, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }}, failed);
+    };
+    AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, goOn}, failed);
 }
 
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed)

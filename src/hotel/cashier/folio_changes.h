@@ -24,6 +24,8 @@ void changeLines(const QList<Account> &changed, const QString &text, const QDate
 void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);
 // That number, if one settlement has closed them all.
 void findSettlement(const FolioRequest &request, const Reply<std::optional<Num>> &found, const Reply<Fault> &failed);
+// Of each room with who shares it: a reservation doesn't list its rooms.
+void listLines(QList<Num> rooms, bool openOnly, const Reply<QList<Account>> &listed, const Reply<Fault> &failed);
 // Posted every night from then on, so a second one costs the guest more than once.
 void addFixedCharge(const FixedCharge &charge, const Reply<> &done, const Reply<Fault> &failed);
 

@@ -399,6 +399,7 @@ private Q_SLOTS:
         Journey journey("group");
         Store hotel(journey.folder.filePath("hotel.db"));
         journey.setOption("walkin/print_master_auto", "T");
+        hotel.run("insert into role_right values ('RECEPT', 'act!partout')");
         QVERIFY(begin(journey));
         journey.type("1\t");
         QVERIFY(rooms(journey, "SK", "6"));
@@ -445,11 +446,19 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("resrv_recover_rooms")));
         QVERIFY(journey.hides(cancelled));
 
-        // What each room owes.
+        // What each room owes, and pays from here.
+        hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '2020', '20', 33 "
+                  "from master_base where id = (select max(id) from master_base where sta = 'I')");
         journey.key("Alt+6");
         QVERIFY(journey.click("All folios"));
-        QVERIFY(journey.shows("0/0"));
+        QVERIFY(journey.shows("1/1") && journey.click("33.00"));
         journey.picture("folios");
+        journey.key("Alt+K");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QTest::qWait(1100); // what is pressed in one breath with the first keys doesn't count
+        journey.type("\n\n");
+        QVERIFY(journey.hides("33.00"));
+        QCOMPARE(hotel.cell("select close_flag from account where charge = 33"), "B");
     }
 };
 

@@ -132,6 +132,9 @@ FolioRequest SettlementPanel::request() const
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (boxes.isEmpty() || boxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
+    for (const auto &line : bill.lines) // may be those of a linked room
+        if (!request.accounts.contains(line.accnt))
+            request.accounts.append(line.accnt);
     return request;
 }
 
@@ -188,8 +191,7 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
         };
         isUnheard ? FolioChanges::findSettlement(request(), {this, latest(judge)}, {this, failed}) : judge({});
     };
-    AccountFacadeService::listAccountByAccnt(request().accounts.first(), false, true, {this, latest(look)},
-                                             {this, failed});
+    FolioChanges::listLines(request().accounts, true, {this, latest(look)}, {this, failed});
 }
 
 void SettlementPanel::show(const QString &sums, const std::function<void()> &goOn)
@@ -287,13 +289,7 @@ void SettlementPanel::press()
                                  }});
 }
 
-QList<Num> SettlementPanel::everybody() const
-{
-    auto accounts = request().accounts;
-    if (owner && !accounts.contains(owner->masterBase.id)) // in a linked room
-        accounts += owner->masterBase.id;
-    return FolioView{bill.stay}.sharedBy(accounts);
-}
+QList<Num> SettlementPanel::everybody() const { return FolioView{bill.stay}.sharedBy(request().accounts); }
 
 QList<Num> SettlementPanel::leaving() const { return lines.isEmpty() ? everybody() : QList<Num>(); }
 
