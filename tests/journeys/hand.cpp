@@ -94,7 +94,7 @@ QWidget *find(const QString &text)
 }
 
 // False while the program waits for the hotel and lets no press through.
-bool arrives(QWindow *window, QEvent::Type type, const std::function<void()> &press)
+bool arrives(QObject *taker, QEvent::Type type, const std::function<void()> &press, int patience = 0)
 {
     struct Presses : QObject
     {
@@ -107,9 +107,9 @@ bool arrives(QWindow *window, QEvent::Type type, const std::function<void()> &pr
         bool arrived = false;
     } presses;
     presses.type = type;
-    window->installEventFilter(&presses);
+    taker->installEventFilter(&presses);
     press();
-    return presses.arrived;
+    return presses.arrived || (patience > 0 && QTest::qWaitFor([&] { return presses.arrived; }, patience));
 }
 
 // Whether the keys before are all pressed and the program takes the next one; this one does nothing.
@@ -143,9 +143,12 @@ bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
         return false;
     auto *window = widget->window()->windowHandle();
     // Else the click would wait behind the keys, and come once more when it is tried again.
-    return (window->type() == Qt::Tool || isReady(window)) && arrives(window, QEvent::MouseButtonPress, [&] {
-               QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), *place));
-           });
+    if (window->type() != Qt::Tool && !isReady(window))
+        return false;
+    const auto at = widget->mapTo(widget->window(), *place);
+    auto *taker = widget->window()->childAt(at);
+    const auto press = [&] { QTest::mouseClick(window, Qt::LeftButton, {}, at); };
+    return taker && arrives(taker, QEvent::MouseButtonPress, press, 2000); // it may wait for a screen that opens
 }
 
 // The text left of the field that has the focus.
