@@ -1,6 +1,7 @@
 #include "hotel/guest/known_guest.h"
 
 #include "hotel/guest/guest_registration.h"
+#include "local/options.h"
 
 #include <span>
 
@@ -143,6 +144,14 @@ bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool 
     return isForgotten;
 }
 
+void MasterUtil::giveBack(FMasterDto &guest, const FMasterDto &former)
+{
+    for (const auto fields : {std::span<const char *const>(personal), {ofDocument}, {contacts}})
+        for (const auto *name : fields)
+            if (isEmpty(guestField(guest, name)))
+                setGuestField(guest, name, guestField(former, name));
+}
+
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
 
 bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
@@ -150,9 +159,14 @@ bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
     const auto before = guest.masterGuest;
     if (!forgetFormer(guest, former))
         return false;
-    if (!isKnown(former.masterGuest))
+    auto &now = guest.masterGuest;
+    if (isKnown(former.masterGuest)) {
+        now.sex = option("walkin", "default_sex");
+        now.nation = "CN";
+    } else {
         for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
-            guest.masterGuest.*field = before.*field;
+            now.*field = before.*field;
+    }
     return true;
 }
 

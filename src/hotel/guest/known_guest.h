@@ -17,9 +17,11 @@ void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value
 // another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
 // how to reach who made it; its rooms don't. Tells whether anything went.
 bool forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen = false);
-// The same where nothing but the name is asked for: if no more was known of the former one, sex and nationality are the
-// form's own, and stay.
+// The same where nothing but the name is asked for. Sex and nationality are then those that each form begins with, or
+// begin with them again.
 bool forgetNamed(FMasterDto &guest, const FMasterDto &former);
+// It was the same guest after all: what isn't typed yet is there again.
+void giveBack(FMasterDto &guest, const FMasterDto &former);
 // Whether a person is known, and not only a name.
 bool isKnown(const MasterGuest &guest);
 // Whether it may be the same person, whose name may stand in Latin letters here and in others there.

@@ -3,9 +3,11 @@
 #include "base/text/string_utils.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 #include <QTimer>
@@ -21,6 +23,7 @@ BookerNames::BookerNames(ShownStay &stay)
         latest.forget();
         isSplitting = false;
         waiting = {};
+        corrected.clear();
         known = *this->stay;
     });
 }
@@ -46,7 +49,8 @@ void BookerNames::bookerLeft()
 void BookerNames::splitName()
 {
     const auto name = guestName->text();
-    forgetFormer(name);
+    if (!isKnown())
+        forgetFormer(name);
     const auto take = latest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
         isSplitting = false;
@@ -72,6 +76,41 @@ void BookerNames::forgetFormer(const QString &name)
     if (MasterUtil::forgetNamed(now, known))
         stay->masterGuest = now.masterGuest;
     known = now;
+}
+
+bool BookerNames::isKnown() const
+{
+    const auto &now = stay.shared()->masterGuest, &before = stay.loaded().masterGuest;
+    return !stay.shared()->isNew() && MasterUtil::isKnown(before) && now.idNo == before.idNo &&
+           now.profileId.orZero() == before.profileId.orZero();
+}
+
+void BookerNames::whenNamed(const Reply<> &next)
+{
+    if (!isKnown() || stay->masterGuest.name == corrected)
+        return next();
+    rename(*stay, stay.loaded(), {this, [this, next](const FMasterDto &guest) {
+                                      corrected = guest.masterGuest.name;
+                                      stay->masterGuest = guest.masterGuest;
+                                      known = *stay;
+                                      next();
+                                  }});
+}
+
+void BookerNames::rename(const FMasterDto &guest, const FMasterDto &former, const Reply<FMasterDto> &renamed,
+                         const Reply<> &givenUp)
+{
+    auto other = guest;
+    const auto &before = former.masterGuest;
+    if (!MasterUtil::forgetNamed(other, former) || !MasterUtil::isKnown(before))
+        return renamed(other);
+    TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, before.name),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {UserManager::whileLoggedIn(),
+                    [=](TheAlert::Button pressed) {
+                        pressed == TheAlert::CANCEL ? givenUp() : renamed(pressed == TheAlert::YES ? other : guest);
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES});
 }
 
 void BookerNames::whenSplit(const Reply<> &next)

@@ -16,8 +16,17 @@ public:
     void bookerLeft();
     // The guest has another name, and needs its Latin form.
     void splitName();
-    // For a save: goes on once the Latin form is there, or after some seconds.
+    // Somebody else is to be taken over, of whom more is known than the name.
+    void forgetFormer(const QString &name);
+    // For a save: goes on once the user has said who the guest with another name is.
+    void whenNamed(const Reply<> &next);
+    // Goes on once the Latin form is there, or after some seconds.
     void whenSplit(const Reply<> &next);
+
+    // A guest has another name. Who was known by more than the former one may be somebody else now, of whom nothing is
+    // known: the user says so.
+    static void rename(const FMasterDto &guest, const FMasterDto &former, const Reply<FMasterDto> &renamed,
+                       const Reply<> &givenUp = {});
 
     // Why the guest's mobile number is refused.
     static QString mobileFault(const QVariant &number);
@@ -25,11 +34,13 @@ public:
     QLineEdit *const resrvName, *const guestName;
 
 private:
-    void forgetFormer(const QString &name);
+    // The record still has what the hotel knows of its guest.
+    bool isKnown() const;
 
     ShownStay &stay;
     FMasterDto known; // with the guest who was named last
     Latest latest, latestSave;
+    QString corrected; // a name that is no other guest's
     bool isSplitting = false;
     Reply<> waiting;
 };

@@ -83,6 +83,7 @@ void ReservationScreen::takeHolder(const QVariant &card)
         // Another payer may have been chosen meanwhile.
         if (stay->serialVersionUID != serial || stay->masterBase.memberNo != cardNo)
             return;
+        names->forgetFormer(holder.name);
         reserveFor(*stay, holder, std::exchange(holdersNumber, holder.mobile));
         stay.edited();
         names->splitName();
@@ -117,9 +118,12 @@ void ReservationScreen::saveKnown(bool goingOn)
     if (!steps->validateAll())
         return;
     // Whoever asks again while the prices are being looked at saves once.
-    const Reply<> allowed{whileOpen(),
-                          confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })};
-    names->whenSplit({whileOpen(), [this, allowed] { confirmPrices(allowed); }});
+    names->whenNamed({whileOpen(), [this, goingOn] {
+                          const Reply<> allowed{
+                              whileOpen(),
+                              confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })};
+                          names->whenSplit({whileOpen(), [this, allowed] { confirmPrices(allowed); }});
+                      }});
 }
 
 void ReservationScreen::send(bool goingOn)

@@ -14,6 +14,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "remote/background.h"
+#include "screens/reservation/booker_names.h"
 #include "screens/reservation/reservation_actions.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
@@ -278,21 +279,16 @@ void ResrvList::nameGuest(int row)
     if (room.id.orZero() <= 0 && countRooms(rooms).all > 1)
         bookers << stay->masterGuest.name;
     const auto name = [=, this, typed = room.name, shown = QPointer(whileOpen())](const FMasterDto &former) {
-        auto same = former;
-        same.masterGuest.name = typed;
-        auto other = same;
-        const auto &before = former.masterGuest;
-        if (!MasterUtil::forgetNamed(other, former) || !MasterUtil::isKnown(before) || bookers.contains(before.name))
-            return split(other);
-        const auto answer = [=, this](TheAlert::Button pressed) {
-            if (pressed != TheAlert::CANCEL)
-                split(pressed == TheAlert::YES ? other : same);
-            else if (shown)
-                load();
-        };
-        TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), typed, before.name),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {login, answer},
-                       {.defaultButtonFlag = TheAlert::YES});
+        auto renamed = former;
+        renamed.masterGuest.name = typed;
+        if (bookers.contains(former.masterGuest.name)) {
+            MasterUtil::forgetNamed(renamed, former);
+            return split(renamed);
+        }
+        BookerNames::rename(renamed, former, {login, split}, {login, [this, shown] {
+                                                                  if (shown)
+                                                                      load();
+                                                              }});
     };
     if (room.id > 0) {
         StayDesk::load(room.id, false, {login, [name](const std::optional<FMasterDto> &known) {

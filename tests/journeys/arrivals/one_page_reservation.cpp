@@ -201,6 +201,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("cms_guest_label"), "Backtab"));
         journey.type("杨小雨");
         journey.key("Alt+S");
+        QVERIFY(journey.answer(journey.text("yesLabel")));
         QVERIFY(journey.shows("0 of 6 rooms assigned"));
         Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");

@@ -200,11 +200,30 @@ private Q_SLOTS:
                               "master_base m on m.id = g.id where m.rsv_id = 10123 and m.id <> 10123");
         };
         for (const auto &[name, answer, left] :
-             {std::tuple("Sandra Tayler", "noLabel", " P5010123US13900010123"), {"Tom Taylor", "yesLabel", " "}}) {
+             {std::tuple("Sandra Tayler", "noLabel", " P5010123US13900010123"), {"Tom Taylor", "yesLabel", " CN"}}) {
             journey.type(QString(name) + '\n');
             QVERIFY(journey.answer(journey.text(answer)));
             QTRY_COMPARE(known().toString(), name + QString(left));
         }
+
+        // In the reservation's own form, and where its guest checks in.
+        const auto numberOf = [&](const char *name) {
+            return hotel.cell("select id_no from master_guest where name = ?", {name}).toString();
+        };
+        journey.key("Alt+2");
+        journey.type("\tSandra Tailor\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.answer(journey.text("noLabel")));
+        QTRY_COMPARE(numberOf("Sandra Tailor"), "P5010123");
+        QVERIFY(journey.finds("306"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("check_in")));
+        journey.key("Alt+2");
+        journey.type("黄子萱\t");
+        QVERIFY(journey.answer(journey.text("noLabel")));
+        QVERIFY(journey.shows("990101198612091618"));
+        journey.key("Alt+S");
+        QTRY_COMPARE(numberOf("黄子萱"), "990101198612091618");
     }
 
     // Both counted on two more rooms and another number.

@@ -14,6 +14,12 @@ void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<
                    {{"yesLabel", take}, {"noLabel"}}, NoticeBar::WaitingGuest);
 }
 
+void offerCorrection(const QString &name, const QString &former, const Reply<> &same)
+{
+    NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text("guest_is_another"), name, former),
+                   {{"yesLabel"}, {"noLabel", same}}, NoticeBar::WaitingGuest);
+}
+
 void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
 
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)

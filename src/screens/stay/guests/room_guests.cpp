@@ -365,6 +365,30 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
     return true;
 }
 
+// A letter may have been wrong, and nobody else has come.
+void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
+{
+    const auto &before = former.masterGuest;
+    // Who booked several rooms lives in one of them at most.
+    const bool hasBooked = std::ranges::any_of(
+        stay->masterLinkList, [&](const FMasterDto &linked) { return linked.masterGuest.name == before.name; });
+    if (!MasterUtil::isKnown(before) || hasBooked)
+        return;
+    const auto same = [=, this] {
+        const int guest = find(asked);
+        if (guest < 0 || at(guest).masterGuest.name != asked.masterGuest.name || !at(guest).masterGuest.idNo.isEmpty())
+            return;
+        auto &person = at(guest);
+        MasterUtil::giveBack(person, former);
+        lookedAt[nameOf(person)] = person;
+        Q_EMIT changed(guest);
+        stay.edited();
+        if (const auto &card = former.masterBase.memberNo; person.masterBase.memberNo != card)
+            useCard(person, "self", card);
+    };
+    offerCorrection(asked.masterGuest.name, before.name, {this, same});
+}
+
 // The Latin name goes with the name.
 void RoomGuests::nameLeft(int guest)
 {
@@ -372,10 +396,14 @@ void RoomGuests::nameLeft(int guest)
         return;
     ways.take();
     const auto who = nameOf(at(guest));
-    if (auto &last = lookedAt[who]; forgetFormer(guest, beforeNumber.value(who, last))) {
-        last = at(guest);
+    const auto former = beforeNumber.value(who, lookedAt[who]);
+    const bool hasNumber = at(guest).masterGuest.idNo == former.masterGuest.idNo;
+    if (forgetFormer(guest, former)) {
+        lookedAt[who] = at(guest);
         beforeNumber.remove(who);
         Q_EMIT changed(guest);
+        if (hasNumber)
+            offerFormer(at(guest), former);
     }
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {

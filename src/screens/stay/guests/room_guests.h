@@ -120,6 +120,7 @@ private:
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     bool forgetFormer(int guest, FMasterDto former);
+    void offerFormer(const FMasterDto &asked, const FMasterDto &former);
     // The number was scanned, or the hotel has it.
     bool hasDocument(int guest);
     // As the hotel has them; nobody when they are new.
