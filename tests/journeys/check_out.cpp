@@ -500,10 +500,20 @@ private Q_SLOTS:
         QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"), 1);
     }
 
-    // A minibar of the linked room is paid from this one's folio, and the hotel's computer goes down meanwhile.
+    void aGuestPaysOnceForAnother_data()
+    {
+        QTest::addColumn<bool>("isCoGuest");
+        QTest::newRow("linked") << false;
+        QTest::newRow("co-guest") << true;
+    }
+    // The other's minibar is paid from this folio, and the hotel's computer goes down meanwhile.
     void aGuestPaysOnceForAnother()
     {
+        QFETCH(bool, isCoGuest);
         Journey journey("settled-unheard");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        if (isCoGuest)
+            hotel.run("update master_base set master_id = 10001, link_id = 0 where rmno = '705' and sta = 'I'");
         QVERIFY(journey.openFolio("705"));
         QVERIFY(journey.click("Detail") && journey.click("45.00"));
         journey.key("Alt+K");
@@ -511,7 +521,6 @@ private Q_SLOTS:
         journey.tellHotel("trouble?call=anticipatedCheckOut&kind=slow");
         QTest::qWait(1100);
         journey.type("\n\n");
-        Store hotel(journey.folder.filePath("hotel.db"));
         const auto settled = "select group_concat(charge || ' ' || pay) from (select * from account where rmno = '201' "
                              "and close_flag = 'B' order by id)";
         QTRY_COMPARE(hotel.cell(settled), "45 0,0 45");

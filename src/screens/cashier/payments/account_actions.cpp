@@ -13,6 +13,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_time.h"
 #include "local/codes/pay_kind.h"
 #include "local/codes/pos_util.h"
@@ -106,6 +107,17 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
 void settle(const SettlementPanel::Bill &bill, const Done &done)
 {
     const bool leaves = bill.lines.isEmpty();
+    // A co-guest's stay doesn't tell who else is in the room, and whose bill is paid.
+    if (const auto payer = bill.lines.value(0).accnt; !leaves && !View{bill.stay}.guest(payer)) {
+        const auto add = [=](const std::optional<FMasterDto> &other) {
+            if (!other)
+                return void(TheAlert::show(Language::text("stay_gone")));
+            auto known = bill;
+            known.stay.masterLinkList.append(*other);
+            settle(known, done);
+        };
+        return FMasterFacadeService::findByMasterId({}, payer, {login(), add});
+    }
     (new SettlementPanel(bill,
                          {login(),
                           [=](const QList<Num> &leaving) {
