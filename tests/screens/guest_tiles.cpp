@@ -335,6 +335,27 @@ private Q_SLOTS:
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
 
+    // The one before was asked for a moment ago, and is there.
+    void aSaveWaitsForTheLastDocument()
+    {
+        const auto usual = std::exchange(DocumentScanner::patience, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([usual] { DocumentScanner::patience = usual; });
+        auto *scanner = tiles->findChild<DocumentScanner *>();
+        QSignalSpy offered(scanner, &DocumentScanner::offered);
+        QTRY_COMPARE(offered.size(), 1);
+        devices->tell("101", "stall");
+        scanner->click();
+        QTest::qWait(600);
+        scanner->click();
+        QElapsedTimer asked;
+        asked.start();
+        bool goesOn = false;
+        tiles->confirm({this, [&] { goesOn = true; }});
+        QTRY_VERIFY(goesOn);
+        devices->tell("101", "works");
+        QVERIFY(asked.elapsed() > 900);
+    }
+
     // The device doesn't say whose photo it sends.
     void aPhotoThatStaysAwayIsNobodyElses()
     {

@@ -70,10 +70,11 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
     connect(scanner, &QPushButton::clicked, this, [this] {
         this->ways.take();
-        scans << (TypedAhead::isPaused() ? Scan() : Scan{at(this->ways.shown()), identity->asking()});
-        QTimer::singleShot(4000, this, [this] {
-            for (auto &scan : scans)
-                scan.due.reset();
+        scans << std::make_shared<Scan>(TypedAhead::isPaused() ? Scan()
+                                                               : Scan{at(this->ways.shown()), identity->asking()});
+        QTimer::singleShot(DocumentScanner::patience, this, [late = std::weak_ptr(scans.last())] {
+            if (const auto scan = late.lock())
+                scan->due.reset();
         });
     });
     connect(scanner, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &documents) {
@@ -82,9 +83,9 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     });
     connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
         const bool isWanted = !scans.isEmpty();
-        const auto scan = isWanted ? scans.takeFirst() : Scan();
-        if (scan.asked)
-            read(document, scan.asked, true);
+        const auto scan = isWanted ? scans.takeFirst() : std::make_shared<Scan>();
+        if (scan->asked)
+            read(document, scan->asked, true);
         else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
             TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
                 if (self)

@@ -151,7 +151,7 @@ private:
         std::optional<FMasterDto> asked; // who waits for their document
         std::shared_ptr<void> due;       // a save waits for it, too
     };
-    QList<Scan> scans;
+    QList<std::shared_ptr<Scan>> scans;
     QHash<QString, FMasterDto> lookedAt; // each guest as they were when their number was asked about last
     // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
     QHash<QString, FMasterDto> beforeNumber;
