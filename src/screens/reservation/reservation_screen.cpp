@@ -114,7 +114,7 @@ void ReservationScreen::saveKnown(bool goingOn)
 {
     getStepValues();
     if (!stay->isNew() && !stay.isChanged())
-        return tellUnchanged();
+        return tellSaved(Language::text("no_find_any_modify"));
     if (!steps->validateAll())
         return;
     // Whoever asks again while the prices are being looked at saves once.

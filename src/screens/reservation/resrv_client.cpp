@@ -130,7 +130,7 @@ void ResrvClient::showSaved(const FMasterDto &answer, bool goingOn)
                               : steps->selectedStepName() == RESRV_STEP7 ? RESRV_STEP7
                                                                          : RESRV_STEP5;
     show(record);
-    tell(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
+    tellSaved(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!goingOn)
         tellFreeNights(answer);
 }

@@ -147,7 +147,7 @@ void CheckInScreen::confirmForm(const Reply<> &goOn)
     if (goesOn || stay.isChanged() || stay->isTray)
         goOn();
     else
-        tellUnchanged();
+        tellSaved(Language::text("not_find_modify"));
 }
 
 void CheckInScreen::confirmPrice(const Reply<> &goOn)

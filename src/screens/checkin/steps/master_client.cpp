@@ -95,6 +95,6 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = steps->selectedStepName();
     show(record);
-    tell(wasNew ? LanguageUtil::getMessage(Language::text("stay_checked_in"), answer.called())
-                : Language::text("comm_save_success"));
+    tellSaved(wasNew ? LanguageUtil::getMessage(Language::text("stay_checked_in"), answer.called())
+                     : Language::text("comm_save_success"));
 }

@@ -150,13 +150,14 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
 
 void StayScreen::tell(const QString &text) { notice->setText(text); }
 
-void StayScreen::tellUnchanged()
+void StayScreen::tellSaved(const QString &text)
 {
-    auto text = Language::text("not_find_modify");
+    QStringList all{text};
     for (const auto &page : std::as_const(pages))
-        if (const auto open = page.step ? page.step->unfinished() : QString(); !open.isEmpty())
-            text = open;
-    tell(text);
+        if (page.step)
+            all << page.step->unfinished();
+    all.removeAll(QString());
+    tell(all.join(u' '));
 }
 
 void StayScreen::saveAll()

@@ -71,8 +71,8 @@ protected:
     QVariant handOver(const QString &step = {});
     // Beside the title, where one looks; gone with the next step.
     void tell(const QString &text);
-    // To who saves; an amount that is typed isn't taken by it.
-    void tellUnchanged();
+    // After a save, which takes no amount that is only typed.
+    void tellSaved(const QString &text);
     // What was typed last has opened a question, such as whose member card it is: nothing is saved before its answer.
     bool isAsked() const { return Popup::covers(this); }
     // Whoever saves once more waits for the answer.

@@ -1,0 +1,37 @@
+#include "screens/audit/audit_steps.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "peers/open_hotel.h"
+#include "ui/grids/grid.h"
+
+#include <QPushButton>
+
+class AuditStepsTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // Right after the day was closed the same list has tonight's guests.
+    void nobodyIsLateBeforeNoon()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        for (const int day : {1, -1}) { // whatever hour it is
+            DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
+            const std::unique_ptr<QWidget> step(makeAuditStep("arrivals", {}));
+            step->show();
+            auto *guests = step->findChild<Grid *>();
+            QTRY_VERIFY(guests->model()->rowCount() > 0);
+            guests->selectRow(0);
+            const auto buttons = step->findChildren<QPushButton *>();
+            const auto noShow = std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text);
+            QVERIFY(noShow != buttons.end());
+            QCOMPARE((*noShow)->isEnabled(), day < 0);
+        }
+    }
+};
+
+QTEST_MAIN(AuditStepsTest)
+#include "audit_steps.moc"
