@@ -337,7 +337,8 @@ Methods roomMethods()
              call.store.run(QByteArray(limitDays) + "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
                             {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
-        {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
+        {"fRoomFacadeService.checkDirtyRooms",
+         cell("select code from room_now where code = ?3 and room_sta = 'D' and occ_sta = 'V'")},
         {"fRoomFacadeService.updateRoomSta", markRooms},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTip},

@@ -210,11 +210,11 @@ void priceNights(Call &call, double stayOrBlock, const QList<RsvRate> &agreed)
 
 void showPrices(Store &store)
 {
-    for (const auto *what : {"master_base", "rsv_src"})
-        store.run(
-            QStringLiteral("update %1 set nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where "
-                           "n.rsv_src_id = %1.id")
-                .arg(QLatin1String(what)));
+    const QString price("nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
+    store.run("update rsv_src set " + price + "rsv_src.id");
+    // Who shares a room shows its main guest's, unless they stay for nothing.
+    store.run("update master_base as m set " + price +
+              "m.master_id and (m.id = m.master_id or (m.sta in ('I', 'R') and m.real_rate <> 0))");
     // A reservation shows its first block of which somebody comes.
     store.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) from (select "
               "accnt, min(iif(rmnum > 0 or id in (select master_rsv_src_id from master_base where sta not in ('X', "

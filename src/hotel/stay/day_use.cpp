@@ -35,6 +35,7 @@ QString DayUseShow::rooms() const
     QStringList rooms;
     for (const auto &row : leaving)
         rooms << value(row, "rmno").toString();
+    rooms.removeDuplicates(); // a room may be shared
     return rooms.join(u' ');
 }
 

@@ -147,8 +147,7 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             auto merged = typed;
             mergeStay(merged, loaded, *now, Whose::Mine);
-            // One who is new here may be among them, and nobody knows.
-            if (std::ranges::none_of(merged.masterLiveList, &FMasterDto::isNew))
+            if (!mayHaveComeIn(merged))
                 addOthers(merged, *now);
             shareRoom(merged, *now);
             return go(merged, *now);

@@ -40,6 +40,9 @@ void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterD
 // The same for one that is as the hotel has it by now but for what was typed.
 void send(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
+// Somebody new in the room has left for the hotel before, which may have them.
+bool mayHaveComeIn(const FMasterDto &stay);
+
 // For changes that send the whole stay: goes on with it as the hotel has it by now. Where a colleague has closed it
 // meanwhile, or given its room to somebody else, it fails.
 void asItIs(const FMasterDto &stay, const Reply<FMasterDto> &go, const Reply<Fault> &failed);

@@ -106,6 +106,8 @@ SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
                           const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }};
 }
 
+QString comeInTo(const FMasterDto &stay) { return "sharers " + stay.masterBase.id.toString(); }
+
 QList<FMasterDto> newSharers(const FMasterDto &stay)
 {
     auto sharers = stay.masterLiveList;
@@ -136,7 +138,7 @@ Change once(const Change &change, const Change &follow = {})
         const auto newcomers = newSharers(stay);
         if (newcomers.isEmpty())
             return send(saved, failed);
-        auto request = sent("sharers " + stay.masterBase.id.toString(), stay, newcomers.first().called());
+        auto request = sent(comeInTo(stay), stay, newcomers.first().called());
         for (const auto &sharer : newcomers)
             request.key += ' ' + sharer.serialVersionUID.toString();
         const auto find = [goOn](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
@@ -426,6 +428,14 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhol
                                                                          for (const auto &sent : all)
                                                                              sent.failed(fault);
                                                                      }});
+}
+
+bool StayDesk::mayHaveComeIn(const FMasterDto &stay)
+{
+    const auto sent = Underway::of(comeInTo(stay));
+    return sent && std::ranges::any_of(newSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
+               return keys.contains(sharer.serialVersionUID.toString());
+           });
 }
 
 void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)

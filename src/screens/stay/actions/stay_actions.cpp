@@ -160,7 +160,8 @@ auto asksForRoom(const char *reserved, const char *walkIn)
         for (const auto &sharer : at.stay.masterLiveList)
             if (at.stay.isRoomMain() && sharer.masterBase.sta == at.stay.masterBase.sta)
                 names << sharer.masterGuest.name;
-        return TheAlert::about(Language::text(isReserved(at) ? reserved : walkIn), names);
+        const bool isRoom = isReserved(at) && !at.stay.isCoGuest(); // that was reserved
+        return TheAlert::about(Language::text(isRoom ? reserved : walkIn), names);
     };
 }
 
