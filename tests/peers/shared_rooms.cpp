@@ -278,6 +278,10 @@ private Q_SLOTS:
         ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(refusal, "");
         QCOMPARE(states(), "RR");
+        // Who is cancelled alone lives there no longer.
+        ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
+        QCOMPARE(states(), "RX");
+        QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
     }
 };
 

@@ -91,7 +91,10 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
              store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
             list.append(*stayOf(store, other.id.toDouble(), false));
     };
-    others("master_id = ?1 and id <> ?1 and sta <> 'D'", stay.masterLiveList);
+    // Who was cancelled or has left doesn't live with those who are here.
+    others("master_id = ?1 and id <> ?1 and sta <> 'D' and (sta in ('X', 'N', 'O', 'S', 'T')) = (select sta in ('X', "
+           "'N', 'O', 'S', 'T') from master_base where id = ?1)",
+           stay.masterLiveList);
     if (stay.isReservation()) {
         stay.locked = store.cell("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
