@@ -12,7 +12,7 @@ struct StayLocks
     bool arrival;   // the guest is here
     bool departure; // days and hours
     bool leaveTime; // the hour of departure
-    bool rate;      // the booking centre keeps it
+    bool rate;      // or the booking centre keeps it
     bool channel;
     bool card; // the booking centre's order carries a member card
 };
