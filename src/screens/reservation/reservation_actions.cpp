@@ -48,7 +48,7 @@ void cancelReservation(const Rooms &chosen, const Done &done)
 Done settlesDays(const Rooms &chosen, const Done &done)
 {
     const auto settle = [done, id = chosen.reservation->masterBase.id] { StayDesk::settleDays(id, done, done); };
-    return {UserManager::whileLoggedIn(), settle, [failed = done.failed()](const Fault &fault) { failed(fault); }};
+    return {UserManager::whileLoggedIn(), settle, done.failed()};
 }
 
 // Each goes by its own id, and those that are only a count by their block. Without any room a reservation couldn't be

@@ -135,7 +135,7 @@ Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
     const auto cancel = [=, isReserved = isReserved(at), reservation = base.rsvId] {
         isReserved ? StayDesk::load(reservation, false, {login(), look}, done) : alone();
     };
-    return {login(), cancel, [failed = done.failed()](const Fault &fault) { failed(fault); }};
+    return {login(), cancel, done.failed()};
 }
 
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
