@@ -167,7 +167,7 @@ constexpr auto board =
     "iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as "
     "expand, "
     "iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
-    "iif(exists(select 1 from master_base a where a.rmno = r.code and a.sta = 'R' and date(a.arr) = date(today.day)), "
+    "iif(exists(select 1 from master_base a where a.rmno = r.code and a.sta = 'R' and date(a.arr) <= date(today.day)), "
     "'T', "
     "'F') as is_arr from room_now r join today left join master_base m on m.id = r.accnt left join room_stay s on s.id "
     "= m.id "

@@ -186,6 +186,34 @@ private Q_SLOTS:
         QCOMPARE(inHouse(journey), "307 程立");
     }
 
+    // Long after midnight they want the room for some hours, and then for the rest of the night that their agent pays,
+    // who is known by a number.
+    void anAgentPaysForTheNight()
+    {
+        Journey journey("quick-agent");
+        journey.setOption("ratemode/morning_time_half_rmrate", "23:59:59");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update business_day set biz_date = datetime(biz_date, '-1 day')");
+        const auto text = [&](const char *key) { return journey.text(key); };
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F6");
+        QVERIFY(journey.shows(text("dirtyName") + " 11"));
+        QVERIFY(journey.click(text("quick_reg_model")));
+        journey.type("307 ");
+        QVERIFY(journey.shows("DK*1") && journey.goTo(text("inlive_days_colon")));
+        journey.key("Shift+Tab");
+        journey.key("Right");
+        QVERIFY(journey.shows("171.00"));
+        QVERIFY(journey.click(text("simple_m_agent")));
+        journey.type("4\n");
+        QVERIFY(journey.shows("AGENT"));
+        journey.picture("agent");
+        QVERIFY(journey.click(text("okLabel")));
+        QTRY_COMPARE(hotel.cell("select (date(dep, '-2 hours') = date(arr)) || ratecode || source_id from master_base "
+                                "where rmno = '307' and sta = 'I'"),
+                     "1AGENT4");
+    }
+
     // The hotel's server starts anew in the middle: the program locks, and goes on after the password.
     void theServerComesBack()
     {

@@ -9,6 +9,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/new_stay_defaults.h"
 #include "screens/cards/list_member_query_wnd.h"
 #include "screens/profiles/company_input.h"
 #include "screens/rooms/board/room_rate_editor.h"
@@ -80,8 +81,11 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     });
     connect(liveTime, &QSpinBox::valueChanged, this, &QuickPanel::takeLength);
     connect(guestType, &ButtonBar::changed, this, [this] {
+        const bool wasByHour = byHour();
         showGuestType();
         restart();
+        if (byHour() != wasByHour) // four hours aren't four nights
+            liveTime->setValue(liveTime->minimum());
     });
     // Whoever says who pays types the name or number next.
     connect(guestType, &ButtonBar::pressed, this, [this](int type) {
@@ -115,7 +119,7 @@ QString QuickPanel::guestKind() const
 {
     if (member)
         return StaticConst::GUEST_VIP;
-    if (!companyInput->selectedItem().isValid())
+    if (!companyInput->company().isValid())
         return {};
     return guestType->selectedIndex() == Source ? StaticConst::GUEST_SOURCE : StaticConst::GUEST_COMPANY;
 }
@@ -161,7 +165,8 @@ void QuickPanel::restart()
 {
     sale = QuickStays::begin(guestKind(), byHour());
     terms.load(sale);
-    liveTime->setMinimum(byHour() ? 1 : int(sale.liveDayNum.orZero()));
+    const bool leavesToday = use == CheckIn && MivoUtil::leavesToday(DateUtils::serverTime());
+    liveTime->setMinimum(byHour() ? 1 : leavesToday ? 0 : int(sale.liveDayNum.orZero()));
     takeLength();
     auto &base = sale.masterBase;
     if (member) {
@@ -171,7 +176,7 @@ void QuickPanel::restart()
         base.salesman = member->salesman;
         if (!byHour())
             terms.chooseCard(member->cardNo, member->isSelf);
-    } else if (const auto company = companyInput->selectedItem(); company.isValid()) {
+    } else if (const auto company = companyInput->company(); company.isValid()) {
         const auto usual = base.ratecode;
         terms.chooseCompany(company);
         if (base.ratecode.isEmpty())
@@ -301,6 +306,8 @@ void QuickPanel::confirm()
     confirmsThen = !finding.expired();
     if (confirmsThen)
         return;
+    if (!companyInput->isKnown())
+        return companyInput->refuse(companyInput->text());
     auto *ratecode = ratecodeField();
     if (!checkFields({{rooms, !picked.isEmpty(), "choise_house_mark"},
                       {ratecode, !ratecode->text().isEmpty(), "room_rate_code_null"}}))
@@ -318,7 +325,7 @@ void QuickPanel::confirm()
             typed.insert(rate->rmtype(), rate->value());
     const auto reservation =
         QuickStays::reservation(guestKind(), picked, liveTime->value(), member.value_or(VipGuestInfoDto()),
-                                companyInput->selectedItem(), ratecode->selectedItem(), typed);
+                                companyInput->company(), ratecode->selectedItem(), typed);
     Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
