@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/message/message.h"
 #include "hotel/message/message_centre.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"

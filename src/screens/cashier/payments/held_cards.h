@@ -1,7 +1,9 @@
 #pragma once
 
 #include "base/reply.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/cashier/folio_view.h"
+#include "remote/fault.h"
 
 // Amounts that the cards of guests hold. Who pays in another way gets them back.
 namespace HeldCards {

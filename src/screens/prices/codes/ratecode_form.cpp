@@ -7,6 +7,7 @@
 #include "hotel/rate/rate_service.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
+#include "local/language_util.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
