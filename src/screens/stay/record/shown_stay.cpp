@@ -1,6 +1,7 @@
 #include "screens/stay/record/shown_stay.h"
 
 #include "hotel/calls/common_service.h"
+#include "hotel/company/company_search.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/background.h"
@@ -13,6 +14,22 @@ void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto
     original = received.value_or(*live);
     original.selectedStepName = live->selectedStepName;
     Q_EMIT replaced();
+    askCompany();
+}
+
+// One that this workstation doesn't know yet stands there as its number.
+void ShownStay::askCompany()
+{
+    company.forget();
+    const auto &base = live->masterBase;
+    const auto id = live->companyDes;
+    if (id.isEmpty() ||
+        !QStringList{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()}.contains(id))
+        return;
+    MivoUtil::companyName(id, {this, company([this](const QString &name) {
+                                   if (!name.isEmpty())
+                                       learn([name](FMasterDto &stay) { stay.companyDes = name; });
+                               })});
 }
 
 std::function<bool()> ShownStay::stillOn(const OCContainer *screen) const

@@ -68,7 +68,9 @@ Q_SIGNALS:
     void roomDoubted();
 
 private:
+    void askCompany();
+
     std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();
     FMasterDto original;
-    Latest notes;
+    Latest notes, company;
 };

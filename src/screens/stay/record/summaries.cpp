@@ -3,7 +3,6 @@
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/company/company_search.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/rate/rate_kind.h"
@@ -114,22 +113,9 @@ public:
         , tonight(std::move(tonight))
     {
         connect(&stay, &ShownStay::replaced, this, &RateSummary::askTonight);
-        connect(&stay, &ShownStay::replaced, this, &RateSummary::askPartner);
     }
 
 private:
-    // A company that this workstation doesn't know yet stands there as its number.
-    void askPartner()
-    {
-        latestName.forget();
-        if (stay->companyDes.toDouble() > 0)
-            MivoUtil::companyName(stay->companyDes,
-                                  {this, latestName([this](const QString &name) {
-                                       if (!name.isEmpty())
-                                           stay.learn([name](FMasterDto &stay) { stay.companyDes = name; });
-                                   })});
-    }
-
     void askTonight()
     {
         *tonight = Money();
@@ -148,7 +134,7 @@ private:
     }
 
     std::shared_ptr<Money> tonight;
-    Latest latest, latestName;
+    Latest latest;
 };
 
 } // namespace
