@@ -36,6 +36,7 @@ WaitingClick::WaitingClick(const QMouseEvent &press, const WaitingClick *before,
     , to(from)
     , button(press.button())
     , modifiers(press.modifiers())
+    , pressedAt(press.timestamp())
 {
     if (widget)
         thing = thingAt(widget, from.toPoint());
@@ -123,6 +124,7 @@ void WaitingClick::send(QEvent::Type type, QPointF place) const
     const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : button;
     QMouseEvent event(type, place, widget->mapToGlobal(place), type == QEvent::MouseMove ? Qt::NoButton : button, held,
                       modifiers);
+    event.setTimestamp(pressedAt); // by which Qt knows the second press of a double click
     QCoreApplication::sendEvent(widget, &event);
 }
 

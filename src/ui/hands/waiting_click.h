@@ -64,6 +64,7 @@ private:
     QPointF from, to;
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
+    quint64 pressedAt;
     bool isSame, isOpened; // as the one before, and by it
     bool isDouble = false, isReleased = false;
 };
