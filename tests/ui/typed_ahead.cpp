@@ -363,20 +363,22 @@ private Q_SLOTS:
     }
 
     // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep and Row, which O opens by
-    // a double click, and "&" presses Id and then the step before it lets go. Meanwhile "-" changes the step and the
-    // rows, and "^" opens a list over the form by itself, and "~" one that was there to be read. The program is at work
-    // from the start or "|" on.
+    // a double click, D by one between whose presses the work ends, and "&" presses Id and then the step before it lets
+    // go. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form by itself, and "~" one that
+    // was there to be read. The program is at work from the start or "|" on.
     void aClickHasItsTurnAmongTheKeys_data()
     {
         QTest::addColumn<QString>("hands");
         QTest::addColumn<QString>("result");
         const std::pair<const char *, const char *> cases[] = {
-            {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"}, {"a\tBI4", "a/4 b"},
-            {"aBB", "a/ bb"},      {"aSSI5", "a/5 S"}, {"aSI5S", "a/5 SS"},       {"aOI3", "a/3 ro"},
-            {"aR-I3", "a/ "},      {"aT-I3", "a/ "},   {"aTI3", "a/3 T"},         {"aI^52", "a/52 "},
-            {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},         {"S", "/ S"},
-            {"O", "/ ro"},         {"aCI5", "a/5 C"},  {"a\t~I52", "a/52 "},      {"a|S", "a/ "},
-            {"a\t~IB", "a/ b"},    {"a&I3", "a/3 "},
+            {"rexI02", "rex/02 "}, {"I7N8", "8/7 "},   {"rex\tI02S", "rex/02 S"},
+            {"a\tBI4", "a/4 b"},   {"aBB", "a/ bb"},   {"aSSI5", "a/5 S"},
+            {"aSI5S", "a/5 SS"},   {"aOI3", "a/3 ro"}, {"aR-I3", "a/ "},
+            {"aT-I3", "a/ "},      {"aTI3", "a/3 T"},  {"aI^52", "a/52 "},
+            {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},
+            {"S", "/ S"},          {"O", "/ ro"},      {"aCI5", "a/5 C"},
+            {"a\t~I52", "a/52 "},  {"a|S", "a/ "},     {"a\t~IB", "a/ b"},
+            {"a&I3", "a/3 "},      {"D", "/ ro"},
         };
         for (const auto &[hands, result] : cases)
             QTest::addRow("%s", hands) << hands << result;
@@ -433,6 +435,16 @@ private Q_SLOTS:
                 list.open();
             } else if (what == u'O') {
                 QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, middle(*rows.viewport()));
+            } else if (what == u'D') {
+                const auto at = middle(*rows.viewport());
+                for (int i = 0; i < 2; ++i) {
+                    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+                        qt_handleMouseEvent(window.windowHandle(), at, window.mapToGlobal(at),
+                                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
+                                            Qt::LeftButton, type, {}, QTest::lastMouseTimestamp += 20);
+                    busy.reset();
+                    QTest::qWait(20);
+                }
             } else if (auto *place = places.value(what)) {
                 QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, middle(*place));
             } else {
