@@ -382,7 +382,8 @@ private Q_SLOTS:
 
     void aLostAnswerAddsNobodyTwice()
     {
-        auto stay = save(somebody(freeRoom(), "Host"));
+        const auto loaded = save(somebody(freeRoom(), "Host"));
+        auto stay = loaded;
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
         trouble("updateMaster", "cut");
@@ -390,7 +391,7 @@ private Q_SLOTS:
         QVERIFY(save(stay).isNew());
         stay.masterGuest.mobile = "13900001111";
         stay.masterLiveList.first().masterGuest.name = "Corrected";
-        const auto saved = save(stay);
+        const auto saved = save(stay, loaded);
         QCOMPARE(saved.masterGuest.mobile, stay.masterGuest.mobile);
         QCOMPARE(saved.masterLiveList.size(), 1);
         QCOMPARE(saved.masterLiveList.first().masterGuest.name, "Corrected");
@@ -402,15 +403,20 @@ private Q_SLOTS:
         auto theirs = loaded, ours = loaded;
         theirs.masterBase.rmno = freeRoom("D");
         theirs.masterBase.remark = "wants a quiet room";
+        theirs.masterLiveList.append(StayDesk::newSharer(theirs));
+        theirs.masterLiveList.first().masterGuest.name = "Another";
         theirs = save(theirs, loaded);
         ours.masterGuest.mobile = "13900002222";
         ours.masterLiveList.append(StayDesk::newSharer(ours));
         ours.masterLiveList.first().masterGuest.name = "Friend";
+        ours.masterBase.dep = ours.masterBase.dep.addDays(1);
         const auto saved = save(ours, loaded);
         QCOMPARE(saved.masterBase.rmno, theirs.masterBase.rmno);
         QCOMPARE(saved.masterBase.remark, theirs.masterBase.remark);
         QCOMPARE(saved.masterGuest.mobile, ours.masterGuest.mobile);
-        QCOMPARE(saved.masterLiveList.size(), 1);
+        QCOMPARE(saved.masterLiveList.size(), 2);
+        for (const auto &sharer : saved.masterLiveList)
+            QCOMPARE(sharer.masterBase.dep, ours.masterBase.dep);
 
         // Whoever has left doesn't come back into the house.
         hotel->store.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
