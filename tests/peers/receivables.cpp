@@ -52,9 +52,13 @@ private Q_SLOTS:
     void aGuestLeavesAndTheCompanyPaysLater()
     {
         const Num guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const Num companion =
+            hotel->store.cell("select max(id) from master_base where sta = 'I' and charge <> pay").toDouble();
         const auto owes = [&] {
-            return Money(
-                hotel->store.cell("select charge - pay from master_base where id = ?", {guest.toDouble()}).toDouble());
+            return Money(hotel->store
+                             .cell("select total(charge - pay) from master_base where id in (?, ?)",
+                                   {guest.toDouble(), companion.toDouble()})
+                             .toDouble());
         };
         Account charge;
         charge.accnt = guest;
@@ -77,11 +81,14 @@ private Q_SLOTS:
         const auto line = ask(AccountFacadeService::saveAccount, payment);
         QCOMPARE(owes(), Money(0));
         QCOMPARE(balance("806"), payment.pay);
-        const auto number = ask(AccountSubFacadeService::checkOut, Account(), guest.toString());
+        const auto number = ask(AccountSubFacadeService::checkOut, Account(), FolioRequest::listed({guest, companion}));
         const auto entry = open("806").value(0);
         QVERIFY(entry.isFromFolio() && !entry.isAudited());
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + number.toString());
-        QVERIFY(ask(findArDetailByAccount, entry.id.toString()).size() >= 2);
+        Money rest = 0; // of all that was settled together
+        for (const auto &line : ask(findArDetailByAccount, entry.id.toString()))
+            rest += value(line, "charge").toDouble() - value(line, "pay").toDouble();
+        QCOMPARE(rest, Money(0));
 
         // The wrong company was charged.
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.dto());

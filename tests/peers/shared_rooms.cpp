@@ -264,6 +264,20 @@ private Q_SLOTS:
         QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
     }
 
+    // It is somebody else's on the last night meanwhile: both get another one.
+    void whoIsTakenBackTearsNoRoomApart()
+    {
+        reserve(2, 3, 2, 4);
+        ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
+        hotel->store.run("update master_base set rmno = ?, arr = ?, dep = ? where id = (select min(id) from "
+                         "master_base where sta = 'R' and rmno <> '')",
+                         {rooms(), day(3, 15), day(4, 12)});
+        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
+        QCOMPARE(refusal, "");
+        QCOMPARE(states(), "RR");
+        QCOMPARE(rooms(), "");
+    }
+
     void whatHappensToTheRoomHappensToBoth()
     {
         reserve(2, 3, 2, 4);
@@ -282,6 +296,12 @@ private Q_SLOTS:
         ask(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
         QCOMPARE(states(), "RX");
         QVERIFY(ask(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
+        // And comes back to where the other one is then.
+        row.rmno = freeRoom();
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        ask(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
+        QCOMPARE(states(), "RR");
+        QCOMPARE(rooms(), row.rmno);
     }
 };
 

@@ -285,11 +285,19 @@ Methods reservationMethods()
             return;
         call.store.run("update master_base set sta = 'R' where id = ?", {id});
         chooseMain(call, id);
+        // The room may be another one since.
+        call.store.run("update master_base set (rmno, rmtype, up_rmtype) = (select rmno, rmtype, up_rmtype from "
+                       "master_base r where r.id = master_base.master_id) where id = ?",
+                       {id});
         try {
-            if (!stay->rmno.isEmpty())
+            if (!roomOf(call, id).rmno.isEmpty())
                 demandRoom(call, id);
         } catch (const Refusal &) { // somebody else has that number now
-            call.store.run("update master_base set rmno = '' where id = ?", {id});
+            if (roomOf(call, id).sta == StaySta::IN_HOUSE)
+                throw;
+            call.store.run("update master_base set rmno = '' where sta = 'R' and master_id = (select master_id from "
+                           "master_base where id = ?)",
+                           {id});
         }
         if (stay->rsvId != stay->id) {
             priceNights(call, id);

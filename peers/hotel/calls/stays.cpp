@@ -60,9 +60,10 @@ void chooseMain(Call &call, double id)
     if (main.isNull() || old == main)
         return;
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {old, main}); };
-    run("update master_base set (up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate) = (select "
-        "up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate from master_base where id = ?1) "
-        "where id = ?2");
+    const QString shared("rmno, rmtype, up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate");
+    call.store.run("update master_base set (" + shared + ") = (select " + shared +
+                       " from master_base where id = ?1) where id = ?2",
+                   {old, main});
     run("delete from rsv_rate where rsv_src_id = ?2");
     run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1 and rsv_date >= (select biz_date "
         "from business_day)");
@@ -113,6 +114,8 @@ double keep(Call &call, FMasterDto stay, Num main)
     const auto known = call.store.first<MasterBase>("id = ?", {base.id.orZero()});
     base.charge = known ? known->charge : 0;
     base.pay = known ? known->pay : 0;
+    if (!base.bizDate.isValid())
+        base.bizDate = call.hotel.businessDate();
     if (!main.isSet() && base.masterId > 0)
         main = base.masterId;
     // Whoever shares a room is in its party.
@@ -140,6 +143,7 @@ void comeBack(Call &call, double id)
                    {id});
     demandRoom(call, id);
     priceNights(call, id);
+    followRooms(call, id);
 }
 
 void moveIn(Call &call, double id)

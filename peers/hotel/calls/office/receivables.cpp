@@ -288,13 +288,13 @@ Methods receivableMethods()
               "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
               "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
               "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
-        // The folio behind a guest, and the dishes of an outlet's bill.
+        // The settlement behind a guest, of everybody who was in it, and the dishes of an outlet's bill.
         {"arAccountFacadeService.findArDetailByAccount",
          rows("select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
-              "a.ta_remark from ar_account e join account a on a.accnt = e.trans_accnt and (a.close_id = e.close_id or "
-              "a.id = e.inumber) where e.id = ?1 union all select d.biz_date, '', d.code, d.descript, d.descript_en, "
-              "d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in (select code from "
-              "code_transaction where cat_posting = 'TA') order by 1")},
+              "a.ta_remark from ar_account e join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or "
+              "a.close_id = nullif(e.close_id, '') where e.id = ?1 union all select d.biz_date, '', d.code, "
+              "d.descript, d.descript_en, d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code in "
+              "(select code from code_transaction where cat_posting = 'TA') order by 1")},
         {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount", postEntry},
         {"arAccountFacadeService.auditArAccount",
