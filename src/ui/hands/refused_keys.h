@@ -24,6 +24,7 @@ public:
     // Each key that is pressed. Answers whether it goes with the refused one.
     bool add(const QKeyEvent &key);
     void noteTyped() { typedAt = now(); }
+    qint64 restsFor() const { return now() - typedAt; }
     // Nobody has read yet what came with an answer or by itself.
     bool isUnread() const { return isUnread(now() - typedAt); }
     bool wasUnread() const { return isUnread(rested); } // before the key that is at work

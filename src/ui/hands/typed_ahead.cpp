@@ -524,6 +524,11 @@ bool TypedAhead::waits() { return hands().mustWait(); }
 
 bool TypedAhead::isPaused() { return hands().isPaused(); }
 
+bool TypedAhead::isTyping(const QLineEdit *field)
+{
+    return field && field->hasFocus() && field->isModified() && hands().refused.restsFor() < rest.count();
+}
+
 std::chrono::milliseconds TypedAhead::waited() { return std::chrono::milliseconds(hands().waited()); }
 
 void TypedAhead::forget(QWidget *refused)

@@ -33,6 +33,8 @@ void inTurn(std::function<void()> act);
 bool waits();
 // Something is under way that they would wait for.
 bool isPaused();
+// The hands are in the middle of a text.
+bool isTyping(const QLineEdit *field);
 // How long ago the key was pressed that is at work now.
 std::chrono::milliseconds waited();
 

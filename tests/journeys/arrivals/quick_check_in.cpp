@@ -97,8 +97,12 @@ private Q_SLOTS:
         QCOMPARE(inHouse(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 ,506 ");
         QTRY_COMPARE(journey.prints().size(), 3);
 
-        // The wrong one: the right one comes, and the other one goes.
+        // The wrong one: the right one comes, and the other one goes. What was still typed of a name is nobody's, and
+        // its blank presses nothing.
+        journey.type("Ch");
         QVERIFY(journey.tellDevice("101", "lay"));
+        QTest::qWait(100);
+        journey.type("en Xiao");
         QVERIFY(journey.shows("308 陈晓峰"));
         QVERIFY(journey.tellDevice("101", "lay"));
         QVERIFY(journey.shows("308 陈雨桐"));

@@ -9,6 +9,7 @@
 #include "screens/stay/guests/member_card_reader.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/button_bar.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
@@ -89,7 +90,7 @@ bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &d
     const bool isBooked =
         index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
     return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
-           (guest.idNo.isEmpty() && isBooked) ||
+           (guest.idNo.isEmpty() && (isBooked || TypedAhead::isTyping(nameinput->textInput))) ||
            (!warnBtn->hasRead(guest.idNo) && MasterUtil::isSameGuest(guest, document));
 }
 

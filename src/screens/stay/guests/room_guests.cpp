@@ -18,6 +18,7 @@
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
+#include <QApplication>
 #include <QTimer>
 
 QString RoomGuests::nameOf(const FMasterDto &guest)
@@ -88,8 +89,14 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             read(document, scan->asked, true);
         else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
             TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
-                if (self)
-                    self->read(document, {}, isWanted);
+                if (!self)
+                    return;
+                const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+                const bool isTyped = TypedAhead::isTyping(field);
+                self->read(document, {}, isWanted);
+                // The rest of a name that was replaced is nobody's.
+                if (isTyped && !(field && field->isModified()))
+                    TypedAhead::refuse({}, TypedAhead::rest);
             });
     });
 }
