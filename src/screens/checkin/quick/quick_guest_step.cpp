@@ -20,7 +20,8 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
                             .onlyNational = true,
                             .offersCards = true,
                             .comeIn = true,
-                            .likeShown = true},
+                            .likeShown = true,
+                            .hasBooked = [this](const QString &name) { return bookers.contains(name); }},
                            new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {

@@ -377,10 +377,7 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
 void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
 {
     const auto &before = former.masterGuest;
-    // Who booked several rooms lives in one of them at most.
-    const bool hasBooked = std::ranges::any_of(
-        stay->masterLinkList, [&](const FMasterDto &linked) { return linked.masterGuest.name == before.name; });
-    if (!MasterUtil::isKnown(before) || hasBooked)
+    if (!MasterUtil::isKnown(before) || (ways.hasBooked && ways.hasBooked(before.name)))
         return;
     const auto same = [=, this] {
         const int guest = find(asked);

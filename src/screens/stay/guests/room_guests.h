@@ -66,6 +66,8 @@ public:
         // The guests stand in a line each. What isn't seen, address and birth, goes with another number; and who
         // has no document yet gets the one that is laid down.
         bool inLines = false;
+        // Whether somebody booked several of the rooms, and lives in one of them at most.
+        std::function<bool(const QString &name)> hasBooked{};
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
 
