@@ -458,6 +458,22 @@ private Q_SLOTS:
         rest();
     }
 
+    // A new workstation has no codes yet, without which no screen opens.
+    void aButtonOfANewScreenMayStillBeOff()
+    {
+        OCContainer window;
+        QPushButton rooms;
+        QVERIFY(opens(window, rooms));
+        int opened = 0;
+        connect(&rooms, &QPushButton::clicked, &window, [&] { ++opened; });
+        rooms.setEnabled(false);
+        auto underWay = TypedAhead::pause(&window);
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, rooms.geometry().center());
+        rooms.setEnabled(true);
+        underWay.reset();
+        QTRY_COMPARE(opened, 1);
+    }
+
     // Cancel gives up a code that is still looked up, and the Enter behind it; any click gives up a search.
     void whatAClickGivesUp()
     {

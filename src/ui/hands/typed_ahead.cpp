@@ -320,11 +320,11 @@ private:
             click->isOn("cancelLabel") || (click->isOn("close_label") && isPaused(&Pause::ofField)); // as by Esc
         if (ends || isPaused(&Pause::ofSearch))
             forget();
-        const bool isAlone = waiting.empty();
-        if (isAlone && !isPaused(&Pause::everywhere))
+        // The first click on a screen that is still being filled is no impatience.
+        const bool isAlone = waiting.empty(), isFirst = isAlone && !ends && OCContainer::isNew(click->at());
+        if (isAlone && !isFirst && !isPaused(&Pause::everywhere))
             return false;
-        const bool isImpatient = isAlone && !ends && !click->takesKeys() && !OCContainer::isNew(click->at());
-        if (isImpatient || click->isAgain(isAlone))
+        if ((isAlone && !isFirst && !ends && !click->takesKeys()) || click->isAgain(isAlone))
             return true;
         // The click says where to go on.
         if (!isAlone && click->takesKeys() && leavesField(waiting.back()))
