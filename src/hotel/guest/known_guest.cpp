@@ -146,9 +146,10 @@ bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool 
 
 void MasterUtil::giveBack(FMasterDto &guest, const FMasterDto &former)
 {
+    const bool isCorrected = guest.masterGuest.name != former.masterGuest.name;
     for (const auto fields : {std::span<const char *const>(personal), {ofDocument}, {contacts}})
         for (const auto *name : fields)
-            if (isEmpty(guestField(guest, name)))
+            if (isEmpty(guestField(guest, name)) && !(isCorrected && qstrcmp(name, "name2") == 0))
                 setGuestField(guest, name, guestField(former, name));
 }
 

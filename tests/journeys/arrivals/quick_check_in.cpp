@@ -294,7 +294,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows("700.00"));
     }
 
-    // Each room is reserved for somebody by name, and they come to the desk as they like.
+    // Each room is reserved for somebody by name, and they come to the desk as they like. One sends somebody else,
+    // whose document is there before the name is typed.
     void aGroupInAnyOrder()
     {
         Journey journey("quick-any-order");
@@ -303,13 +304,25 @@ private Q_SLOTS:
         book(journey);
         QVERIFY(journey.shows("703"));
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto &[room, guest] : {std::pair("307", "SMITH JOHN"), {"308", "周敏"}, {"703", "郑伟"}})
+        for (const auto &[room, guest] : {std::pair("307", "Amy"), {"308", "周敏"}, {"703", "SMITH JOHN"}})
             hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
                       {guest, room});
+        hotel.run("update master_guest set id_no = 'P777' where name = 'Amy'");
         journey.key("Ctrl+A");
         QVERIFY(journey.click(journey.text("quick_reg_model")));
-        QVERIFY(journey.shows("307 SMITH JOHN"));
-        checkIn(journey, {"308 周敏", "703 郑伟", "307 SMITH JOHN"});
+        QVERIFY(journey.shows("307 Amy"));
+        comeIn(journey, {"308 周敏"});
+        QVERIFY(journey.click("307"));
+        QVERIFY(journey.shows("307 Amy"));
+        QVERIFY(journey.goTo(journey.text("name")));
+        journey.type("Zh");
+        QVERIFY(journey.tellDevice("101", "lay"));
+        QVERIFY(journey.shows("307 郑伟"));
+        QTest::qWait(1000); // keys right after it would still be of the name
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "307 郑伟")));
+        comeIn(journey, {"703 SMITH JOHN"});
+        QCOMPARE(inHouse(journey), "307 郑伟,308 周敏,703 SMITH JOHN");
         QVERIFY(journey.shows(journey.text("deposit_take")));
     }
 
@@ -385,7 +398,7 @@ private:
         for (const auto &guest : guests) {
             QVERIFY(journey.click(journey.text("scan_document")));
             QVERIFY(journey.shows(guest));
-            if (guest == guests[2])
+            if (guest == guests.value(2))
                 journey.picture("scanned");
             journey.key("Return");
             QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", guest)));

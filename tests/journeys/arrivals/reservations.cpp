@@ -219,6 +219,13 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("check_in")));
         journey.key("Alt+2");
+        // Who types the former name again has the former guest.
+        journey.type("黄子伟\t");
+        QVERIFY(journey.hides("990101198612091618"));
+        journey.key("Shift+Tab");
+        journey.type("黄子轩\t");
+        QVERIFY(journey.shows("990101198612091618"));
+        journey.key("Shift+Tab");
         journey.type("黄子萱\t");
         QVERIFY(journey.answer(journey.text("noLabel")));
         QVERIFY(journey.shows("990101198612091618"));

@@ -67,6 +67,7 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
         return;
     if (!isAwaited(index, document)) {
         const int before = guests->count();
+        guests->nameLeft(index);
         addGuest();
         if (guests->count() == before)
             return;
@@ -91,7 +92,8 @@ bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &d
     const bool isBooked =
         index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
     return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
-           (guest.idNo.isEmpty() && (isBooked || TypedAhead::isTyping(nameinput->textInput))) ||
+           (guest.idNo.isEmpty() && isBooked) ||
+           ((guest.idNo.isEmpty() || guests->isBeingReplaced(index)) && TypedAhead::isTyping(nameinput->textInput)) ||
            (!warnBtn->hasRead(guest.idNo) && MasterUtil::isSameGuest(guest, document));
 }
 

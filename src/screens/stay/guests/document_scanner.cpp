@@ -14,10 +14,10 @@ void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<
                    {{"yesLabel", take}, {"noLabel"}}, NoticeBar::WaitingGuest);
 }
 
-void offerCorrection(const QString &name, const QString &former, const Reply<> &same)
+void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same)
 {
     NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text("guest_is_another"), name, former),
-                   {{"yesLabel"}, {"noLabel", same}}, NoticeBar::WaitingGuest);
+                   {{"yesLabel", other}, {"noLabel", same}}, NoticeBar::WaitingGuest);
 }
 
 void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }

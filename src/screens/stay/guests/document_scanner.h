@@ -13,7 +13,7 @@ struct FMasterDto;
 void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take,
                    const char *question = "document_in_place");
 // A name was typed over that of a known guest, whose record went with it: it may have been a correction.
-void offerCorrection(const QString &name, const QString &former, const Reply<> &same);
+void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same);
 void withdrawDocument();
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.

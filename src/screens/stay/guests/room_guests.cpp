@@ -38,6 +38,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         lookedAt.clear();
         lent.clear();
         beforeNumber.clear();
+        replaced.clear();
         for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i));
             told << at(i).masterGuest.mobile << at(i).masterGuest.email;
@@ -109,12 +110,20 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
     if (ways.scanned)
         return ways.scanned(guest, document);
     const auto &person = at(guest).masterGuest;
-    if (isWanted || person.idNo.isEmpty() || person.idNo == document.idNo)
+    if (isWanted || isBeingReplaced(guest) || person.idNo.isEmpty() || person.idNo == document.idNo)
         return become(guest, MasterUtil::asRow(document));
     if (StayLocks(*stay).all)
         return;
     offerDocument(document.name, person.name,
                   {this, [this, document, asked = at(guest)] { read(document, asked, true); }});
+}
+
+bool RoomGuests::isBeingReplaced(int guest)
+{
+    const auto booked = stored(guest);
+    const auto former = lookedAt.value(nameOf(at(guest))).masterGuest.name;
+    return booked.masterBase.sta == StaySta::RESERVED && former == booked.masterGuest.name &&
+           at(guest).masterGuest.name != former;
 }
 
 void RoomGuests::open(QObject *owner)
@@ -296,6 +305,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
         lookedAt[nameOf(*stay)] = *stay;
         beforeNumber.remove(nameOf(*stay));
+        replaced.remove(nameOf(*stay));
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
@@ -351,6 +361,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
         person.masterGuest.profileId = profile;
     last = person;
     beforeNumber.remove(nameOf(person));
+    replaced.remove(nameOf(person));
     Q_EMIT changed(guest);
     stay.edited();
     nameLeft(guest);
@@ -377,12 +388,15 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
 void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
 {
     const auto &before = former.masterGuest;
-    if (!MasterUtil::isKnown(before) || (ways.hasBooked && ways.hasBooked(before.name)))
+    if (!MasterUtil::isKnown(before))
         return;
+    const auto who = nameOf(asked);
+    replaced.insert(who, former);
     const auto same = [=, this] {
         const int guest = find(asked);
         if (guest < 0 || at(guest).masterGuest.name != asked.masterGuest.name || !at(guest).masterGuest.idNo.isEmpty())
             return;
+        replaced.remove(who);
         auto &person = at(guest);
         MasterUtil::giveBack(person, former);
         lookedAt[nameOf(person)] = person;
@@ -391,7 +405,12 @@ void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
         if (const auto &card = former.masterBase.memberNo; person.masterBase.memberNo != card)
             useCard(person, "self", card);
     };
-    offerCorrection(asked.masterGuest.name, before.name, {this, same});
+    if (asked.masterGuest.name == before.name) {
+        withdrawDocument();
+        same();
+    } else if (!ways.hasBooked || !ways.hasBooked(before.name)) {
+        offerCorrection(asked.masterGuest.name, before.name, {this, [=, this] { replaced.remove(who); }}, {this, same});
+    }
 }
 
 // The Latin name goes with the name.
@@ -409,6 +428,11 @@ void RoomGuests::nameLeft(int guest)
         Q_EMIT changed(guest);
         if (hasNumber)
             offerFormer(at(guest), former);
+    } else if (const auto &now = at(guest).masterGuest; replaced.contains(who) && !now.name.isEmpty() &&
+                                                        now.idNo.isEmpty() &&
+                                                        now.name != lookedAt[who].masterGuest.name) {
+        lookedAt[who].masterGuest.name = now.name;
+        offerFormer(at(guest), replaced.value(who));
     }
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {

@@ -77,6 +77,8 @@ public:
     int find(const FMasterDto &asked);
     // The same by the number of a document.
     int holderOf(const QString &idNo);
+    // Another name is being typed over that of who booked.
+    bool isBeingReplaced(int guest);
 
     // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed;
     // one that is only laid down has its turn among the keys that wait, and is for who is shown then.
@@ -157,7 +159,8 @@ private:
     QHash<QString, FMasterDto> lookedAt; // each guest as they were when their number was asked about last
     // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
     QHash<QString, FMasterDto> beforeNumber;
-    QHash<QString, QString> visits; // by number
-    QSet<QString> regions;          // that numbers told, in place of an address
-    QSet<QString> told;             // by the hotel: telephones and mail addresses that nobody typed
+    QHash<QString, FMasterDto> replaced; // who was known before another name was typed, until it is said who is meant
+    QHash<QString, QString> visits;      // by number
+    QSet<QString> regions;               // that numbers told, in place of an address
+    QSet<QString> told;                  // by the hotel: telephones and mail addresses that nobody typed
 };

@@ -59,6 +59,7 @@ bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder,
             forgetCard(guest);
         lookedAt[nameOf(person)] = person;
         beforeNumber.remove(nameOf(person));
+        replaced.remove(nameOf(person));
         Q_EMIT changed(guest);
         take();
     };
