@@ -160,7 +160,16 @@ void MessageCentre::handle(const QVariantList &rows)
     for (const auto &row : rows) {
         const Num id = value(row, "id").value<Num>();
         if (row.metaType() == QMetaType::fromType<AlarmClock>()) {
-            FAlarmClockFacadeService::updateAsyncMessageFalse({}, id, refreshed);
+            // Another desk may have put it off since it rang here.
+            const auto end = [=, this, times = row.value<AlarmClock>().times](const QList<AlarmClock> &now) {
+                const Background still({this, failed});
+                if (std::ranges::any_of(now,
+                                        [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
+                    refresh();
+                else
+                    FAlarmClockFacadeService::updateAsyncMessageFalse({}, id, refreshed);
+            };
+            FAlarmClockFacadeService::findAlarmClockEffective({}, "", {this, end});
         } else if (row.metaType() == QMetaType::fromType<AsyncMessage>()) {
             const auto message = row.value<AsyncMessage>();
             if (message.timeToLive == 0)
