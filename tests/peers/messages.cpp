@@ -1,5 +1,6 @@
 #include "open_hotel.h"
 
+#include "base/rows.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/message_service.h"
 #include "hotel/message/notification_util.h"
@@ -83,6 +84,24 @@ private Q_SLOTS:
         MessageCentre::getInstance().refresh();
         QVERIFY(changed.wait(60000));
         QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'), "somebody else would be woken");
+    }
+
+    // Whoever answers it here has heard the former one.
+    void aCallThatAnotherDeskHasPutOffStillRings()
+    {
+        auto &centre = MessageCentre::getInstance();
+        const auto stands = [&] { return hotel->store.cell("select max(time_to_live) from alarm_clock").toInt(); };
+        hotel->store.run("update alarm_clock set time_to_live = 1");
+        QSignalSpy changed(&centre, &MessageCentre::changed);
+        centre.refresh();
+        QVERIFY(changed.wait(60000));
+        const auto rang = asRows(StaticVar::timesArray);
+        hotel->store.run("update alarm_clock set times = datetime(times, '+10 minutes')");
+        centre.handle(rang);
+        QVERIFY(changed.wait(60000));
+        QCOMPARE(stands(), 1);
+        centre.handle(asRows(StaticVar::timesArray));
+        QTRY_COMPARE_WITH_TIMEOUT(stands(), 0, 60000);
     }
 
     // The list that was asked for before somebody answered the call comes after the next one.
