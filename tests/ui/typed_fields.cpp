@@ -5,6 +5,7 @@
 #include "ui/fields/edit_mask_input.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
 #include "ui/hands/shortcut.h"
 #include "ui/hands/typed_ahead.h"
@@ -173,6 +174,35 @@ private Q_SLOTS:
         time("UT", "15:30", "2024-05-06 15:30", "c");
         time("ORDT", "15:35", "2024-05-06 15:35", "cc");
         time("9BT", "__:__", "", "cr");
+
+        // As people type them
+        const auto christmas = add(
+            "typed date", [] { return new DateField; }, QDateTime({2026, 12, 27}, {14, 30}));
+        for (const auto &[keys, day] : {std::pair{"2027/1/15T", "2027-01-15"},
+                                        {"2027-1-2T", "2027-01-02"},
+                                        {"2027. 5. 3T", "2027-05-03"},
+                                        {"2027-11-2T", "2027-11-02"},
+                                        {"2027-1-15S", "2027-01-15"},
+                                        {"2026-1T", "2026-01-27"},
+                                        {"2026-1RLLT", "2026-01-27"},
+                                        {"RRRRRR1T", "2026-12-17"}, // its first digit alone
+                                        {"2027-11B-15T", "2027-01-15"},
+                                        {"2027-9B11-2T", "2027-11-02"},
+                                        {"2027-1-B2-2T", "2027-12-02"},
+                                        {"2027-01-155BT", "2027-01-15"}})
+            christmas(QByteArray("X") + keys, day, QByteArray(day) + " 14:30",
+                      QByteArray(keys).contains('S') ? "cs" : "c");
+        for (const char *keys : {"27/1/15T", "2027-02-30T", "2027-0-15T", "2027-1-0T", "2027-13-1T", "2027-01-155T",
+                                 "2027-1-15aT", "2027-1BT"})
+            christmas(QByteArray("X") + keys, "____-__-__", "", "cr");
+        for (const auto &[keys, hour] :
+             {std::pair{"2:30T", "02:30"}, {"9.05T", "09:05"}, {"0:15T", "00:15"}, {"9:3E0T", "09:30"}})
+            time(keys, hour, QByteArray("2024-05-06 ") + hour, "c");
+        for (const char *keys : {"9:3T", "230T", "237T", "12:75T", "1/3T", "2026-12-31T", "9amT", "2:30pmT", "24:00T"})
+            time(keys, "__:__", "", "cr");
+
+        const auto birthday = add("birthday", birthdayField, QDateTime());
+        birthday("1985-1-15T", "1985-01-15", "1985-01-15 00:00", "c");
 
         const auto both = add(
             "date and time", [] { return new DateTimeField; }, may);
@@ -516,6 +546,42 @@ private Q_SLOTS:
         QCOMPARE(rate.share(), "0.333");
         rate.setPercent(false);
         QCOMPARE(rate.share(), "33.3");
+    }
+
+    // The hour that is typed next is no reason to take the former day.
+    void aRefusedDayIsNotForgotten()
+    {
+        QWidget window;
+        DateTimeField field;
+        QLineEdit after;
+        Column{&field, &after, stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        field.setSelectedDate(QDateTime({2026, 12, 27}, {14, 30}));
+        field.setFocus();
+        press("02-30T2130T");
+        QCOMPARE(written(field.selectedDate()), "2026-12-27 21:30");
+        QVERIFY(returnToLeft(&window));
+        QVERIFY(field.ddf->hasFocus());
+        press("2027-2-3T");
+        QCOMPARE(written(field.selectedDate()), "2027-02-03 21:30");
+        QVERIFY(!returnToLeft(&window));
+    }
+
+    void aDateIsNotPasted()
+    {
+        for (const bool isTyped : {true, false}) {
+            QWidget window;
+            CDateInput field(isTyped);
+            Column{&field, stretch}.attachTo(&window);
+            window.show();
+            QVERIFY(QTest::qWaitForWindowActive(&window));
+            field.setFocus();
+            const auto before = field.selectedDate();
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
+            QCOMPARE(field.selectedDate(), before);
+            QVERIFY(isRefused(window));
+        }
     }
 
     void pastedAmounts_data()

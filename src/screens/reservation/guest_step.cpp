@@ -29,7 +29,11 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
                                    this->stay->masterBase.cutoffDate > this->stay->masterBase.arr);
     };
     const FieldRules fixed{.locks = {"fixed"}};
-    const FieldRules kept{.check = required("arrKeepError", isKept), .locks = {"fixed"}};
+    const auto untilLeft = [this] {
+        if (!keepTime->selectedDate().isValid()) // an hour that was refused leaves the one before
+            fields->set("masterBase.cutoffDate", this->stay->masterBase.cutoffDate);
+    };
+    const FieldRules kept{.check = required("arrKeepError", isKept), .locks = {"fixed"}, .edited = untilLeft};
     const FieldRules ofGroup{.locks = {"fixed"},
                              .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(

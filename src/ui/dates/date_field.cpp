@@ -26,7 +26,8 @@ MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidge
 
 QDateTime MaskedField::typed() const
 {
-    return parseFunction ? parseFunction(value, text(), formatString()) : input->mask().read(text(), value);
+    const auto text = input->meant();
+    return parseFunction ? parseFunction(value, text, formatString()) : input->mask().read(text, value);
 }
 
 bool MaskedField::isYearTyped() const { return input->typedUntil() >= 4; }
@@ -61,6 +62,7 @@ void MaskedField::take(const QDateTime &date)
 
 bool MaskedField::settle(bool leaving)
 {
+    input->finish();
     if (!edited)
         return true;
     const auto date = typed();
@@ -102,7 +104,8 @@ bool MaskedField::keyPress(QKeyEvent *event)
     // Enter may start what the dialog is for, which needs the date.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         return !settle(false);
-    if (!isDropDownOpen() || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
+    const bool isTyped = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
+    if (!isDropDownOpen() || isTyped || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
         return false;
     const auto chosen = pressInPanel(event->key());
     if (chosen && *chosen != selectedDate())

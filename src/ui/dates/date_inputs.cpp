@@ -58,7 +58,8 @@ void LightDateInput::opening()
 bool LightDateInput::keyPress(QKeyEvent *event)
 {
     const auto text = event->text();
-    if (!isReadOnly() && text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier)) {
+    const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
+    if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
         remark(this, Language::text("day_is_picked"));
         TypedAhead::refuse({}); // what goes on believes in another day
         return true;
@@ -141,12 +142,19 @@ DateTimeField::~DateTimeField()
     delete tf;
 }
 
+// A half that is right already stays as it is, with what was refused there.
 void DateTimeField::join()
 {
-    const auto before = value;
-    setSelectedDate(selectedDate());
-    if (value != before)
-        Q_EMIT changed();
+    const auto before = std::exchange(value, scrubDateTimeValue(selectedDate()));
+    if (ddf->selectedDate().date() != value.date())
+        ddf->setSelectedDate(value);
+    if (const auto time = tf->selectedDate().time();
+        time.hour() != value.time().hour() || time.minute() != value.time().minute())
+        tf->setSelectedDate(value);
+    if (value == before)
+        return;
+    Q_EMIT selectedDateChanged();
+    Q_EMIT changed();
 }
 
 bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem("system", "use_full_date") == u"Y"; }

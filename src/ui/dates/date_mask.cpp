@@ -123,6 +123,24 @@ void DateMask::limitDay(QString &text) const
             set(text, segment, last);
 }
 
+// Else 24:00 would end up as 20:00.
+TypedText DateMask::refused(TypedText now) const
+{
+    if (!now.text.isEmpty() && (now.caret < now.text.size() || !now.text.contains(defaultCharacter)))
+        now.text[std::min(now.caret, int(now.text.size()) - 1)] = defaultCharacter;
+    return {now.text, int(now.text.size())};
+}
+
+TypedText DateMask::single(TypedText now, const Segment &segment, int digit) const
+{
+    set(now.text, segment, digit);
+    now.caret = caretAt(segment.start + segment.size);
+    // The old day gives way to a new month; else 11 typed over 05-31 would end up as 10.
+    if (segment.part == DateParts::Month)
+        limitDay(now.text);
+    return now;
+}
+
 TypedText DateMask::digit(TypedText now, int digit) const
 {
     const auto *segment = segmentAt(now.caret);
@@ -146,19 +164,52 @@ TypedText DateMask::digit(TypedText now, int digit) const
         write();
         return now;
     }
-    if (first) {
-        set(now.text, *segment, digit);
-        now.caret = caretAt(segment->start + segment->size);
-    } else if (value >= least && value <= most) {
-        write();
-    } else {
-        // Else 24:00 would end up as 20:00.
-        now = {now.text.replace(now.caret, 1, defaultCharacter), int(now.text.size())};
-    }
-    // The old day gives way to a new month; else 11 typed over 05-31 would end up as 10.
+    if (first)
+        return single(now, *segment, digit);
+    if (value < least || value > most)
+        return refused(now);
+    write();
     if (segment->part == DateParts::Month)
         limitDay(now.text);
     return now;
+}
+
+TypedText DateMask::type(const TypedText &before, const QString &typed, bool isDone) const
+{
+    const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
+    const QStringView separators = hasDay ? u"-/.:, " : u".:, ";
+    auto now = before;
+    const Segment *begun = nullptr; // of which only the first digit was typed
+    int led = -1;                   // where the last separator led to
+    // Some first digits fill their part by themselves.
+    const auto isFull = [&] { return now.caret != begun->start + 1; };
+    const auto first = [&] { return now.text[begun->start].digitValue(); };
+    const auto canEnd = [&] {
+        return begun->part < DateParts::Minute && (isFull() || first() >= limits(now.text, begun->part).first);
+    };
+    const auto ended = [&] { return isFull() ? now : single(now, *begun, first()); };
+    for (const QChar key : typed) {
+        const auto *segment = segmentAt(now.caret);
+        if (EditMaskInput::isDigit(key)) {
+            if (!segment || (begun && isFull() && begun->start == led)) // 02-30 is no 3rd
+                return refused(now);
+            begun = now.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
+            now = digit(now, key.digitValue());
+            continue;
+        }
+        const bool isInYear = segment && segment->part == DateParts::Year && now.caret > segment->start;
+        if (!separators.contains(key) || isInYear || (begun && !canEnd()))
+            return refused(now);
+        if (begun)
+            now = ended();
+        begun = nullptr;
+        led = now.caret;
+    }
+    // 230 may have meant 2:30.
+    const bool isHalf = begun && begun->part >= DateParts::Minute && before.caret < begun->start;
+    if (!isDone || !begun || (begun->start != led && !isHalf))
+        return now;
+    return canEnd() ? ended() : TypedText{refused(now).text, now.caret}; // which may still be gone on with
 }
 
 TypedText DateMask::step(TypedText now, int by) const

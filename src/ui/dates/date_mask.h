@@ -26,6 +26,9 @@ public:
     // What a key (Qt::Key) makes of the text. Digits overwrite; one that the part can't hold ends the entry. Up and
     // Down step the part under the caret; Backspace and Delete leave blanks.
     TypedText press(const TypedText &now, int key) const;
+    // What is typed in one go over the text. Behind the single digit of a month, day or hour a separator makes it 0x,
+    // and so does the end if one led there. What can't belong there leaves a blank, and the rest doesn't count.
+    TypedText type(const TypedText &before, const QString &typed, bool isDone = false) const;
 
 private:
     struct Segment
@@ -39,6 +42,8 @@ private:
     std::pair<int, int> limits(const QString &text, DateParts::Part part) const;
     void set(QString &text, const Segment &segment, int number) const;
     void limitDay(QString &text) const;
+    TypedText refused(TypedText now) const;
+    TypedText single(TypedText now, const Segment &segment, int digit) const;
     TypedText digit(TypedText now, int digit) const;
     TypedText step(TypedText now, int by) const;
 

@@ -33,13 +33,64 @@ QSize DateTimeInput::sizeHint() const
             size.height()};
 }
 
-TypedText DateTimeInput::press(const TypedText &now, const QKeyEvent &key) const
+TypedText DateTimeInput::whole(const TypedText &now) const
 {
-    return dateMask.press(now, key.key());
+    return goesOn(now) ? dateMask.type(entry.before, entry.typed, true) : now;
+}
+
+void DateTimeInput::finish()
+{
+    if (!isTyping())
+        return;
+    auto done = whole(shown());
+    if (done.caret == done.text.size()) // what is typed next begins anew
+        done.caret = dateMask.caretAt(0);
+    entry = {};
+    write(done);
+}
+
+TypedText DateTimeInput::press(const TypedText &now, const QKeyEvent &key)
+{
+    const bool isBegun = goesOn(now);
+    const QString text = key.text();
+    if (isBegun && key.key() == Qt::Key_Backspace) {
+        // Takes back what was typed last, and what stood there before doesn't come back.
+        entry.typed.chop(1);
+        auto &before = entry.before.text;
+        for (int i = dateMask.type(entry.before, entry.typed).caret; i < before.size() && dateMask.masks[i].accepts;
+             ++i)
+            before[i] = dateMask.defaultCharacter;
+    } else if (!text.isEmpty() && (isDigit(text.front()) || (isBegun && text.front().isPrint()))) {
+        if (!isBegun)
+            entry = {.before = now};
+        entry.typed += text.front();
+    } else {
+        if (dateMask.press(now, key.key()) == now) // such as Shift, for a colon
+            return now;
+        const TypedText done{whole(now).text, now.caret};
+        entry = {};
+        return dateMask.press(done, key.key());
+    }
+    return entry.now = dateMask.type(entry.before, entry.typed);
+}
+
+void DateTimeInput::mousePressEvent(QMouseEvent *event)
+{
+    finish();
+    EditMaskInput::mousePressEvent(event);
+}
+
+void DateTimeInput::focusOutEvent(QFocusEvent *event)
+{
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        finish();
+    EditMaskInput::focusOutEvent(event);
 }
 
 void DateTimeInput::keyPressEvent(QKeyEvent *event)
 {
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->matches(QKeySequence::SelectAll))
+        finish();
     const int from = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
     if (event->key() >= Qt::Key_0 && event->key() <= Qt::Key_9 && (from == 0 || from <= typedEnd))

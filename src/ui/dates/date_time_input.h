@@ -17,14 +17,32 @@ public:
 
     // How far digits were typed from the start on; the others behind them still stand there from before.
     int typedUntil() const { return typedEnd; }
+    bool isTyping() const { return goesOn(shown()); }
+    // The text if nothing more is typed: 2027-1 is January, though the 2 of December still stands behind the 1.
+    QString meant() const { return whole(shown()).text; }
+    // Writes that.
+    void finish();
 
     QSize sizeHint() const override;
 
 protected:
-    TypedText press(const TypedText &now, const QKeyEvent &key) const override;
+    TypedText press(const TypedText &now, const QKeyEvent &key) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
 
 private:
+    // What is typed in one go. Anything else that changes the text or moves the caret ends it.
+    struct Entry
+    {
+        TypedText before{};
+        QString typed{};
+        TypedText now{};
+    };
+    bool goesOn(const TypedText &now) const { return !entry.typed.isEmpty() && entry.now == now; }
+    TypedText whole(const TypedText &now) const;
+
     DateMask dateMask;
+    Entry entry;
     int typedEnd = 0;
 };

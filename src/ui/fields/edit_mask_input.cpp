@@ -1,5 +1,9 @@
 #include "ui/fields/edit_mask_input.h"
 
+#include "base/text/language.h"
+#include "ui/forms/refusal.h"
+#include "ui/hands/typed_ahead.h"
+
 #include <QKeyEvent>
 
 QString TextEditManager::masked(const QString &text) const
@@ -75,9 +79,27 @@ QVariant EditMaskInput::inputMethodQuery(Qt::InputMethodQuery query) const
     return query == Qt::ImEnabled ? false : QLineEdit::inputMethodQuery(query);
 }
 
-TypedText EditMaskInput::press(const TypedText &now, const QKeyEvent &key) const
+TypedText EditMaskInput::press(const TypedText &now, const QKeyEvent &key)
 {
     return editManager.press(now, key.key(), key.text());
+}
+
+TypedText EditMaskInput::shown() const
+{
+    // A form that opens selects its first text.
+    return {text(), hasSelectedText() ? editManager.caretAt(selectionStart()) : cursorPosition()};
+}
+
+void EditMaskInput::write(const TypedText &typed)
+{
+    const bool isOther = typed.text != text();
+    if (isOther)
+        QLineEdit::setText(typed.text);
+    setCursorPosition(typed.caret);
+    if (!isOther)
+        return;
+    setModified(true);
+    Q_EMIT textEdited(typed.text);
 }
 
 void EditMaskInput::keyPressEvent(QKeyEvent *event)
@@ -85,19 +107,15 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
     // Whoever selects all types it anew.
     if (event->matches(QKeySequence::SelectAll))
         return setCursorPosition(editManager.caretAt(0));
-    // A form that opens selects its first text.
-    const TypedText before{text(), hasSelectedText() ? editManager.caretAt(selectionStart()) : cursorPosition()};
+    if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
+        remark(this, Language::text("qod_input_invalid"));
+        TypedAhead::forget(this);
+    }
+    const TypedText before = shown();
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TypedText after = isReadOnly() || command ? before : press(before, *event);
-    if (after != before) {
-        if (after.text != before.text)
-            QLineEdit::setText(after.text);
-        setCursorPosition(after.caret);
-        if (after.text != before.text) {
-            setModified(true);
-            Q_EMIT textEdited(after.text);
-        }
-    }
+    if (after != before)
+        write(after);
     // What is refused here starts nothing elsewhere; Enter, Esc and commands are for the screen.
     const int key = event->key();
     const bool types = !event->text().isEmpty() && event->text().front().isPrint();

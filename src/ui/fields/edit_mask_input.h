@@ -31,7 +31,7 @@ struct TextEditManager
     TypedText press(const TypedText &now, int key, const QString &typed = {}) const;
 };
 
-// A text of a fixed form, in which nothing is selected, dragged or pasted. Input methods stay off.
+// A text of a fixed form, in which nothing is selected, dragged or pasted; who pastes is told. Input methods stay off.
 //     EditMaskInput({{.accepts = isLetter}, {u'-'}, {.accepts = EditMaskInput::isDigit}})    // _-_, A-1
 class EditMaskInput : public QLineEdit
 {
@@ -48,7 +48,10 @@ public:
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
-    virtual TypedText press(const TypedText &now, const QKeyEvent &key) const;
+    virtual TypedText press(const TypedText &now, const QKeyEvent &key);
+    TypedText shown() const;
+    // As the user's.
+    void write(const TypedText &typed);
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;

@@ -184,10 +184,13 @@ bool RoomFields::isLong() const { return rbgRsvClass->selectedIndex() == Long; }
 
 StayTime RoomFields::time() const
 {
-    const auto join = [](const CDateInput *day, const TimeField *clock) {
-        return QDateTime(day->selectedDate().date(), clock->selectedDate().time());
+    // An hour that was refused leaves the one before.
+    const auto join = [](const CDateInput *day, const TimeField *clock, const QDateTime &known) {
+        const auto typed = clock->selectedDate();
+        return QDateTime(day->selectedDate().date(), (typed.isValid() ? typed : known).time());
     };
-    return {join(arrDf, arrTime), join(depDf, depTime)};
+    const auto known = pricing.part().days();
+    return {join(arrDf, arrTime, known.arr), join(depDf, depTime, known.dep)};
 }
 
 void RoomFields::showTime(const StayTime &time)
