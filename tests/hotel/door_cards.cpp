@@ -91,12 +91,18 @@ private Q_SLOTS:
         prepareCards(cards, {}, at(1, 16), {"101"});
         QCOMPARE(kinds(cards), "101new 101copy 102copy");
 
-        // A card of a sharer makes the whole room's cards copies where the encoder is reached directly.
-        CardRules direct;
-        direct.isDirect = true;
-        cards = {card("101"), card("101", 1)};
-        prepareCards(cards, direct, at(1, 16));
-        QCOMPARE(kinds(cards), "101copy 101copy");
+        // Another new card would lock out who has one, be it of this list, among joined guests, or known to the books.
+        for (const bool isDirect : {false, true}) {
+            CardRules rules;
+            rules.isDirect = isDirect;
+            cards = {card("101"), card("101", 1)};
+            prepareCards(cards, rules, at(1, 16));
+            QCOMPARE(kinds(cards), "101copy 101copy");
+            cards = joinedByRoom({card("101"), card("101", 1), card("102"), card("103")});
+            cards[2].cardType = false;
+            prepareCards(cards, rules, at(1, 16));
+            QCOMPARE(kinds(cards), "101copy 102new 103copy");
+        }
     }
 
     void times_data()

@@ -88,6 +88,26 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(made(journey, "replaced"));
         QCOMPARE(cards(journey, "card_type = '1'"), before + 1);
+
+        // Who shares the room has a window of their own, and would lock out the other one. That they should have left
+        // an hour ago is said before.
+        Store(journey.folder.filePath("hotel.db"))
+            .run("update master_base set dep = datetime('now', 'localtime', '-1 hour') where id = (select id from "
+                 "master_guest where name = 'Ben Berg')");
+        journey.key("Escape");
+        journey.key("F1");
+        journey.type("Ben Berg\n");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+F12");
+        QVERIFY(journey.shows(figures(journey, 1, 0)));
+        journey.key("Return");
+        const auto ended = [&] { return !journey.texts().filter(journey.text("door_card_ended")).isEmpty(); };
+        QVERIFY(journey.waitsFor(ended));
+        journey.picture("ended");
+        QVERIFY(journey.click(journey.text("yesLabel")));
+        QVERIFY(made(journey, "shared"));
+        QCOMPARE(cards(journey, "card_type = '1'"), before + 1);
+        QCOMPARE(cards(journey, "guest_name = 'Ben Berg'"), 1);
     }
 
     void threeRoomsAndADeadEncoder()

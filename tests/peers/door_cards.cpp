@@ -293,6 +293,17 @@ private Q_SLOTS:
         beginWithOriginals({card}, desk->rules, {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
         QTRY_COMPARE(copies.size(), 1);
         QCOMPARE(copies[0].arr, begin);
+
+        // Whoever shares the room has a copy of the same one.
+        auto sharer = std::exchange(card, guest(roomInHouse(1)));
+        sharer.id = card.id;
+        hotel->store.run("update master_base set master_id = ? where id = ?",
+                         {copies[0].id.toDouble(), sharer.id.toDouble()});
+        copies.clear();
+        beginWithOriginals({sharer}, desk->rules, {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
+        QTRY_COMPARE(copies.size(), 1);
+        QCOMPARE(copies[0].arr, begin);
+        hotel->store.run("update master_base set master_id = id where id = ?", {sharer.id.toDouble()});
     }
 
     void cardsAreReadAndCancelled_data()

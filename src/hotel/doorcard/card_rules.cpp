@@ -82,15 +82,13 @@ void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const Q
         });
     QSet<QString> made, seen;
     for (const auto &card : cards)
-        if (card.num.orZero() != 0)
+        if (card.num.orZero() != 0 || !card.cardType)
             made.insert(card.rmno);
     int place = 0;
     for (auto &card : cards) {
         card.masterDep = card.dep;
         card.uid = QString::number(place++);
-        const bool isCopy = rules.isDirect ? made.contains(card.rmno) : card.num.orZero() != 0;
-        if ((isCopy && !lostCards.contains(card.rmno)) || seen.contains(card.rmno))
-            card.cardType = false;
+        card.cardType = !seen.contains(card.rmno) && (!made.contains(card.rmno) || lostCards.contains(card.rmno));
         seen.insert(card.rmno);
         if (rules.isDirect ? card.cardType : rules.early.has_value())
             start(card, rules, rules.fromNow ? now : card.arr);
@@ -121,8 +119,9 @@ void beginWithOriginals(const QList<DoorcardMakeDto> &cards, const CardRules &ru
     if (!rules.isDirect || stays.isEmpty())
         return done(cards);
     const auto statement = sqlText(
-        u"SELECT accnt, rmno, card_type AS cardType, MAX(arr) AS arr FROM doorcard_log WHERE hotel_group_id = ? "
-        u"AND hotel_id = ? AND card_type = '1' AND accnt IN (?) GROUP BY accnt, rmno, card_type",
+        u"SELECT s.id AS accnt, l.rmno, MAX(l.arr) AS arr FROM master_base s JOIN master_base o ON o.master_id = "
+        u"s.master_id AND (o.id = s.id OR o.sta = 'I') JOIN doorcard_log l ON l.accnt = o.id WHERE l.hotel_group_id = "
+        u"? AND l.hotel_id = ? AND l.card_type = '1' AND s.id IN (?) GROUP BY s.id, l.rmno",
         {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble(), QVariant(stays)});
     auto *login = UserManager::whileLoggedIn();
     FCommonFacadeService::listBySql(statement,
@@ -141,7 +140,11 @@ void beginWithOriginals(const QList<DoorcardMakeDto> &cards, const CardRules &ru
 
 QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards)
 {
-    return oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) { first.name += u'/' + card.name; });
+    return oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+        first.name += u'/' + card.name;
+        if (card.num.orZero() != 0)
+            first.cardType = false;
+    });
 }
 
 QList<DoorcardMakeDto> chosenCards(const QList<DoorcardMakeDto> &cards, bool byPerson)

@@ -27,13 +27,13 @@ struct CardRules
 };
 
 // Rows that were loaded become cards: their times, and one new card a room while all others are copies of it. Where a
-// card was lost the first one is new.
+// guest of the room has a card already, or the row is known to be a copy, all are; where one was lost the first is new.
 void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now,
                   const QStringList &lostCards = {});
 // This row has the new card of its room, or a copy.
 void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rules, const QDateTime &now);
-// Where the program speaks to the encoder itself, a copy begins with the card that it copies, as far as the log knows
-// it.
+// Where the program speaks to the encoder itself, a copy begins with the card that it copies, whoever of the room has
+// that, as far as the log knows it.
 void beginWithOriginals(const QList<DoorcardMakeDto> &cards, const CardRules &rules,
                         const Reply<QList<DoorcardMakeDto>> &done);
 // Guests of one room in its first row, for cards by person.

@@ -31,6 +31,19 @@ bool isShared(const CardStay &stay) { return isStay(stay) && stay.hasSharers; }
 bool isReservation(const CardStay &stay) { return stay.kind == CardStay::Reservation; }
 bool areSeveral(const CardStay &stay) { return stay.kind == CardStay::Several; }
 
+// Another new card would lock out whoever of the room has one already.
+void withOthers(const CardStay &stay, DoorcardMakeDto own, bool isDirect, const Loaded &loaded)
+{
+    const Loaded known{UserManager::whileLoggedIn(), [=](const QList<DoorcardMakeDto> &guests) mutable {
+                           if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
+                                   return guest.rmno == own.rmno && guest.num.orZero() != 0;
+                               }))
+                               own.cardType = false;
+                           loaded({own});
+                       }};
+    isDirect ? getLiveMakeCardDto({}, stay.id.toString(), known) : masterIdRead(stay.id, known);
+}
+
 void ownRoom(const CardStay &stay, const Loaded &loaded)
 {
     sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::whileLoggedIn(), [=](Num made) {
@@ -44,7 +57,7 @@ void ownRoom(const CardStay &stay, const Loaded &loaded)
                                                 card.rsvId = stay.group;
                                                 card.adult = stay.adult;
                                                 card.num = made.orZero();
-                                                loaded({card});
+                                                withOthers(stay, card, false, loaded);
                                             }});
 }
 
@@ -52,7 +65,7 @@ void ownRow(const CardStay &stay, const Loaded &loaded)
 {
     getMasterMakeCardDto(stay.id.toString(),
                          {UserManager::whileLoggedIn(), [=](const std::optional<DoorcardMakeDto> &card) {
-                              loaded(card ? QList{*card} : QList<DoorcardMakeDto>());
+                              card ? withOthers(stay, *card, true, loaded) : loaded({});
                           }});
 }
 

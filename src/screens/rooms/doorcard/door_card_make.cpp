@@ -367,15 +367,18 @@ void DoorCardMake::changeAll(const std::function<void(const CardSource &source, 
     showCards();
 }
 
-// A made card is done with, unless there is only one guest who may want another.
+// A made card is done with, unless there is only one guest who may want another. After a new one all others of its room
+// are copies.
 void DoorCardMake::count(const DoorcardMakeDto &card, int made)
 {
     changeAll([&](const CardSource &source, DoorcardMakeDto &row) {
-        if (row.id != card.id || row.rmno != card.rmno)
+        if (row.rmno != card.rmno)
+            return;
+        if (made > 0 && (card.cardType || row.id == card.id))
+            row.cardType = false;
+        if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + made);
-        if (made > 0)
-            row.cardType = false;
         if (made == 0 || (made > 0 && source.oneByOne && !desk->rules.isDirect))
             row.selected = false;
     });
@@ -397,9 +400,10 @@ void DoorCardMake::replaceLost(const DoorcardMakeDto &card)
         if (!each.cards)
             continue;
         auto &rows = *each.cards;
-        const auto own = std::find_if(rows.begin(), rows.end(), [&](const DoorcardMakeDto &row) {
-            return row.id == card.id && row.rmno == card.rmno;
-        });
+        auto own = std::ranges::find_if(
+            rows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
+        if (own == rows.end())
+            own = std::ranges::find(rows, card.rmno, &DoorcardMakeDto::rmno);
         if (own == rows.end())
             continue;
         own->cardType = true;
@@ -434,11 +438,21 @@ void DoorCardMake::makeCards(bool counts)
     const auto &from = pages[page];
     const auto rows = cards();
     const auto chosen = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
-    desk->make(rows, {.ofStay = from.ofStay,
-                      .oneByOne = from.oneByOne && (!desk->rules.isDirect || chosen > 1),
-                      .byPerson = from.byPerson,
-                      .counts = counts,
-                      .source = from.ofStay ? "1" : "4"});
+    const CardDesk::Kind kind{.ofStay = from.ofStay,
+                              .oneByOne = from.oneByOne && (!desk->rules.isDirect || chosen > 1),
+                              .byPerson = from.byPerson,
+                              .counts = counts,
+                              .source = from.ofStay ? "1" : "4"};
+    const auto now = DateUtils::serverTime();
+    QStringList ended;
+    for (const auto &row : rows)
+        if (row.selected && row.dep.isValid() && row.dep <= now)
+            ended << row.rmno + "  " + row.dep.toString("yyyy-MM-dd HH:mm");
+    ended.removeDuplicates();
+    if (ended.isEmpty())
+        return desk->make(rows, kind);
+    TheAlert::offer(TheAlert::about(Language::text("door_card_ended"), ended),
+                    {this, [=, this] { desk->make(rows, kind); }});
 }
 
 void DoorCardMake::quickdoorcardMake(const QString &rmno)
