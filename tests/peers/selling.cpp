@@ -234,6 +234,12 @@ private Q_SLOTS:
             return ask(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
         };
         QCOMPARE(offered(3, 5), 1);
+        // One that has begun is shortened.
+        for (const int last : {4, 1}) {
+            ask(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(last), QString("OOO"), QString("12"),
+                QString());
+            QCOMPARE(offered(3, 5), last < 3);
+        }
         // Whoever ends today's repair leaves this one planned.
         ask(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
         QCOMPARE(offered(4, 6), 0);

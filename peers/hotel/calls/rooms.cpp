@@ -221,7 +221,13 @@ RoomToopTip findRoomToopTip(Call &call, const QString &room)
     return tip;
 }
 
-// A room with somebody in it stays in use, and one that is out of use has its time already.
+// What is planned for later stays.
+void endRepair(Call &call, const QString &room)
+{
+    call.store.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')", {room});
+}
+
+// A room with somebody in it stays in use. What begins by today comes in place of what has begun.
 void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
                    const QString &reason, const QString &remark)
 {
@@ -232,8 +238,10 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
                   {room, begin})
             .toBool())
         throw Refusal{call.say("房间有客人在住", "Somebody is in this room")};
-    if (begin.date() <= QDate::currentDate())
+    if (begin.date() <= QDate::currentDate()) {
         call.store.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});
+        endRepair(call, room);
+    }
     call.store.run("insert into room_out(rmno, begin_date, end_date, kind, reason, remark) values (?, ?, ?, ?, ?, ?)",
                    {room, begin, end, kind, reason, remark});
 }
@@ -346,9 +354,7 @@ Methods roomMethods()
         {"fRoomFacadeService.updateRoomStaOSForCancel",
          [](Call &call, const QString &room, const QString &state) {
              call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('O', 'S')", {state, room});
-             // What is planned for later stays.
-             call.store.run("delete from room_out where rmno = ? and date(begin_date) <= date('now', 'localtime')",
-                            {room});
+             endRepair(call, room);
          }},
         {"fRoomFacadeService.saveRoomStaTMP",
          [](Call &call, const QString &room, const QString &reason, const QString &remark) {
