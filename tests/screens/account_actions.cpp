@@ -98,6 +98,14 @@ private Q_SLOTS:
         QVERIFY(lacks(gone, "settle_linked settle_rooms"));
         gone.stay.masterLinkList << view("I").stay;
         QVERIFY(has(gone, "settle_linked settle_rooms"));
+        // Among linked rooms a single one is refused, and that says where it is settled.
+        auto linked = view("I");
+        linked.stay.masterLinkList = {view("I").stay};
+        for (const bool thisRoom : {true, false}) {
+            linked.thisRoom = thisRoom;
+            QVERIFY(has(linked, "settle_room"));
+            QCOMPARE(accountActions()[0].refusal(linked), thisRoom ? "" : "settle_this_room");
+        }
 
         auto reservation = view("R");
         reservation.stay.masterBase.rsvId = 10001;

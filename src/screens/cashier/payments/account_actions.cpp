@@ -244,11 +244,14 @@ void takeSettlementBack(const View &view, const Done &done)
         const Num number = value(*wanted, "closeId").toDouble();
         QStringList question{
             LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted))};
+        const auto settled = value(*wanted, "genDate").toDateTime(); // unless nothing was on the bill
         if (value(*wanted, "guests").toInt() > 0) {
             const auto &stay = view.stay.masterBase;
-            const auto left = value(*wanted, "genDate").toDateTime(); // unless nothing was on the bill
-            question << Language::text("settle_back_guests") << nightsToCheck(stay, left.isValid() ? left : stay.dep);
+            question << Language::text("settle_back_guests")
+                     << nightsToCheck(stay, settled.isValid() ? settled : stay.dep);
         }
+        if (settled.isValid())
+            question << Language::text("settle_back_money");
         question.removeAll(QString());
         TheAlert::ask(
             question.join(u'\n'),
@@ -347,11 +350,11 @@ void showNights(const View &view, const Done &done)
     DailyRates::open(asStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
-// A reservation settles all its rooms from any view.
+// A reservation settles all its rooms from any view. Who wants one of several linked rooms hears where that is done.
 Rule settling(bool linked)
 {
     return [linked](const View &view) {
-        const bool isInView = view.thisRoom != linked || (linked && view.stay.isReservation());
+        const bool isInView = view.thisRoom != linked || linked == view.stay.isReservation();
         return view.isOpen() && view.openLines && isInView && view.settlesHere() && view.isUnsettled(linked);
     };
 }
@@ -373,6 +376,7 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'O',
          .works = settling(false),
          .right = right,
+         .refusal = [](const View &view) { return view.thisRoom ? "" : "settle_this_room"; },
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
          .call = settles("settle_room", false)},
         {.caption = "folio_post",
