@@ -2,6 +2,7 @@
 
 #include "base/rows.h"
 #include "hotel/article/article_receipt.h"
+#include "hotel/bill/bill_service.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/accredit.h"
@@ -22,6 +23,7 @@
 #include "hotel/member/card_changes.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/receivable/receivable_changes.h"
+#include "hotel/report/report_pages.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 
@@ -791,6 +793,35 @@ private Q_SLOTS:
         QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
         QCOMPARE(cell(state, rooms[2]), "VD");
         QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "the money may come later");
+    }
+
+    // One pays for the other, who has left since.
+    void aJointSettlementOutlastsADeparture()
+    {
+        const auto host = guests[3], friends = guests[4];
+        const QList<Num> lines{post(friends, "2020", 30), post(host, "9000", 0, 30)};
+        FolioRequest joint{{host}}, departure{{friends}};
+        joint.closeId = ask(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{host}, lines}.dto());
+        post(host, "2020", 8);
+        const auto bill = ask(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
+                              "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
+        const auto page = ReportPages::read(bill.result.toString())->pages[0];
+        const auto due =
+            std::ranges::find_if(page, [](const PageItem &item) { return item.content.contains(u"Amount due"); });
+        QVERIFY2(due != page.end() && (due + 1)->content == u"8.00", "what is settled isn't due, nor a credit");
+        departure.closeId = checkOut({friends});
+        ask(AccountSubFacadeService::revocationCheckOut, joint.dto());
+        QVERIFY2(refusal.contains(cell("select rmno from master_base where id = ?", friends)), qPrintable(refusal));
+        QCOMPARE(balance(host), Money(8));
+        for (const auto &one : {departure, joint}) {
+            ask(AccountSubFacadeService::revocationCheckOut, one.dto());
+            QCOMPARE(refusal, "");
+        }
+        QCOMPARE(balance(host), Money(-22));
+        QCOMPARE(balance(friends), Money(30));
+        for (const auto guest : {host, friends})
+            for (const auto &line : open(guest))
+                ask(AccountFacadeService::balanceAccountReason, QStringList{line.id.toString()}, guest.toString(), "");
     }
 
     void whoComesBackHasTheirNights()

@@ -135,6 +135,15 @@ private Q_SLOTS:
         const auto questions = ask(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.dto());
         QCOMPARE(questions.size(), 2);
         QVERIFY2(questions[1].contains(day(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
+        // Also who was to leave with the main guest, where that is earlier than booked.
+        const auto leaves = [&](int hosts, int guests) {
+            hotel->store.run("update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
+                             {host.toDouble(), day(hosts, 12), day(guests, 12), guest.toDouble()});
+            return ask(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.dto()).size();
+        };
+        QCOMPARE(leaves(2, 2), 2);
+        QCOMPARE(leaves(0, 0), 0);
+        leaves(1, 4);
 
         // On the next evening one is due to leave, and the room isn't.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '1 day')");

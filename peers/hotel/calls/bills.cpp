@@ -45,10 +45,12 @@ struct Wanted
         // Without a condition it is the folio, with those of a group's rooms.
         const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked)");
         const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
+        // What is settled isn't due any more, whoever paid it.
+        const auto due = QLatin1String(from) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.store.openRows(
-            QStringLiteral("select a.rmno, a.gen_date, a.ta_descript, a.ta_descript_en, a.charge, a.pay from %1 a "
-                           "where %2 order by a.gen_date, a.id")
-                .arg(from, which));
+            QStringLiteral("select a.rmno, a.gen_date, a.ta_descript, a.ta_descript_en, a.charge, a.pay, %3 as is_due "
+                           "from %1 a where %2 order by a.gen_date, a.id")
+                .arg(from, which, due));
     }
     QString text(const char *name, const QVariant &otherwise = {}) const
     {
@@ -139,19 +141,19 @@ void reservation(Paper &paper, const Wanted &wanted)
 }
 
 // Prices include the value-added tax.
-void sums(Paper &paper, Money charge, Money pay, int tax)
+void sums(Paper &paper, Money charge, Money due, int tax)
 {
     const Money net = charge.toDouble() * 100 / (100 + tax);
-    paper.sums({{"不含税金额 Net amount", net.toString()},
-                {QStringLiteral("增值税 VAT %1%").arg(tax), (charge - net).toString()},
-                {charge < pay ? "预付余额 Credit" : "应付 Amount due",
-                 charge < pay ? (pay - charge).toString() : (charge - pay).toString()}});
+    paper.sums(
+        {{"不含税金额 Net amount", net.toString()},
+         {QStringLiteral("增值税 VAT %1%").arg(tax), (charge - net).toString()},
+         {due < Money(0) ? "预付余额 Credit" : "应付 Amount due", (due < Money(0) ? Money(0) - due : due).toString()}});
 }
 
 // The lines of a bill, what they come to, and the tax in it.
 void folio(Paper &paper, const QVariantList &lines, bool isSummary)
 {
-    Money charge = 0, pay = 0;
+    Money charge = 0, pay = 0, due = 0;
     QList<QStringList> rows;
     QMap<QString, std::pair<Money, Money>> codes;
     const auto shown = [](Money money) { return money.cents() ? money.toString() : QString(); };
@@ -160,6 +162,8 @@ void folio(Paper &paper, const QVariantList &lines, bool isSummary)
         const Money charged = value(line, "charge").toDouble(), paid = value(line, "pay").toDouble();
         charge += charged;
         pay += paid;
+        if (value(line, "is_due").toBool())
+            due += charged - paid;
         codes[text].first += charged;
         codes[text].second += paid;
         if (!isSummary)
@@ -180,7 +184,7 @@ void folio(Paper &paper, const QVariantList &lines, bool isSummary)
         totals = totals.mid(2);
     }
     paper.table(columns, rows, totals);
-    sums(paper, charge, pay, 6);
+    sums(paper, charge, due, 6);
 }
 
 // Articles that somebody took along and paid at once.
@@ -212,7 +216,7 @@ void saleBill(Paper &paper, const Wanted &wanted)
                  {"金额 Amount", 80, "right"}},
                 rows, {"合计 Total", "", "", charge.toString()});
     paper.table({{"付款方式 Paid by", 425}, {"金额 Amount", 80, "right"}}, payments);
-    sums(paper, charge, pay, 13);
+    sums(paper, charge, charge - pay, 13);
     paper.text("感谢您的惠顾。  Thank you for your purchase.");
 }
 

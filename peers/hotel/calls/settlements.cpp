@@ -110,13 +110,13 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
                          accounts + ')'))
         questions.append(value(account, "name").toString() + call.say(" 的账户有效至 ", ": this account runs until ") +
                          value(account, "day").toString() + call.say("，结账后即关闭。", ", and would be closed now."));
-    // Whoever shares a room leaves it with all others.
+    // Whoever shares a room leaves it with all others, and wasn't asked where that is earlier than booked.
     for (const auto &other : call.store.rows(
              QStringLiteral(
                  "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
                  "from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.master_id "
                  "where m.sta = 'I' and m.id in (%1) and m.id not in (%2) and (r.id not in (%2) or date(m.dep) > "
-                 "date(r.dep))")
+                 "min(date(r.dep), date('now', 'localtime')))")
                  .arg(accounts, FolioRequest::listed(named))))
         questions.append(value(other, "rmno").toString() + ' ' + value(other, "name").toString() +
                          (value(other, "day").toString().isEmpty()
@@ -222,6 +222,16 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
                    {number})
              .toBool())
         throw Refusal{call.say("没有这次结账", "There is no such settlement")};
+    // Who has left since would owe again what another room has paid for them, or the other way round.
+    const auto gone = call.store.cell(
+        "select trim(m.rmno || ' ' || g.name) from account a join master_base m on m.id = a.accnt join master_guest g "
+        "on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists (select 1 from departure d "
+        "where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > a.modify_datetime))) group by "
+        "m.master_id having round(total(a.charge) - total(a.pay), 2) <> 0",
+        {number});
+    if (gone.isValid())
+        throw Refusal{gone.toString() +
+                      call.say(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first")};
     call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
                    {number});
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "

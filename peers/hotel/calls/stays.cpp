@@ -489,7 +489,8 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
                   "coalesce(close_flag, '') <> 'C' and (charge <> 0 or pay <> 0)",
                   {id})
             .toBool())
-        throw Refusal{call.say("账户中已有账目，不能取消入住", "There are postings on the folio already")};
+        throw Refusal{call.say("账户中已有账目，请先冲账，或为宾客结账离店",
+                               "There are postings on the folio already: reverse them, or check the guest out")};
     call.store.run("update master_base set sta = iif(?2, 'R', 'X'), arr = coalesce(due_arr, arr) where ?1 in (id, "
                    "master_id) and sta = 'I'",
                    {id, back});
