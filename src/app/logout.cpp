@@ -40,8 +40,10 @@ void afterScreen(const Reply<> &leave)
 // Answers whether anything in the tray isn't saved.
 bool parkWork()
 {
-    if (auto *area = Views::middleContent(); area && area->currentClient())
+    if (auto *area = Views::middleContent(); area && area->currentClient()) {
+        area->readField();
         guarded([&] { area->currentClient()->park(); });
+    }
     return windows.holdsUnsavedWork && windows.holdsUnsavedWork();
 }
 

@@ -85,6 +85,28 @@ private Q_SLOTS:
         QVERIFY(field.hasFocus());
     }
 
+    // Some fields tell only then what was typed.
+    void aFieldIsLeftBeforeItsScreenIsParked()
+    {
+        MiddleContent area(screens);
+        area.show();
+        area.openView("a", 1);
+        auto *screen = static_cast<Probe *>(area.currentClient());
+        QLineEdit field(screen);
+        field.show();
+        connect(&field, &QLineEdit::editingFinished, screen, [&] { screen->page = field.text().toInt(); });
+        QVERIFY(QTest::qWaitForWindowActive(&area));
+        field.setFocus();
+        QTest::keyClicks(&field, "7");
+        field.selectAll();
+        area.refresh();
+        QCOMPARE(screen->page, 7);
+        QTest::keyClicks(&field, "8"); // the user has stayed, and types over the same
+        area.openView("b");
+        area.backward();
+        QCOMPARE(screen->page, 8);
+    }
+
     // Else Esc wouldn't lead back.
     void keysReachAScreenWhoseEntryIsGone()
     {

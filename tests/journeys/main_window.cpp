@@ -72,6 +72,8 @@ private Q_SLOTS:
         QVERIFY(journey.logInAgain("lin"));
         chooseRoom();
         journey.type("李四\n");
+        journey.key("Alt+A");
+        journey.type("Cora");
         journey.key("F12");
         QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
         journey.type("\n"); // to see what it is
@@ -85,7 +87,10 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         journey.key("F8");
         QVERIFY(journey.click("703"));
-        QVERIFY(journey.shows("李四"));
+        QVERIFY(journey.shows("Cora"));
+        journey.type("Dora\t"); // in place of who was being typed
+        QVERIFY(journey.shows("Dora") && journey.hides("Cora"));
+        QVERIFY(journey.texts().contains("李四"));
     }
 
 private:

@@ -4,10 +4,14 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
+#include "ui/forms/control.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
+#include "ui/panels/selection.h"
 #include "ui/panels/the_alert.h"
+
+#include <QAbstractItemView>
 
 using namespace StaticConst;
 
@@ -102,10 +106,34 @@ void MiddleContent::leave()
 {
     if (!current)
         return;
+    if (auto *field = typedField())
+        field->clearFocus(); // codes tell then what was typed
     history[position].data = current->returnHistroyData();
     Popup::screenLeft(current); // what is chosen there would go to the next guest
     setCurrentIndex(0);
     current = nullptr;
+}
+
+QWidget *MiddleContent::typedField() const
+{
+    auto *field = window()->focusWidget();
+    return current && field && current->isAncestorOf(field) ? field : nullptr;
+}
+
+void MiddleContent::readField()
+{
+    auto *field = typedField();
+    if (!field)
+        return;
+    QPointer<QWidget> place = Control::tableOf(field); // whose cell closes
+    if (!place)
+        place = field;
+    const auto selection = Selection::of(place);
+    field->clearFocus();
+    if (!place)
+        return;
+    place->setFocus(Qt::PopupFocusReason);
+    selection.giveBack(place);
 }
 
 void MiddleContent::enter(const QString &key, const QVariant &data)
@@ -171,6 +199,7 @@ void MiddleContent::popTo(const QString &key)
 
 void MiddleContent::refresh()
 {
+    readField();
     if (current)
         Draft::leave(current, {current, [screen = current] { screen->refresh(); }});
 }

@@ -12,6 +12,7 @@ struct TrayData : Record
     FIELD(QVariant, data)
     FIELD(QVariant, loaded) // the same before it was changed
     FIELD(QString, currentStep)
+    FIELD(int, shownPart, 0) // of several guests or blocks
     FIELD(QString, label)
     FIELD(QString, screen) // in which the work was left
     FIELD(bool, isResrv, false)

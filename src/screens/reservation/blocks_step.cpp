@@ -126,6 +126,14 @@ void ResrvStep1::getPageValues()
     fields->getPageValues();
 }
 
+int ResrvStep1::shownPart() const { return pricing.shownBlock(); }
+
+void ResrvStep1::showPart(int index)
+{
+    if (index != pricing.shownBlock() && index < stay->rsvSrcList.size())
+        showBlock(index);
+}
+
 void ResrvStep1::showBlock(int index)
 {
     getPageValues();

@@ -19,6 +19,8 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
+    int shownPart() const override;
+    void showPart(int index) override;
     bool validate() override;
     bool waitsForAnswer() const override;
     bool focusStart() override;

@@ -3,45 +3,13 @@
 #include "base/occasion.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/selection.h"
 #include "ui/theme/theme.h"
 
 #include <QAbstractItemView>
-#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QPainter>
-
-// What was selected in a field when a panel took the focus from it. Who types on after the panel replaces the same.
-struct Selection
-{
-    int start = -1, length = 0;
-
-    static Selection of(QWidget *widget)
-    {
-        const auto *line = lineOf(widget);
-        return line && line->hasSelectedText() ? Selection{line->selectionStart(), int(line->selectedText().size())}
-                                               : Selection();
-    }
-    // Of a field that the user hasn't been in yet.
-    static Selection all(QWidget *widget)
-    {
-        const auto *line = lineOf(widget);
-        return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
-    }
-    void giveBack(QWidget *widget) const
-    {
-        if (auto *line = lineOf(widget); line && start >= 0)
-            line->setSelection(start, std::min(length, int(line->text().size()) - start));
-    }
-
-private:
-    static QLineEdit *lineOf(QWidget *widget)
-    {
-        auto *line = qobject_cast<QLineEdit *>(widget);
-        return line || !qobject_cast<QAbstractSpinBox *>(widget) ? line : widget->findChild<QLineEdit *>();
-    }
-};
 
 // The open panels of all windows, the innermost last.
 class PopupStack : public QObject

@@ -82,7 +82,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     connect(guests, &RoomGuests::changed, this, [this](int index) {
         if (index != shown)
             return;
-        show(index);
+        showGuest();
         takeLanguage();
     });
     connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
@@ -122,6 +122,18 @@ void MasterStepContainer2::show(int index)
 {
     shown = index;
     btnbar->setSelectedIndex(index);
+    showGuest();
+    countryLanguage = languageOfCountry();
+}
+
+void MasterStepContainer2::showPart(int index)
+{
+    if (index != shown && index < guests->count())
+        show(index);
+}
+
+void MasterStepContainer2::showGuest()
+{
     form->show(guest());
     btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
                                Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
@@ -223,14 +235,18 @@ void MasterStepContainer2::nameLeft()
         guests->nameLeft(shown);
 }
 
+QString MasterStepContainer2::languageOfCountry() const
+{
+    return value(static_cast<SuggestDataInput *>(form->control("nation"))->selectedItem(), "language").toString();
+}
+
 // A country brings its language, unless another one was chosen.
 void MasterStepContainer2::takeLanguage()
 {
     const auto language = form->text("language");
     if (!guest().isNew() || (!language.isEmpty() && language != countryLanguage))
         return;
-    const auto country = static_cast<SuggestDataInput *>(form->control("nation"))->selectedItem();
-    countryLanguage = value(country, "language").toString();
+    countryLanguage = languageOfCountry();
     static_cast<SuggestDataInput *>(form->control("language"))->setText(countryLanguage);
 }
 

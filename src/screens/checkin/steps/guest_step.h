@@ -24,6 +24,8 @@ public:
     void closed() override;
     void setPageValues() override;
     void getPageValues() override;
+    int shownPart() const override { return shown; }
+    void showPart(int index) override;
     QString memberUse() const override { return QStringLiteral("use"); }
     bool validate() override;
     void confirm(const Reply<> &allowed) override;
@@ -57,10 +59,12 @@ protected:
 
 private:
     void show(int index);
+    void showGuest();
     void showGuests();
     void lock();
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
+    QString languageOfCountry() const;
     void takeLanguage();
     void applyForCard();
     void openProfile();

@@ -246,6 +246,7 @@ QString StayScreen::memberUse() const
 void StayScreen::dealWithData(const QVariant &data)
 {
     std::optional<FMasterDto> received;
+    int part = 0;
     outdated = false;
     auto record = *stay;
     if (!data.isValid()) {
@@ -258,6 +259,7 @@ void StayScreen::dealWithData(const QVariant &data)
             item = *parked;
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
+        part = item.shownPart;
         const bool unsaved = parked && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
@@ -274,6 +276,22 @@ void StayScreen::dealWithData(const QVariant &data)
     stay.replace(record, received);
     // Before it is seen: the step that was left last must not open once more.
     begin();
+    showPart(part);
+}
+
+int StayScreen::shownPart() const
+{
+    int part = 0;
+    for (const auto &page : pages)
+        part = std::max(part, page.step ? page.step->shownPart() : 0);
+    return part;
+}
+
+void StayScreen::showPart(int part)
+{
+    for (const auto &page : std::as_const(pages))
+        if (page.step)
+            page.step->showPart(part);
 }
 
 void StayScreen::begin()
@@ -378,6 +396,7 @@ void StayScreen::park()
     if (!stay->isNew())
         item.loaded = QVariant::fromValue(stay.loaded());
     item.currentStep = stay->selectedStepName;
+    item.shownPart = shownPart();
     item.label = trayLabel(*stay, parked);
     item.screen = kind.key;
     item.isResrv = kind.isResrv;
@@ -393,6 +412,7 @@ QVariant StayScreen::returnHistroyData()
         seen.id = trayId(*stay);
         seen.data = QVariant::fromValue(*stay);
         seen.currentStep = steps->selectedStepName();
+        seen.shownPart = shownPart();
         return QVariant::fromValue(seen);
     }
     const auto *parked = parkedWork(trayId(*stay));
@@ -448,7 +468,9 @@ void StayScreen::load()
                         if (!record)
                             return void(TheAlert::show(Language::text("data_error")));
                         record->selectedStepName = step;
+                        const int part = shownPart();
                         show(*record);
+                        showPart(part);
                     })});
 }
 

@@ -106,6 +106,9 @@ private:
     void begin();
     // A new stay opens its steps one after the other, a stored one has them all.
     void openSteps();
+    // Of several guests or blocks, one of which a step shows at a time.
+    int shownPart() const;
+    void showPart(int part);
     // The place of the step that the record was left at or shall be shown with; -1 for none.
     qsizetype wantedStep() const;
 

@@ -19,6 +19,10 @@ public:
     // Writes what the user changed into the record.
     virtual void getPageValues() {}
 
+    // Of several guests or blocks the one that is shown.
+    virtual int shownPart() const { return 0; }
+    virtual void showPart(int) {}
+
     // What was begun and isn't part of the record, for who saves or closes the screen; mostly nothing.
     virtual QString unfinished() const { return {}; }
 
