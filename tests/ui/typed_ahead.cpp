@@ -321,6 +321,30 @@ private Q_SLOTS:
         }
     }
 
+    // Nobody knows what the number behind it was meant for.
+    void aRefusedKeyEndsTheNumber()
+    {
+        QWidget window;
+        NumericTextinput amount;
+        QVERIFY(opens(window, amount));
+        const auto press = [&](const char *keys) {
+            for (const char key : QByteArrayView(keys))
+                QTest::keyClick(window.windowHandle(), key, key == 'K' ? Qt::AltModifier : Qt::NoModifier);
+        };
+        press("35K");
+        rest();
+        press("706");
+        QCOMPARE(amount.text(), "35");
+        rest();
+        for (const auto &begin : {std::function([&] { amount.clear(); }), {[&] { amount.selectAll(); }}}) {
+            begin();
+            press("K");
+            rest();
+            press("706");
+            QCOMPARE(amount.text(), "706");
+        }
+    }
+
     // The first press has paid, and the rest stands there now; or a question has come up under the pointer.
     void theSecondPressOfADoubleClickIsNoSecondOrder()
     {
@@ -362,10 +386,10 @@ private Q_SLOTS:
         QCOMPARE(done, "ossbb?!oo");
     }
 
-    // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep and Row, which O opens by
-    // a double click, D by one between whose presses the work ends, and "&" presses Id and then the step before it lets
-    // go. Meanwhile "-" changes the step and the rows, and "^" opens a list over the form by itself, and "~" one that
-    // was there to be read. The program is at work from the start or "|" on.
+    // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep, Vacant and Row, which O
+    // opens by a double click, D by one between whose presses the work ends, and "&" presses Id and then the step
+    // before it lets go. Meanwhile "-" changes the step, the number of vacant rooms and the rows, and "^" opens a list
+    // over the form by itself, and "~" one that was there to be read. The program is at work from the start or "|" on.
     void aClickHasItsTurnAmongTheKeys_data()
     {
         QTest::addColumn<QString>("hands");
@@ -378,7 +402,7 @@ private Q_SLOTS:
             {"a^I52", "a/52 "},    {"I3", "/3 "},      {"OOI3", "/3 ro"},
             {"S", "/ S"},          {"O", "/ ro"},      {"aCI5", "a/5 C"},
             {"a\t~I52", "a/52 "},  {"a|S", "a/ "},     {"a\t~IB", "a/ b"},
-            {"a&I3", "a/3 "},      {"D", "/ ro"},
+            {"a&I3", "a/3 "},      {"D", "/ ro"},      {"aV-I3", "a/3 V"},
         };
         for (const auto &[hands, result] : cases)
             QTest::addRow("%s", hands) << hands << result;
@@ -389,12 +413,13 @@ private Q_SLOTS:
         OCContainer window;
         QLineEdit name, id;
         QCheckBox box("box");
-        QPushButton save("Save"), cancel("Cancel"), step("Guest");
+        QPushButton save("Save"), cancel("Cancel"), step("Guest"), vacant("VD 3");
+        vacant.setObjectName("vacant");
         Grid rows{{"id", "id"}};
         QVERIFY(opens(window, name));
-        const QHash<QChar, QWidget *> places{{'N', &name},   {'I', &id},   {'B', &box},           {'S', &save},
-                                             {'C', &cancel}, {'T', &step}, {'R', rows.viewport()}};
-        for (QWidget *part : std::initializer_list<QWidget *>{&id, &box, &save, &cancel, &step, &rows})
+        const QHash<QChar, QWidget *> places{{'N', &name},   {'I', &id},   {'B', &box},    {'S', &save},
+                                             {'C', &cancel}, {'T', &step}, {'V', &vacant}, {'R', rows.viewport()}};
+        for (QWidget *part : std::initializer_list<QWidget *>{&id, &box, &save, &cancel, &step, &vacant, &rows})
             window.layout()->addWidget(part);
         window.resize(400, 600);
         const auto show = [&rows](int first) {
@@ -407,6 +432,7 @@ private Q_SLOTS:
         connect(&save, &QPushButton::clicked, &window, note("S"));
         connect(&cancel, &QPushButton::clicked, &window, note("C"));
         connect(&step, &QPushButton::clicked, &window, note("T"));
+        connect(&vacant, &QPushButton::clicked, &window, note("V"));
         connect(&rows, &Grid::rowsSelected, &window, note("r"));
         connect(&rows, &Grid::picked, &window, note("o"));
         DropDown list(&name);
@@ -428,6 +454,7 @@ private Q_SLOTS:
                 QTest::mouseRelease(window.windowHandle(), Qt::RightButton, {}, middle(step));
             } else if (what == u'-') {
                 step.setText("Rooms");
+                vacant.setText("VD 5");
                 show(5);
             } else if (what == u'^') {
                 list.open(DropDown::Unasked);
@@ -616,11 +643,17 @@ private Q_SLOTS:
         rest();
         press(Qt::Key_Return);
         QCOMPARE(answered, 2);
+        // By now it has been read.
+        ask();
+        QTest::qWait(int(TypedAhead::breath.count()) + 50);
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 3);
         // Whoever asks for it knows what comes.
         shortcut(&window, Qt::ALT | Qt::Key_Q, ask);
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         press(Qt::Key_Return);
-        QCOMPARE(answered, 3);
+        QCOMPARE(answered, 4);
     }
 
     // "Jos", an accent, " Lopez"

@@ -20,8 +20,8 @@ class TypedFieldsTest : public QObject
 {
     Q_OBJECT
 
-    // Capitals are keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, X for Esc, O for Ctrl+Down, and
-    // S for Alt+S, which saves.
+    // Capitals are keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, X for Esc, O for Ctrl+Down,
+    // A for Ctrl+A, and S for Alt+S, which saves.
     static void press(const QString &keys)
     {
         static const QHash<QChar, QKeyCombination> named{{'T', Qt::Key_Tab},
@@ -35,6 +35,7 @@ class TypedFieldsTest : public QObject
                                                          {'P', Qt::Key_PageDown},
                                                          {'H', Qt::Key_Home},
                                                          {'O', Qt::CTRL | Qt::Key_Down},
+                                                         {'A', Qt::CTRL | Qt::Key_A},
                                                          {'S', Qt::ALT | Qt::Key_S}};
         for (const QChar key : keys) {
             if (const auto name = named.constFind(key); name != named.cend())
@@ -242,6 +243,7 @@ private Q_SLOTS:
         amount("5o00T", "5.00", "5", "r");
         amount("12,5T", "12.00", "12", "r");
         amount("12,5B5T", "15.00", "15", "r");
+        amount("1,200A1200T", "1200.00", "1200", "r");
         amount("58。5T", "58.00", "58", "r");
         amount("1234567890.99T", "123456789.00", "123456789", "r");
         amount("BT", "", "0", "");
@@ -254,6 +256,7 @@ private Q_SLOTS:
         count("19T", "19", "19", "");
         count("240T", "2", "2", "r");
         count("2.5T", "2", "2", "r");
+        count("1nA12T", "12", "12", "r");
         const auto money = add(
             "money",
             [] {
@@ -275,6 +278,9 @@ private Q_SLOTS:
         company("T", "1024", "1024", "");
         company("1030T", "1030", "1030", "c");
         company("9T", "1024", "1024", "r");
+
+        const auto document = add("document", idNumberLine, "");
+        document("p 70０１ 2T", "p70012", "p70012", "");
 
         const auto isLetter = [](QChar character) { return character.isLetter(); };
         const auto plate = add(

@@ -32,6 +32,8 @@ bool NumberKeys::refuses(const QString &before, const QString &after, int caret,
 {
     if (before == after)
         return !isAllowed;
+    if (before.isEmpty())
+        begin();
     const bool isAdded = insertedCount(before, after) == 1 && after.size() > before.size() && caret > 0;
     isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u".,。．，").contains(after[caret - 1]) ||
                (caret > 1 && after[caret - 2].isDigit());

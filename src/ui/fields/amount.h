@@ -19,10 +19,12 @@ qsizetype insertedCount(const QString &before, const QString &after);
 // What the field holds after the user changed its text: the text itself, or what was pasted in its final form. Nothing
 // when the change is refused. Deleting never is.
 std::optional<QString> typedAmount(const QString &before, const QString &after, const AmountForm &form);
-// What a number can't hold ends it, until something is deleted: 12.5 must not become 125, nor 5o00 500.
+// What a number can't hold ends it, until something is deleted or selected: 12.5 must not become 125, nor 5o00 500.
 class NumberKeys
 {
 public:
+    void begin() { hasEnded = false; }
+    void end() { hasEnded = true; }
     bool refuses(const QString &before, const QString &after, int caret, bool isAllowed);
     // A letter before the first digit is no part of a number that would be missed.
     bool tells() const { return isMissed; }

@@ -57,7 +57,14 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new Check(this));
-    TypedAhead::guard(this);
+    TypedAhead::guard(this, [this] {
+        if (!hasSelectedText())
+            keys.end();
+    });
+    connect(this, &QLineEdit::selectionChanged, this, [this] {
+        if (hasSelectedText())
+            keys.begin();
+    });
     connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
         shown = text;
         Q_EMIT valueChanged();

@@ -74,7 +74,19 @@ static QLineEdit *lineFor(Qt::InputMethodHints hints)
 QLineEdit *latinLine() { return lineFor(Qt::ImhLatinOnly); }
 // Only in a hidden text do input methods leave the letters as they are.
 QLineEdit *latinNameLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
-QLineEdit *idNumberLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly); }
+
+QLineEdit *idNumberLine()
+{
+    auto *line = lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly);
+    QObject::connect(line, &QLineEdit::editingFinished, line, [line] {
+        const auto number = line->text().normalized(QString::NormalizationForm_KC).remove(u' ');
+        if (number == line->text())
+            return;
+        line->setText(number);
+        line->setModified(true); // by who typed it
+    });
+    return line;
+}
 
 CardNumberInput::CardNumberInput(QWidget *parent)
     : QLineEdit(parent)
@@ -146,6 +158,10 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
         TypedAhead::refuse({}); // or 12 rooms of at most 10 become one
     });
     connect(lineEdit(), &QLineEdit::textChanged, this, [this](const QString &text) { shown = text; });
+    connect(lineEdit(), &QLineEdit::selectionChanged, this, [this] {
+        if (lineEdit()->hasSelectedText())
+            keys.begin();
+    });
 }
 
 QValidator::State CusNumericStepper::validate(QString &text, int &caret) const

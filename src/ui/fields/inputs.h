@@ -74,7 +74,8 @@ Q_SIGNALS:
 // Lines in which no input method makes Chinese of what is typed.
 QLineEdit *latinLine();
 QLineEdit *latinNameLine(); // accents are composed there, as in José
-QLineEdit *idNumberLine();  // its letters are capitals
+// Its letters are capitals. Full-width ones and blanks would make another guest of it.
+QLineEdit *idNumberLine();
 
 // A guest's name; an empty one is shown as the missing name.
 class NameTextInput : public QLineEdit

@@ -83,10 +83,16 @@ bool RefusedKeys::isTooEarly(const QWidget *place, qint64 pressedAt) const
     return false;
 }
 
-void RefusedKeys::addAmount(QWidget *field)
+void RefusedKeys::addAmount(QWidget *field, const std::function<void()> &endNumber)
 {
-    amounts.insert(field);
+    amounts.insert(field, endNumber);
     QObject::connect(field, &QObject::destroyed, [this, field] { amounts.remove(field); });
+}
+
+void RefusedKeys::endNumber(const QObject *field) const
+{
+    if (const auto end = amounts.value(field))
+        end();
 }
 
 // A capital or a correction doesn't end a text.

@@ -2,8 +2,8 @@
 
 #include <QHash>
 #include <QPointer>
-#include <QSet>
 #include <chrono>
+#include <functional>
 
 class QKeyEvent;
 class QWidget;
@@ -34,8 +34,9 @@ public:
     void noteShown(const QObject *form);
     bool isTooEarly(const QWidget *place, qint64 pressedAt) const;
 
-    // Amounts, in which no text of another field goes on.
-    void addAmount(QWidget *field);
+    // Amounts, in which no text of another field goes on, nor a number behind a refused key.
+    void addAmount(QWidget *field, const std::function<void()> &endNumber);
+    void endNumber(const QObject *field) const;
     bool isAmount(const QObject *field) const { return amounts.contains(field); }
     bool isFromElsewhere(QObject *field, const QKeyEvent &key, qint64 pressedAt);
     void endText() { begun = nullptr; }
@@ -47,7 +48,7 @@ private:
     QPointer<QWidget> note; // about it
     qint64 typedAt = 0, rested = 0, restEnds = 0;
     QHash<const QObject *, qint64> stoodSince;
-    QSet<const QObject *> amounts;
+    QHash<const QObject *, std::function<void()>> amounts;
     QPointer<QObject> begun; // where the running text began
     qint64 lastOfText = 0;
 };

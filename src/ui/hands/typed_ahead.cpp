@@ -305,7 +305,8 @@ private:
             return true;
         if (click->isAtOnce())
             return false;
-        if (Popup::isUnreadBeside(click->at())) {
+        if (const auto since = Popup::unreadFor();
+            since && *since < TypedAhead::breath && Popup::isUnreadBeside(click->at())) {
             refuse(Language::text("keys_unread"));
             return true;
         }
@@ -546,10 +547,14 @@ void TypedAhead::refuse(const QString &why, std::chrono::milliseconds until) { h
 void TypedAhead::refuseAction(const QString &name)
 {
     refuse(LanguageUtil::getMessage(Language::text("key_refused"), name));
+    hands().refused.endNumber(QApplication::focusWidget());
 }
 
 void TypedAhead::takesMoney(QWidget *form) { hands().refused.addForm(form); }
 
-void TypedAhead::guard(QWidget *field) { hands().refused.addAmount(field); }
+void TypedAhead::guard(QWidget *field, const std::function<void()> &endNumber)
+{
+    hands().refused.addAmount(field, endNumber);
+}
 
 void TypedAhead::takesCodes(QLineEdit *field, QWidget *before) { hands().codes.addField(field, before); }

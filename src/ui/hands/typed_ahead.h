@@ -54,8 +54,9 @@ void refuseAction(const QString &name);
 // The form accepts only keys that were pressed after it stood there. Who asks for the next sum in the same form calls
 // it again.
 void takesMoney(QWidget *form);
-// For an amount that Enter takes: a text that began in another field doesn't go on in this one.
-void guard(QWidget *field);
+// For an amount that Enter takes: a text that began in another field doesn't go on in this one, and an action that is
+// refused ends the number.
+void guard(QWidget *field, const std::function<void()> &endNumber = {});
 
 // What a scanner types goes into this field, also while the cursor still stands in an amount, or in the field before,
 // whose choice shows this one. No amount takes it.
