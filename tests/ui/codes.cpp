@@ -322,6 +322,16 @@ private Q_SLOTS:
         (*answers.find("ki"))(guests);
         screen.press("\n");
         QCOMPARE(field->text(), "1030");
+        // Of companies Tab takes the only one, too.
+        field->takesOnlyOne = true;
+        for (const auto &[text, found, id] : {std::tuple("har", guests, "1030"), {"mea", guests.first(1), "1024"}}) {
+            goTo(field);
+            screen.press(text + QString(u'>'));
+            (*answers.find(text))(found);
+            QTRY_COMPARE(field->isDropDownOpen(), found.size() > 1);
+            screen.press("!>");
+            QCOMPARE(field->text(), id);
+        }
     }
 
     // A new guest may be called as a known one: only who was chosen in the list is meant.

@@ -4,6 +4,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
+#include "ui/theme/label.h"
 #include "ui/tiles/tile_with_list.h"
 
 #include <QPushButton>
@@ -150,6 +151,21 @@ private Q_SLOTS:
         numbers.removeSelected();
         numbers.removeSelected();
         QCOMPARE(numbers.selectedIndex(), -1);
+    }
+
+    // An address is cut where one of its lines lacks room, and not because they are long together.
+    void linesAreCutOneByOne()
+    {
+        const QString address = "Lakeside Hotel\n12 Harbour Road";
+        ElidedLabel label(address);
+        QLabel whole(address);
+        const auto looksWhole = [&](int width) {
+            for (QLabel *each : {static_cast<QLabel *>(&label), &whole})
+                each->resize(width, whole.sizeHint().height());
+            return label.grab().toImage() == whole.grab().toImage();
+        };
+        QVERIFY(looksWhole(whole.sizeHint().width()));
+        QVERIFY(!looksWhole(whole.sizeHint().width() / 2));
     }
 
     void tileEditsAList()

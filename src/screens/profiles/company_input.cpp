@@ -66,6 +66,7 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> kind)
                              [this](const QString &typed, const SuggestAnswer &answer) { search(typed, answer); })
     , kind(std::move(kind))
 {
+    takesOnlyOne = true;
     preOpenWndFunction = [this] { showBoxes(); };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showDetail);
     connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetBoxes);

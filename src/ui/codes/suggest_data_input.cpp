@@ -315,6 +315,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (leaves && key->key() == Qt::Key_Tab) {
+        entered = takesOnlyOne;
         const bool isSettled = settle();
         if (!Popup::covers(this))
             return !isSettled;

@@ -18,11 +18,11 @@ bool isClicking() { return isInTurn || QApplication::mouseButtons() != Qt::NoBut
 
 void takesClicksAtOnce(QWidget *panel) { panel->setProperty(atOnce, true); }
 
-// A button that leads to another step by now is another one.
+// A button that leads to another step by now is another one; one with a name stays the same, whatever it counts.
 static QString thingAt(const QWidget *widget, QPoint place)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
-        return button->text();
+        return button->objectName().isEmpty() ? button->text() : button->objectName();
     for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
         if (const auto *things = dynamic_cast<const ShowsThings *>(view))
             return things->thingAt(place);

@@ -10,7 +10,10 @@
 
 QString ElidedLabel::shown() const
 {
-    return fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width() - 2 * margin());
+    auto lines = text().split(u'\n');
+    for (auto &line : lines)
+        line = fontMetrics().elidedText(line, Qt::ElideRight, contentsRect().width() - 2 * margin());
+    return lines.join(u'\n');
 }
 
 QSize ElidedLabel::minimumSizeHint() const

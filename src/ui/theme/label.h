@@ -2,7 +2,7 @@
 
 #include <QLabel>
 
-// A text in one line that ends with "..." where it lacks room, and is then shown whole as a tip.
+// A text whose lines end with "..." where it lacks room, and is then shown whole as a tip.
 class ElidedLabel : public QLabel
 {
     Q_OBJECT

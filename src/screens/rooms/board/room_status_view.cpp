@@ -60,6 +60,7 @@ RoomStatusView::RoomStatusView()
     search->setMaximumWidth(Theme::size(150));
     for (int i = 0; i < RoomBoard::toggles().size(); ++i) {
         auto *toggle = new QPushButton;
+        toggle->setObjectName(RoomBoard::toggles()[i].text);
         toggle->setCheckable(true);
         setLook(toggle, "segment");
         connect(toggle, &QPushButton::clicked, this, [this, i] { roomFilter(i); });

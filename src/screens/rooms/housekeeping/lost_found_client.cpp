@@ -33,6 +33,7 @@ FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
             return answer(QVariantList());
         GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed.trimmed()), answer);
     });
+    name->showWhenFocusIn = false;
     return {owner.name, "lost_name", name, FieldRules{.edited = [=, picked = QVariant()]() mutable {
                 const auto former = std::exchange(picked, name->selectedItem());
                 for (const auto &[field, known] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
