@@ -331,6 +331,9 @@ private Q_SLOTS:
         const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
         hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
+        // Another kind of document may be somebody else's.
+        hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
+        QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
     }
 
     // By the number of the document, whenever that is seen, as long as there is a profile.

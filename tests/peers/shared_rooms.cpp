@@ -108,6 +108,19 @@ private Q_SLOTS:
         QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), main.toString());
     }
 
+    // The room is the other one's from then on, at the price of their nights.
+    void whoHadItByTheHourLeavesNoPrice()
+    {
+        reserve(0, 3, 0, 3);
+        const auto price = [&] { return cell("select ratecode || ' ' || real_rate from master_base where id = ?2"); };
+        const auto agreed = price();
+        cell("update master_base set rsv_class = 'D', ratecode = 'DAY', real_rate = 120 where id = ?1 returning 1");
+        checkIn(guest);
+        QCOMPARE(price(), agreed);
+        QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct ratecode) from rsv_rate where rsv_src_id = ?2"),
+                 "3 RACK");
+    }
+
     void whoStaysLongerKeepsTheRoom()
     {
         const auto sold = [&](int night) {

@@ -60,18 +60,30 @@ void chooseMain(Call &call, double id)
     if (main.isNull() || old == main)
         return;
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {old, main}); };
-    const QString shared("rmno, rmtype, up_rmtype, ratecode, ratecode_category, mktact_code, nego_rate, real_rate");
+    // Who had the room by the hour leaves no price to who stays nights.
+    const bool sharesRate =
+        call.store
+            .cell("select (select rsv_class from master_base where id = ?1) is 'D' = ((select rsv_class from "
+                  "master_base where id = ?2) is 'D')",
+                  {old, main})
+            .toBool();
+    const QString shared = QString("rmno, rmtype, up_rmtype") +
+                           (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
     call.store.run("update master_base set (" + shared + ") = (select " + shared +
                        " from master_base where id = ?1) where id = ?2",
                    {old, main});
     run("delete from rsv_rate where rsv_src_id = ?2");
-    run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1 and rsv_date >= (select biz_date "
-        "from business_day)");
+    if (sharesRate)
+        run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1 and rsv_date >= (select "
+            "biz_date "
+            "from business_day)");
     // Who has left takes theirs along.
     run("update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
         "('O', 'S', 'T'))");
     run("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
         "?1");
+    if (!sharesRate)
+        priceNights(call, main.toDouble());
 }
 
 std::optional<FMasterDto> stayOf(Store &store, double id, bool links)

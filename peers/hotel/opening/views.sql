@@ -403,11 +403,12 @@ create trigger come_since after insert on master_guest begin
     where id = new.id and coalesce(vip, '') in ('', '0');
 end;
 
--- Where the number is corrected, the guest's profile has the right one, too, or is the one that has it already.
+-- Where the number is corrected, the guest's profile has the right one, too, or is the one that has it already. Another document
+-- isn't a correction, and may be somebody else's.
 drop trigger if exists corrected_since;
 create trigger corrected_since after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
     new.id_no <> old.id_no and new.name = old.name begin
-    update guest_base set id_code = new.id_code, id_no = new.id_no where id = new.profile_id and id_no = old.id_no collate nocase and
+    update guest_base set id_no = new.id_no where id = new.profile_id and id_no = old.id_no collate nocase and new.id_code = old.id_code and
         not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
     update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id and
         exists (select 1 from known_guest where id_no = new.id_no collate nocase);
