@@ -99,16 +99,32 @@ void addOthers(FMasterDto &stay, const FMasterDto &now)
 QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
 // The days of a co-guest once the main guest has others. A day or an hour of their own stays, unless it lies before the
-// room is theirs.
-StayTime followed(const StayTime &own, const StayTime &was, const StayTime &now)
+// room is theirs or all nights are others. Who comes when the main guest has left keeps both.
+StayTime followed(const MasterBase &own, const MasterBase &was, const MasterBase &now)
 {
     const auto follow = [](const QDateTime &own, const QDateTime &was, const QDateTime &now) {
         return own.date() == was.date() ? QDateTime(now.date(), own.time() == was.time() ? now.time() : own.time())
                                         : own;
     };
-    const StayTime days{follow(own.arr, was.arr, now.arr), follow(own.dep, was.dep, now.dep)};
+    const StayTime before{own.arr, own.dep}, room{now.arr, now.dep};
+    const bool becomesHours = now.isDayuse() && !was.isDayuse();
+    // Who is here already, or still to come, has an arrival of their own; and who has slept here has come before the
+    // hours begin.
+    const bool comesAlong = own.sta == now.sta && !(becomesHours && own.sta == StaySta::IN_HOUSE);
+    StayTime days = before;
+    if (comesAlong)
+        days.arr = follow(own.arr, was.arr, now.arr);
+    days.dep = follow(own.dep, was.dep, now.dep);
+    if (becomesHours)
+        days.dep = std::min(days.dep, now.dep);
+    const bool isReserved = own.sta == StaySta::RESERVED;
+    const bool losesNights = isReserved && !now.isDayuse() && before.nights() > 0 && days.nights() < 1;
+    if (days.dep < days.arr || losesNights)
+        days = before;
+    const auto end = [](const MasterBase &stay) { return std::max(stay.dep.date(), stay.arr.date().addDays(1)); };
+    const bool hasMoved = isReserved && (now.arr.date() >= end(was) || end(now) <= was.arr.date());
     const bool isEarly = own.arr.date() >= was.arr.date() && days.arr.date() < now.arr.date();
-    return isEarly || days.dep < days.arr ? now : days;
+    return comesAlong && (hasMoved || isEarly) ? room : days;
 }
 
 // Somebody has given the room to another guest.
@@ -302,17 +318,20 @@ void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
         auto &own = sharer.masterBase;
         if (!livesHere(own))
             continue;
-        for (const auto field :
-             {&Base::rmno, &Base::rmtype, &Base::upRmtype, &Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode,
-              &Base::mktactCode, &Base::market, &Base::src, &Base::rsvType, &Base::channel})
-            if (own.*field == was.*field)
-                own.*field = now.*field;
-        // Who is here already, or still to come, has an arrival of their own.
-        const bool comes = own.sta == now.sta;
-        const auto days =
-            followed({own.arr, own.dep}, {comes ? was.arr : own.arr, was.dep}, {comes ? now.arr : own.arr, now.dep});
+        const auto follow = [&](std::initializer_list<QString Base::*> fields) {
+            for (const auto field : fields)
+                if (own.*field == was.*field)
+                    own.*field = now.*field;
+        };
+        follow({&Base::rmno, &Base::rmtype, &Base::upRmtype});
+        const auto days = followed(own, was, now);
         own.arr = days.arr;
         own.dep = days.dep;
+        // Who sleeps in the room after the main guest's hours pays for nights.
+        if (own.rsvClass != was.rsvClass || (now.isDayuse() && !was.isDayuse() && own.dep > now.dep))
+            continue;
+        follow({&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::mktactCode, &Base::market, &Base::src,
+                &Base::rsvType, &Base::channel});
         // A night's close changes the main guest's prices alone, so they needn't have been the same.
         if (own.realRate != Money(0) || was.realRate == Money(0)) {
             own.negoRate = now.negoRate;

@@ -8,6 +8,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_time.h"
 
 // How stays and reservations reach the hotel: nobody is checked in twice, and no rooms are reserved twice.
 
@@ -511,9 +512,16 @@ void StayDesk::findUnheard(const FMasterDto &typed, const Reply<std::optional<FM
     findCheckedIn(*sent, {UserManager::whileLoggedIn(), take}, failed);
 }
 
-// Who was added before the room or the days were changed stays as long as the others, at the same rate.
+// Who was added before the room or the days were changed stays as long as the others, at the same rate. Who joins
+// somebody in the house comes only now.
 static FMasterDto withSharers(FMasterDto stay)
 {
+    const bool joins = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
+    StayTime days{arrivalNow(), stay.masterBase.dep};
+    for (const auto &other : std::as_const(stay.masterLiveList))
+        if (!other.isNew() && other.masterBase.sta == StaySta::IN_HOUSE)
+            days.dep = std::max(days.dep, other.masterBase.dep);
+    days.dep = std::max(days.dep, days.arr);
     for (auto &sharer : stay.masterLiveList) {
         if (!sharer.isNew())
             continue;
@@ -524,6 +532,10 @@ static FMasterDto withSharers(FMasterDto stay)
         sharer.masterBase.innerCardId = own.innerCardId;
         sharer.masterBase.isSend = own.isSend;
         sharer.masterBase.amenities = own.amenities;
+        if (joins) {
+            sharer.masterBase.arr = days.arr;
+            sharer.masterBase.dep = days.dep;
+        }
     }
     return stay;
 }

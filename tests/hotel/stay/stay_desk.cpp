@@ -169,8 +169,9 @@ private Q_SLOTS:
         row("5-8", "5-10", "5-7", "5-7");
         row("5-8", "5-10", "6-8", "6-10");
         row("5-8", "4-8", "6-8", "6-8");
-        row("5-8", "5-6", "6-8", "5-6");
+        row("5-8", "5-6", "6-8", "6-8");
         row("5-8", "5-7", "5-9", "5-9");
+        row("16-18", "2-4", "16-19", "2-4");
     }
     void aCoGuestsOwnDaysStayWhereTheRoomDoes()
     {
@@ -189,6 +190,56 @@ private Q_SLOTS:
         StayDesk::shareRoom(stay, before);
         const auto &base = stay.masterLiveList[0].masterBase;
         QTEST(base.arr.toString("d-") + base.dep.toString("d"), "expected");
+    }
+
+    // The main guest is in the house from the 27th to the 31st, and leaves on the 28th.
+    void whoSleepsHereLaterKeepsTheirNights_data()
+    {
+        QTest::addColumn<bool>("byHour");
+        QTest::addColumn<QString>("sta");
+        QTest::addColumn<int>("arr");
+        QTest::addColumn<int>("dep");
+        QTest::addColumn<QString>("expected");
+        const auto row = [](const char *name, bool byHour, const char *sta, int arr, int dep, const char *expected) {
+            QTest::newRow(name) << byHour << QString(sta) << arr << dep << expected;
+        };
+        row("comes later", false, "R", 29, 31, "29-31 12 F 388.00");
+        row("came later", false, "I", 28, 31, "28-31 12 F 388.00");
+        row("is here, too", true, "I", 27, 30, "27-28 18 D 120.00");
+        row("leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
+        row("comes after the hours", true, "R", 29, 31, "29-31 12 F 388.00");
+    }
+    void whoSleepsHereLaterKeepsTheirNights()
+    {
+        QFETCH(bool, byHour);
+        QFETCH(QString, sta);
+        QFETCH(int, arr);
+        QFETCH(int, dep);
+        auto before = shared();
+        auto &main = before.masterBase, &sharer = before.masterLiveList[0].masterBase;
+        main.rsvClass = sharer.rsvClass = StayClass::ORDINARY;
+        main.arr = day(27, 15);
+        main.dep = day(31, 12);
+        sharer.sta = sta;
+        sharer.arr = day(arr, 15);
+        sharer.dep = day(dep, 12);
+        auto stay = before;
+        stay.masterBase.dep = day(28, byHour ? 18 : 12);
+        if (byHour) {
+            stay.masterBase.arr = day(28, 10);
+            stay.masterBase.rsvClass = StayClass::DAY_USE;
+            stay.masterBase.realRate = 120;
+        }
+        const auto coGuest = [&] {
+            const auto &base = stay.masterLiveList[0].masterBase;
+            return base.arr.toString("d-") + base.dep.toString("d H ") + base.rsvClass + ' ' + base.realRate.toString();
+        };
+        StayDesk::shareRoom(stay, before);
+        QTEST(coGuest(), "expected");
+        before = stay;
+        stay.masterBase.realRate = 150;
+        StayDesk::shareRoom(stay, before);
+        QCOMPARE(coGuest().endsWith("150.00"), stay.masterLiveList[0].masterBase.rsvClass == stay.masterBase.rsvClass);
     }
 
     void aSaveLeavesThingsToDo_data()

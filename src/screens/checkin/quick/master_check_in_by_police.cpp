@@ -458,7 +458,9 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
                         }
                         auto both = *there;
                         RegisteredGuests::join(both, guest, *stay);
-                        begin(new StaySave(both, *there));
+                        auto *save = new StaySave(both, *there);
+                        save->isApart = true;
+                        begin(save);
                     }},
                    {this, [this](const Fault &fault) {
                         setBusy(false);

@@ -125,7 +125,10 @@ void ChangeRoomTile::move()
 {
     moved.masterBase.upReason = fields->text("reason");
     moved.masterBase.upRemark = fields->text("remark");
+    moved.valueMap["rmnoChanged"] = true;
+    moved.valueMap["masterUpGrade"] = moved.masterBase.upReason;
     auto *save = new StaySave(moved, before);
+    save->isApart = true;
     save->send = [send = save->send, id = moved.masterBase.id,
                   rmno = moved.masterBase.rmno](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         // Without an answer the guest's room tells whether they have moved.

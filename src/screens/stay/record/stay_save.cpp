@@ -92,7 +92,8 @@ void StaySave::sendNow()
     send({this,
           [this, owed](const FMasterDto &answer) {
               // The parked copy must not be checked in again.
-              TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
+              if (!isApart)
+                  TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
               StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
               followUp(answer);
               if (owed)

@@ -17,6 +17,7 @@ public:
 
     QHash<QString, ScannedGuest> documents; // of the guests, by number
     bool goesOn = false;                    // the user is typing on: nothing is asked or told that can wait
+    bool isApart = false;                   // what a form has typed and not saved isn't part of it
     bool isOneOfMany = false;               // nobody is greeted, nor asked about each door card
     bool isRegistered = false;              // the police told of the guests, and hear nothing new
     // Whose documents are those of guests in other rooms. They have booked several; who lives in this one is reported
