@@ -259,6 +259,61 @@ private Q_SLOTS:
         QCOMPARE(guest(0).idNo, "P7654321");
     }
 
+    // A letter was wrong, or somebody else has come: asked once for each name, before anything is saved.
+    void anotherNameIsTypedOverAGuest()
+    {
+        NoticeBar bar(&window);
+        const QString number("990101198803121226");
+        typeInto("name", "Ann Able");
+        typeNumber(number);
+        QTRY_COMPARE(guest(0).name, "沈若兰");
+        QVERIFY(shows(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
+        int allowed = 0;
+        const auto confirm = [&](const char *answer = nullptr) {
+            tiles->confirm({this, [&] { ++allowed; }});
+            QVERIFY(!answer || press(answer));
+        };
+        typeInto("name", "Ann Able");
+        confirm("cancelLabel");
+        QCOMPARE(allowed, 0);
+        confirm("noLabel");
+        QTRY_COMPARE(allowed, 1);
+        confirm(); // not again
+        QTRY_COMPARE(allowed, 2);
+        QCOMPARE(guest(0).idNo, number);
+        typeInto("name", "Ben Berg");
+        typeInto("cellphone", "13800002222");
+        confirm("yesLabel");
+        QTRY_COMPARE(allowed, 3);
+        QCOMPARE(guest(0).name + guest(0).idNo + guest(0).mobile, "Ben Berg13800002222");
+        QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
+    }
+
+    // Whoever reserved hasn't typed the number here.
+    void wishesAreNoChange()
+    {
+        const auto known = hotel->store
+                               .rows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
+                                     "g.id_no join master_base m on m.id = g.id where m.sta = 'R'")
+                               .value(0);
+        hotel->store.run("insert into guest_prefer(guest_id, amenity, prefer_front) values (?, 'PIL', 'quiet')",
+                         {value(known, "id")});
+        hotel->store.run("insert into guest_black(guest_id, black_type) values (?, '1')", {value(known, "id")});
+        NoticeBar bar(&window);
+        auto booked = DataUtil::generateInitFMasterDto();
+        booked.masterBase.id = 7;
+        booked.masterBase.sta = StaySta::RESERVED;
+        booked.masterBase.amenities = "EXT";
+        booked.masterGuest.name = "Ida";
+        booked.masterGuest.idNo = value(known, "id_no").toString();
+        stay->replace(booked);
+        tiles->setPageValues();
+        QTRY_COMPARE(guest(0).interest, "quiet");
+        QCOMPARE((*stay)->masterBase.amenities, "EXT");
+        QVERIFY(!stay->isChanged());
+        QVERIFY(NoticeBar::says("blacklist" + guest(0).idNo));
+    }
+
     // The room of a tour waits for its guest, whose number may be typed first, and whose name is mended at last.
     void whoComesInPlaceOfTheBooker()
     {

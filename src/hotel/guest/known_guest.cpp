@@ -1,6 +1,7 @@
 #include "hotel/guest/known_guest.h"
 
 #include "hotel/guest/guest_registration.h"
+#include "hotel/shared/constants.h"
 #include "local/options.h"
 
 #include <span>
@@ -137,7 +138,9 @@ bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool 
         return false;
     bool isForgotten = forget(guest, former, personal);
     isForgotten |= forget(guest, former, ofDocument);
-    const auto &base = guest.masterBase;
+    auto &base = guest.masterBase;
+    if (base.isSend == u'T') // the police's machine knows the former one
+        base.isSend = 'F';
     const bool isBooking = base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
     if (!isBooking)
         isForgotten |= forget(guest, former, contacts);
@@ -154,6 +157,17 @@ void MasterUtil::giveBack(FMasterDto &guest, const FMasterDto &former)
 }
 
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
+
+bool MasterUtil::isRenamed(const MasterGuest &guest, const MasterGuest &former)
+{
+    for (const auto *each : {&guest, &former})
+        if (each->name.isEmpty() || each->name == StaticConst::NoName)
+            return false;
+    if (isSameName(guest.name, former.name) || isSameName(guest.name, former.name2))
+        return false;
+    return (!former.idNo.isEmpty() && guest.idNo == former.idNo) ||
+           (former.profileId.orZero() > 0 && guest.profileId == former.profileId);
+}
 
 bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
 {

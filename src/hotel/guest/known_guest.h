@@ -24,6 +24,8 @@ bool forgetNamed(FMasterDto &guest, const FMasterDto &former);
 void giveBack(FMasterDto &guest, const FMasterDto &former);
 // Whether a person is known, and not only a name.
 bool isKnown(const MasterGuest &guest);
+// Another name alone was typed over a known guest: the document or the profile is still theirs.
+bool isRenamed(const MasterGuest &guest, const MasterGuest &former);
 // Whether it may be the same person, whose name may stand in Latin letters here and in others there.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);

@@ -157,6 +157,35 @@ private Q_SLOTS:
         }
     }
 
+    // Only then it is asked whether somebody else is meant.
+    void anotherNameIsTypedOverAKnownGuest()
+    {
+        const struct
+        {
+            const char *before, *latin, *now, *number; // of P1, whose profile is 7
+            int profile;
+            bool isRenamed;
+        } cases[] = {{"周敏", "Zhou Min", "周民", "P1", 0, true},
+                     {"周敏", "Zhou Min", "王芳", "", 7, true},
+                     {"周敏", "Zhou Min", "王芳", "P2", 0, false},
+                     {"周敏", "Zhou Min", "zhou min", "P1", 7, false},
+                     {"John Smith", "", "SMITH, JOHN", "P1", 7, false},
+                     {"NoName", "", "王芳", "P1", 7, false},
+                     {"", "", "王芳", "P1", 7, false},
+                     {"周敏", "Zhou Min", "", "P1", 7, false}};
+        for (const auto &[before, latin, name, number, profile, isRenamed] : cases) {
+            MasterGuest former, now;
+            former.name = before;
+            former.name2 = latin;
+            former.idNo = "P1";
+            former.profileId = 7;
+            now.name = name;
+            now.idNo = number;
+            now.profileId = profile;
+            QVERIFY2(MasterUtil::isRenamed(now, former) == isRenamed, name);
+        }
+    }
+
     void aGuestIsKnownByNameAndBirth()
     {
         const struct

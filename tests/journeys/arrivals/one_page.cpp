@@ -156,14 +156,20 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("order_center_colon")));
         journey.type("杨小雨");
         journey.key("Alt+S");
+        QVERIFY(journey.answer(journey.text("yesLabel")));
+        QVERIFY(journey.shows(journey.text("dax_ID_No_not_null")));
+        journey.type("990101198404120031");
+        journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("folio_post")));
 
         Store hotel(journey.folder.filePath("hotel.db"));
-        const auto stay = hotel
-                              .rows("select b.arr, b.dep, b.remark, g.name2 from master_base b join master_guest g on "
-                                    "g.id = b.id where b.rmno = '807' and b.sta = 'I'")
-                              .value(0);
+        const auto stay =
+            hotel
+                .rows("select b.arr, b.dep, b.remark, g.name2, g.id_no from master_base b join master_guest g on "
+                      "g.id = b.id where b.rmno = '807' and b.sta = 'I'")
+                .value(0);
         QCOMPARE(value(stay, "name2").toString(), "Yang Xiaoyu");
+        QCOMPARE(value(stay, "id_no").toString(), "990101198404120031");
         QCOMPARE(value(stay, "arr").toDate().daysTo(value(stay, "dep").toDate()), 5);
         QCOMPARE(value(stay, "remark").toString(), "High floor");
     }

@@ -74,19 +74,24 @@ void IdentityCheck::askMembers(const FMasterDto &guest, bool hasDocument)
 void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
 {
     const auto idNo = guest.masterGuest.idNo;
+    findProfile(idNo, {this, [=, this](const QVariant &profile) {
+                           if (!profile.isNull())
+                               return void(Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument));
+                           const LookUp background(this);
+                           if (!hasDocument)
+                               GuestInfoFacadeService::validateIdCardNo(
+                                   idNo, {this, [=, this](const QVariantMap &holder) {
+                                              Q_EMIT found(guest, GuestSource::IdNumber, holder, false);
+                                          }});
+                       }});
+}
+
+void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &found)
+{
     GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo, {this, [=, this](const QVariantMap &answer) {
+        idNo, {this, [=](const QVariantMap &answer) {
                    const auto profile = answer.value("gstDto");
-                   if (profile.isNull()) {
-                       const LookUp background(this);
-                       if (!hasDocument)
-                           GuestInfoFacadeService::validateIdCardNo(
-                               idNo, {this, [=, this](const QVariantMap &holder) {
-                                          Q_EMIT found(guest, GuestSource::IdNumber, holder, false);
-                                      }});
-                       return;
-                   }
-                   if (MasterUtil::isBlackListed(profile)) {
+                   if (!profile.isNull() && MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
                        // The next fields are being typed already, and the name may be missing.
@@ -96,7 +101,7 @@ void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
                                           (reason.isEmpty() ? reason : '[' + reason + ']'),
                                       {}, NoticeBar::WaitingGuest);
                    }
-                   Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument);
+                   found(profile);
                }});
 }
 

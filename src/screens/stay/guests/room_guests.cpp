@@ -44,11 +44,19 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             told << at(i).masterGuest.mobile << at(i).masterGuest.email;
         }
         // A number that came with a new guest is looked at like one that was typed.
-        if (const auto &guest = at(0); guest.isNew() && !guest.isTray && guest.masterBase.memberNo.isEmpty() &&
-                                       !guest.masterGuest.idNo.isEmpty()) {
+        const auto &main = at(0);
+        const bool isTyped = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
+        if (isTyped && !main.masterGuest.idNo.isEmpty()) {
             if (this->ways.asksAuthorities)
-                identity->askValidity(guest);
-            identity->ask(guest, false);
+                identity->askValidity(main);
+            identity->ask(main, false);
+        }
+        if (const auto who = nameOf(main); std::exchange(profilesOf, who) != who)
+            profiles.clear();
+        for (int i = 0; i < count(); ++i) {
+            noteName(i, at(i).isNew() ? at(i) : stored(i));
+            if (i > 0 || !isTyped)
+                askWishes(i);
         }
     };
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
@@ -221,6 +229,7 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     if (guest < 0)
         return guest;
     const auto before = at(guest).masterGuest;
+    const auto base = at(guest).masterBase;
     change(at(guest));
     // How to reach the guest is newer as it was typed.
     for (const auto field : {&MasterGuest::mobile, &MasterGuest::email}) {
@@ -234,12 +243,26 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     for (const auto field : {&MasterGuest::mobile, &MasterGuest::email})
         if (at(guest).masterGuest.*field != before.*field)
             lookedAt[nameOf(at(guest))].masterGuest.*field = at(guest).masterGuest.*field;
+    if (const auto was = renamed.find(nameOf(at(guest))); was != renamed.end()) {
+        auto &former = was->former.masterGuest;
+        const auto latin = former.name2;
+        merge(former, before, at(guest).masterGuest);
+        former.name2 = latin;
+        merge(was->former.masterBase, base, at(guest).masterBase);
+    }
+    const auto &person = at(guest).masterGuest;
+    if (const auto &idNo = person.idNo; !before.name.isEmpty() && person.name != before.name && !idNo.isEmpty() &&
+                                        idNo == before.idNo && !MasterUtil::isSameGuest(person, before))
+        NoticeBar::say("holder" + idNo,
+                       LanguageUtil::getMessage(Language::text("number_of_another"), idNo, person.name, before.name),
+                       {}, NoticeBar::WaitingGuest);
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
     if (const auto now = at(guest); now.masterGuest.idNo != before.idNo) {
         lookedAt[nameOf(now)] = now;
         identity->askOtherStays(now);
+        askWishes(guest);
     }
     return guest;
 }
@@ -303,9 +326,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         stay->masterGuest.id = id;
         for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
-        lookedAt[nameOf(*stay)] = *stay;
-        beforeNumber.remove(nameOf(*stay));
-        replaced.remove(nameOf(*stay));
+        isMeant(0);
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
@@ -343,7 +364,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     ways.take();
     const auto name = value(chosen, "name").toString(), idNo = value(chosen, "idNo").toString();
     auto &person = at(guest);
-    auto &last = lookedAt[nameOf(person)];
+    const auto last = lookedAt.value(nameOf(person));
     // What was typed for another number goes with it.
     const auto former = person.masterGuest.idNo == last.masterGuest.idNo ? last : person;
     if (std::exchange(person.masterGuest.name, name) != name)
@@ -359,9 +380,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
     if (isDocument && !person.isNew()) // which doesn't know it; for a new guest the hotel finds it by the number
         person.masterGuest.profileId = profile;
-    last = person;
-    beforeNumber.remove(nameOf(person));
-    replaced.remove(nameOf(person));
+    isMeant(guest);
     Q_EMIT changed(guest);
     stay.edited();
     nameLeft(guest);
@@ -434,6 +453,7 @@ void RoomGuests::nameLeft(int guest)
         lookedAt[who].masterGuest.name = now.name;
         offerFormer(at(guest), replaced.value(who));
     }
+    noteName(guest, lookedAt[who]);
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {
             if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
@@ -448,6 +468,99 @@ void RoomGuests::nameLeft(int guest)
                                     }});
 }
 
+void RoomGuests::isMeant(int guest)
+{
+    const auto who = nameOf(at(guest));
+    lookedAt[who] = at(guest);
+    beforeNumber.remove(who);
+    replaced.remove(who);
+    renamed.remove(who);
+}
+
+void RoomGuests::noteName(int guest, const FMasterDto &former)
+{
+    const auto who = nameOf(at(guest));
+    const auto before = renamed.contains(who) ? renamed[who].former.masterGuest : former.masterGuest;
+    if (!MasterUtil::isRenamed(at(guest).masterGuest, before))
+        return void(renamed.remove(who));
+    NoticeBar::takeBack("holder" + before.idNo);
+    if (renamed.contains(who))
+        return;
+    auto was = at(guest);
+    was.masterGuest.name = before.name;
+    was.masterGuest.name2 = before.name2;
+    renamed.insert(who, {was, {}});
+}
+
+void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
+{
+    ways.take();
+    if (guest >= count())
+        return allowed();
+    const auto asked = at(guest);
+    const auto was = renamed.value(nameOf(asked));
+    const auto name = asked.masterGuest.name, before = was.former.masterGuest.name;
+    if (!MasterUtil::isRenamed(asked.masterGuest, was.former.masterGuest) || was.corrected == name)
+        return askWhoIsMeant(guest + 1, allowed);
+    const auto answer = [=, this](TheAlert::Button pressed) {
+        const int guest = find(asked);
+        if (pressed == TheAlert::CANCEL || guest < 0)
+            return;
+        if (pressed == TheAlert::YES) {
+            makeWay(guest, was.former);
+            nameLeft(guest);
+        } else {
+            renamed[nameOf(asked)].corrected = name;
+        }
+        confirm(allowed);
+    };
+    if (ways.hasBooked && ways.hasBooked(before))
+        return answer(TheAlert::YES);
+    TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, before), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
+                   {.defaultButtonFlag = TheAlert::NO});
+}
+
+// Whoever comes with a number that nobody typed may not be wanted, and has wishes. They aren't the user's change.
+void RoomGuests::askWishes(int guest)
+{
+    const auto idNo = at(guest).masterGuest.idNo;
+    if (idNo.isEmpty() || !(at(guest).isNew() || at(guest).masterBase.sta == StaySta::RESERVED))
+        return;
+    if (profiles.contains(idNo)) // the form doesn't show the guest yet
+        return QTimer::singleShot(0, this, [=, this] { takeWishes(idNo); });
+    profiles.insert(idNo, {});
+    const Unheard quiet;
+    identity->findProfile(idNo, {this, [=, this](const QVariant &profile) {
+                                     profiles.insert(idNo, profile);
+                                     takeWishes(idNo);
+                                 }});
+}
+
+void RoomGuests::takeWishes(const QString &idNo)
+{
+    ways.take();
+    const auto profile = profiles.value(idNo);
+    const int guest = holderOf(idNo);
+    if (profile.isNull() || guest < 0)
+        return;
+    FMasterDto known;
+    MasterUtil::takeKnown(known, known, GuestSource::Profile, profile, false);
+    const auto who = nameOf(at(guest));
+    const auto take = [&](FMasterDto &guest) {
+        for (const auto *wish : {"interest", "masterBase.amenities"})
+            if (nameOf(guest) == who && MasterUtil::guestField(guest, wish).toString().isEmpty())
+                MasterUtil::setGuestField(guest, wish, MasterUtil::guestField(known, wish));
+    };
+    stay.learn([&](FMasterDto &stay) {
+        take(stay);
+        for (auto &sharer : stay.masterLiveList)
+            take(sharer);
+    });
+    take(lookedAt[who]);
+    Q_EMIT changed(guest);
+}
+
 void RoomGuests::idNoLeft(int guest)
 {
     if (!has(guest))
@@ -460,6 +573,7 @@ void RoomGuests::idNoLeft(int guest)
     if (person.idNo == last.masterGuest.idNo)
         return;
     forget(last.masterGuest.idNo);
+    NoticeBar::takeBack("holder" + last.masterGuest.idNo);
     // Of several numbers typed for another guest the first one tells who was there, if anybody.
     const auto who = nameOf(at(guest));
     if (!forgetFormer(guest, last) && beforeNumber.value(who).masterGuest.name.isEmpty())
@@ -519,16 +633,23 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
         forgetCard(guest);
         Q_EMIT changed(guest);
     }
-    complete(guest);
+    complete(guest, hasDocument ? MasterGuest() : MasterUtil::guestOf(source, known));
 }
 
 // After an answer that filled the guest.
-void RoomGuests::complete(int guest)
+void RoomGuests::complete(int guest, const MasterGuest &holder)
 {
     if (guest < 0)
         return;
-    if (auto &last = lookedAt[nameOf(at(guest))]; last.masterGuest.idNo == at(guest).masterGuest.idNo)
+    if (auto &last = lookedAt[nameOf(at(guest))]; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
+        // Another name may be half typed.
+        const auto whose = holder.name.isEmpty() ? last.masterGuest : holder;
         last = at(guest);
+        if (last.masterGuest.name != whose.name) {
+            last.masterGuest.name = whose.name;
+            last.masterGuest.name2 = whose.name2;
+        }
+    }
     if (at(guest).masterGuest.name2.isEmpty())
         nameLeft(guest);
 }
@@ -569,7 +690,10 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     return {};
 }
 
-void RoomGuests::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }
+void RoomGuests::confirm(const Reply<> &allowed)
+{
+    identity->whenKnown({this, [=, this] { askWhoIsMeant(0, allowed); }});
+}
 
 std::shared_ptr<void> RoomGuests::asking() { return identity->asking(); }
 

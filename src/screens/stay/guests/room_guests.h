@@ -124,6 +124,15 @@ private:
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     bool forgetFormer(int guest, FMasterDto former);
+    // What is still in the record of the former guest goes, and they are the one who is meant.
+    void makeWay(int guest, FMasterDto former);
+    // Nobody else is asked about any more.
+    void isMeant(int guest);
+    void noteName(int guest, const FMasterDto &former);
+    // Goes on once it is known of everybody from this one on whether another name is another guest.
+    void askWhoIsMeant(int guest, const Reply<> &allowed);
+    void askWishes(int guest);
+    void takeWishes(const QString &idNo);
     void offerFormer(const FMasterDto &asked, const FMasterDto &former);
     // The number was scanned, or the hotel has it.
     bool hasDocument(int guest);
@@ -135,7 +144,8 @@ private:
     void forgetCard(int guest);
     // A field is left, too, when its guest goes.
     bool has(int guest) const { return guest >= 0 && guest < count(); }
-    void complete(int guest);
+    // With the name of whose number it is, where the answer told it.
+    void complete(int guest, const MasterGuest &holder = {});
     void idNoLeft(int guest);
     void forget(const QString &idNo);
     void cardLeft(int guest, const QString &typed, bool isTyped);
@@ -160,7 +170,15 @@ private:
     // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
     QHash<QString, FMasterDto> beforeNumber;
     QHash<QString, FMasterDto> replaced; // who was known before another name was typed, until it is said who is meant
-    QHash<QString, QString> visits;      // by number
-    QSet<QString> regions;               // that numbers told, in place of an address
-    QSet<QString> told;                  // by the hotel: telephones and mail addresses that nobody typed
+    struct Renamed
+    {
+        FMasterDto former; // as everything stood when only the name was typed over
+        QString corrected; // the name that is theirs, too
+    };
+    QHash<QString, Renamed> renamed;
+    QHash<QString, QVariant> profiles; // that were asked for wishes, by number
+    QString profilesOf;                // the stay of these guests
+    QHash<QString, QString> visits;    // by number
+    QSet<QString> regions;             // that numbers told, in place of an address
+    QSet<QString> told;                // by the hotel: telephones and mail addresses that nobody typed
 };

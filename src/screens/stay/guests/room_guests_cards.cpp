@@ -47,25 +47,27 @@ bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder,
     if (person.name.isEmpty() || (!livesHere && person.idNo.isEmpty()) || MasterUtil::isSameGuest(person, holder) ||
         (!person.idNo.isEmpty() && person.idNo == holder.idNo))
         return false;
-    const auto makeWay = [this, asked, holder, take] {
+    const auto come = [this, asked, holder, take] {
         const int guest = find(asked);
         if (guest < 0)
             return;
-        auto &person = at(guest);
-        auto former = person;
-        former.masterBase.sta = StaySta::RESERVED; // the holder comes in their place
-        person.masterGuest.name = holder.name;
-        if (MasterUtil::forgetFormer(person, former))
-            forgetCard(guest);
-        lookedAt[nameOf(person)] = person;
-        beforeNumber.remove(nameOf(person));
-        replaced.remove(nameOf(person));
-        Q_EMIT changed(guest);
+        const auto former = at(guest);
+        at(guest).masterGuest.name = holder.name;
+        makeWay(guest, former);
         take();
     };
-    offerDocument(holder.name, person.name, {this, makeWay}, "card_in_place");
+    offerDocument(holder.name, person.name, {this, come}, "card_in_place");
     Q_EMIT changed(guest); // with the card from before
     return true;
+}
+
+void RoomGuests::makeWay(int guest, FMasterDto former)
+{
+    former.masterBase.sta = StaySta::RESERVED; // somebody comes in their place
+    if (MasterUtil::forgetFormer(at(guest), former))
+        forgetCard(guest);
+    isMeant(guest);
+    Q_EMIT changed(guest);
 }
 
 void RoomGuests::takeCard(int guest)
@@ -134,7 +136,7 @@ void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &memb
         guest.masterBase.setCard(member.cardNo, member.innerCardNo.toDouble());
         guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
     });
-    complete(guest);
+    complete(guest, isSelf && !hasDocument ? MasterUtil::guestOf(GuestSource::Member, known) : MasterGuest());
     if (guest == 0)
         EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
 }
@@ -151,7 +153,7 @@ void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read
     const bool isKnown = asked >= 0 && hasDocument(asked);
     const int guest = change(
         holder, [&](FMasterDto &guest) { MasterUtil::takeKnown(guest, guest, GuestSource::Card, known, isKnown); });
-    complete(guest);
+    complete(guest, isKnown ? MasterGuest() : MasterUtil::guestOf(GuestSource::Card, known));
     if (guest != 0)
         return;
     const auto &card = read.cardInfoDto.cardBase;
