@@ -67,7 +67,7 @@ void lookInto(const Underway &lost)
         if (!lost.isStill())
             return;
         if (isThere) {
-            now->hasArrived = true;
+            now->foundAt = QDateTime::currentDateTime();
             return now->keep();
         }
         if (now->mayArrive())

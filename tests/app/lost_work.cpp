@@ -19,13 +19,14 @@ class LostWorkTest : public QObject
     Num guest;
 
     // Each time in a form of its own. Answers why not.
-    std::optional<Fault> post(const char *code, double amount)
+    std::optional<Fault> post(const char *code, double amount, const QString &article = {})
     {
         Account line;
         line.accnt = guest;
         line.taCode = code;
         line.arrangeCode = *code == '9' ? "98" : "20";
         (*code == '9' ? line.pay : line.charge) = amount;
+        line.articleCode = article;
         line.genDate = newMoment();
         // What is sent again later answers here, too.
         const auto why = std::make_shared<std::optional<Fault>>();
@@ -83,15 +84,18 @@ private Q_SLOTS:
 
         LostWork::start();
         NoticeBar bar;
-        // It is there, though nobody could be asked at once.
-        trouble(*hotel, "saveAccount", "cut");
-        trouble(*hotel, "listAccountByAccnt", "fail");
-        const auto unheard = post("2020", 58);
-        QVERIFY(unheard);
-        QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived);
-        QVERIFY(bar.isHidden());
-        QVERIFY2(!post("2010", 58), "another charge of the same sum");
-        QCOMPARE(booked(58), 2);
+        // It is there, though nobody could be asked at once. Of the same sum is another charge, too, or another
+        // article.
+        for (const auto &[code, article, times] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
+            trouble(*hotel, "saveAccount", "cut");
+            trouble(*hotel, "listAccountByAccnt", "fail");
+            const auto unheard = post("2020", 58, "WATER");
+            QVERIFY(unheard);
+            QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived());
+            QVERIFY(bar.isHidden());
+            QVERIFY2(!post(code, 58, article), code);
+            QCOMPARE(booked(58), times);
+        }
 
         trouble(*hotel, "saveAccount", "lost");
         QVERIFY(post("9000", 112));
@@ -103,12 +107,22 @@ private Q_SLOTS:
         QTRY_COMPARE(booked(112), 1);
         QTRY_VERIFY(bar.isHidden());
         QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
-        // A colleague takes it once more, and may mean the same.
-        const auto told = post("9000", 112);
-        QVERIFY(told && Underway::isThisThere(*told));
-        QCOMPARE(booked(112), 1);
-        QVERIFY(!post("9000", 112));
-        QCOMPARE(booked(112), 2);
+        // Whoever lost it types it again; a colleague, or the next hour, means another one, and is told of this.
+        auto arrived = *Underway::of("payment " + guest.toString());
+        const auto user = arrived.user;
+        int times = 1;
+        for (const auto &[who, minutes, isSame] :
+             {std::tuple(user, 0, true), {user, 9, true}, {user, 11, false}, {QStringLiteral("ANN"), 0, false}}) {
+            arrived.user = who;
+            arrived.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
+            arrived.keep();
+            const auto told = post("9000", 112);
+            QVERIFY(told && Underway::isThere(*told));
+            QCOMPARE(Underway::isThisThere(*told), isSame);
+            QCOMPARE(booked(112), times);
+            QVERIFY(!post("9000", 112));
+            QCOMPARE(booked(112), ++times);
+        }
     }
 };
 

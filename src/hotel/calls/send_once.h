@@ -51,7 +51,7 @@ public:
                                   }};
         const auto earlier = Underway::of(request.subject);
         const bool isAnother = earlier && !earlier->isThis(request);
-        const bool hasArrived = earlier && earlier->hasArrived && !change;
+        const bool hasArrived = earlier && earlier->hasArrived() && !change;
         // Who wants the like of what arrived unheard may mean that one.
         const bool isMeant = hasArrived && earlier->key == request.key;
         if (!earlier || (isAnother && !isMeant && (earlier->isDone || hasArrived)))

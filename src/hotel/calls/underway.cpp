@@ -130,7 +130,7 @@ bool Underway::isThis(const Underway &other) const
 bool Underway::isStill() const
 {
     const auto now = of(subject);
-    return now && !now->isDone && !now->hasArrived && now->sentAt == sentAt;
+    return now && !now->isDone && !now->hasArrived() && now->sentAt == sentAt;
 }
 
 void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }
@@ -143,7 +143,7 @@ void Underway::close() const
 {
     auto done = *this;
     done.isDone = true;
-    done.hasArrived = false;
+    done.foundAt = {};
     done.sentAt = QDateTime::currentDateTime();
     done.keep();
 }
@@ -152,7 +152,7 @@ void Underway::closeUnheard() const
 {
     close();
     auto done = of(subject);
-    done->hasArrived = true;
+    done->foundAt = QDateTime::currentDateTime();
     done->keep();
 }
 
@@ -222,25 +222,27 @@ static QDateTime latestOf(const Underway &sent)
 
 bool Underway::mayArrive() const { return latestOf(*this) > QDateTime::currentDateTime(); }
 
-static Fault there(const char *what, const QString &text)
+static Fault there(const QString &text)
 {
-    auto fault = Fault::business(LanguageUtil::getMessage(Language::text(what), text));
+    auto fault = Fault::business(text);
     fault.extendedData["arrived"] = true;
     return fault;
 }
 
+static QString timeOf(const QDateTime &at)
+{
+    return at.toString(at.date() == QDate::currentDate() ? QStringLiteral("HH:mm:ss")
+                                                         : QStringLiteral("yyyy-MM-dd HH:mm"));
+}
+
 Fault Underway::fault() const
 {
-    const auto time = [](const QDateTime &at) {
-        return at.toString(at.date() == QDate::currentDate() ? QStringLiteral("HH:mm:ss")
-                                                             : QStringLiteral("yyyy-MM-dd HH:mm"));
-    };
     if (isDone)
-        return there("underway_done", text);
+        return there(LanguageUtil::getMessage(Language::text("underway_done"), text));
     Fault fault;
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
-                                                 time(sentAt), time(latestOf(*this)));
+                                                 timeOf(sentAt), timeOf(latestOf(*this)));
     if (onPhone && !mayArrive())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.extendedData = {{"underway", subject}, {"isLate", !mayArrive()}, {"onPhone", onPhone}};
@@ -266,10 +268,13 @@ Fault Underway::faultFirst(const Underway &next) const
     return open;
 }
 
+// After an outage everybody types again, however long it was.
 Fault Underway::arrived(const Underway &next) const
 {
-    auto fault = there("earlier_arrived", text);
-    fault.extendedData["isTypedAgain"] = key == next.key;
+    const bool isSoon = !hasArrived() || foundAt.addSecs(600) > QDateTime::currentDateTime();
+    const bool isBySender = user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
+    auto fault = there(LanguageUtil::getMessage(Language::text("underway_arrived"), text, timeOf(sentAt)));
+    fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isBySender;
     return fault;
 }
 

@@ -22,13 +22,13 @@ struct Underway : Record
     FIELD(QVariant, what)
     FIELD(QVariant, call) // as it left
     FIELD(QDateTime, sentAt)
-    FIELD(QDateTime, until) // it may arrive
-    FIELD(qint64, program)  // that sent it
-    FIELD(QString, user)    // who sent it first
-    FIELD(bool, onPhone)    // the guest may confirm it there until somebody has seen that nothing was paid
-    FIELD(bool, isDone)     // is told to who comes with an old copy of it
-    FIELD(bool, hasArrived) // unheard by who sent it: who wants the like of it next is told
-    FIELD(Num, last)        // of the records that were there before it left
+    FIELD(QDateTime, until)   // it may arrive
+    FIELD(qint64, program)    // that sent it
+    FIELD(QString, user)      // who sent it first
+    FIELD(bool, onPhone)      // the guest may confirm it there until somebody has seen that nothing was paid
+    FIELD(bool, isDone)       // is told to who comes with an old copy of it
+    FIELD(QDateTime, foundAt) // at the hotel, unheard by who sent it: who wants the like of it next is told
+    FIELD(Num, last)          // of the records that were there before it left
 
     static std::optional<Underway> of(const QString &subject);
     static QList<Underway> of(const Fault &fault);
@@ -48,6 +48,7 @@ struct Underway : Record
     bool isThis(const Underway &other) const;
     // The call wasn't sent again since, and nobody has heard of it.
     bool isStill() const;
+    bool hasArrived() const { return foundAt.isValid(); }
     // The call arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
     void closeUnheard() const;
@@ -72,7 +73,8 @@ struct Underway : Record
     Fault faultFirst(const Underway &next) const;
     static bool isEarlier(const Fault &fault) { return fault.extendedData.value("isEarlier").toBool(); }
     static bool isTypedAgain(const Fault &fault) { return fault.extendedData.value("isTypedAgain").toBool(); }
-    // The earlier one did arrive, when another of its kind was to be sent, or the same typed again.
+    // The earlier one did arrive, when another of its kind was to be sent, or the same typed again: by whoever sent it,
+    // soon after it could be known. Later, or from somebody else, the same is another one.
     Fault arrived(const Underway &next) const;
     // The hotel has what was to be sent, or the earlier one.
     static bool isThere(const Fault &fault) { return fault.extendedData.contains("arrived"); }

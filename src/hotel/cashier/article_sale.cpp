@@ -53,7 +53,7 @@ bool ArticleSale::namesCard(const CodeTransaction &way)
 bool ArticleSale::isUnderway()
 {
     return std::ranges::any_of(Underway::all(), [](const Underway &sent) {
-        return !sent.isDone && !sent.hasArrived && sent.subject.startsWith(subject);
+        return !sent.isDone && !sent.hasArrived() && sent.subject.startsWith(subject);
     });
 }
 

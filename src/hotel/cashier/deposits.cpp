@@ -95,8 +95,10 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
 {
     Underway request;
     request.subject = subjectOf(taken.accnt);
-    request.key =
-        QStringList{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo}.join(u' ');
+    QStringList key{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo};
+    if constexpr (std::is_same_v<T, Account>)
+        key << taken.articleCode;
+    request.key = key.join(u' ');
     request.begun = begun;
     request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
     request.amount = amount.toString();

@@ -504,7 +504,7 @@ void StayDesk::findUnheard(const FMasterDto &typed, const Reply<std::optional<FM
                            const Reply<Fault> &failed)
 {
     const auto sent = typed.isNew() ? Underway::of(checkInOf(typed)) : std::nullopt;
-    if (!sent || !sent->isDone || !sent->hasArrived)
+    if (!sent || !sent->isDone || !sent->hasArrived())
         return found({}, typed);
     const auto take = [=](const std::optional<FMasterDto> &there) {
         found(there, there ? ontoGuests(*there, typed) : typed);

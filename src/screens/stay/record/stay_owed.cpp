@@ -255,7 +255,7 @@ void StayOwed::resume()
         // What this program has sent it looks after itself.
         if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             hearOf(sent);
-        else if (isOld(sent) && (sent.isDone || sent.hasArrived))
+        else if (isOld(sent) && (sent.isDone || sent.hasArrived()))
             sent.forget();
     }
 }
