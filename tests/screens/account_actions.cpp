@@ -163,9 +163,10 @@ private Q_SLOTS:
                                       {"isShow", "T"},
                                       {"appScope", "F"}});
         };
-        const auto paidBy = [](PaymentForm::Use use, double amount, bool guestsLeave = false) {
+        const auto paidBy = [](PaymentForm::Use use, double amount, bool guestsLeave = false, bool isReserved = false) {
             PaymentForm payment;
             payment.guestsLeave = guestsLeave;
+            payment.setReserved(isReserved);
             payment.begin(use, amount);
             return payment.code().code;
         };
@@ -180,6 +181,10 @@ private Q_SLOTS:
             QCOMPARE(paidBy(PaymentForm::Settlement, 300), "9002");
             QCOMPARE(paidBy(PaymentForm::Settlement, 300, true), isRefund ? "9002" : "9003");
             QCOMPARE(paidBy(PaymentForm::Settlement, -300, true), "9003");
+            cash("9001", "1000");
+            QCOMPARE(paidBy(PaymentForm::Deposit, 300), "9002");
+            QCOMPARE(paidBy(PaymentForm::Deposit, 300, false, true), "9001");
+            QCOMPARE(paidBy(PaymentForm::Settlement, 300, false, true), "9002");
             dropCodes();
             addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         }

@@ -171,9 +171,13 @@ void settleByPhone(const View &view, const Done &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool linked = !view.thisRoom || view.stay.isReservation();
-    settle({"scan_pay", view.stay, roomsOf(view, linked), isPart(view) ? view.chosen : QList<AccountTransRmDto>(),
-            false, codes.value(0)},
-           done);
+    SettlementPanel::Bill bill{"scan_pay", view.stay, roomsOf(view, linked)};
+    bill.payWay = codes.value(0);
+    if (isPart(view))
+        bill.lines = view.chosen;
+    if (bill.guestsLeave())
+        bill.title = "scan_pay_leave";
+    settle(bill, done);
 }
 
 // What the marketplace guarantees it pays, and the guests leave.

@@ -169,14 +169,28 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     fields->show(QVariantMap{{"copies", usualReceipts()}});
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(ways());
-    codeTransactionInput->setText(!way.isEmpty() && !(givesBack && ScanPayUtils::isScanPay(way)) ? way
-                                  : use == Hold ? LocalDBUtil::getCreditWayItem()
-                                  : isPaidFirst()
-                                      ? LocalDBUtil::getRMBWayItem("Pre")
-                                      : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
+    codeTransactionInput->setText(!way.isEmpty() && !(givesBack && ScanPayUtils::isScanPay(way)) ? way : usualWay());
     if (code().code.isEmpty()) // this form has other ways
         codeTransactionInput->setText({});
     showWay();
+}
+
+QString PaymentForm::usualWay() const
+{
+    return use == Hold ? LocalDBUtil::getCreditWayItem()
+                       : LocalDBUtil::getRMBWayItem(isPaidFirst()                   ? "Pre"
+                                                    : use == Deposit || use == Sale ? "In"
+                                                                                    : "Out");
+}
+
+void PaymentForm::setReserved(bool reserved)
+{
+    const bool isUsual = codeTransactionInput->text() == usualWay();
+    isReserved = reserved;
+    if (isUsual && codeTransactionInput->text() != usualWay()) {
+        codeTransactionInput->setText(usualWay());
+        showWay();
+    }
 }
 
 // All ways to pay, or those that go with what is being typed.

@@ -54,6 +54,8 @@ public:
     QStringList guestCards;    // of who pays
     bool byPhoneAlone = false; // who may take nothing else
     bool guestsLeave = false;  // with what is paid here
+    // Whether who pays hasn't come yet. What is typed stays.
+    void setReserved(bool reserved);
     // A company whose receivable account is offered when it pays later.
     Num company;
     // From a member's card that was found, where that is the way.
@@ -101,7 +103,8 @@ private:
     PayKind kind() const;
     bool isByMember() const;
     // Before the guest is in.
-    bool isPaidFirst() const { return isShared && use == Deposit; }
+    bool isPaidFirst() const { return use == Deposit && (isShared || isReserved); }
+    QString usualWay() const;
     void askAmount(const FMasterDto &stay, const Reply<> &sure);
     void askHolder(Money amount, const Reply<> &passed);
     void showWay();
@@ -117,6 +120,7 @@ private:
 
     const bool isShared, isAtCheckIn;
     Use use = Deposit;
+    bool isReserved = false;
     bool givesBack = false;
     bool isFree = false; // all that is sold
     Money last = 0, due = 0;

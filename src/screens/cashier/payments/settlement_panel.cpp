@@ -35,6 +35,12 @@ static std::optional<FMasterDto> ownerOf(const SettlementPanel::Bill &bill)
 
 static bool hasCome(const MasterBase &stay) { return takesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
 
+bool SettlementPanel::Bill::guestsLeave() const
+{
+    return lines.isEmpty() && hasCome(stay.masterBase) && !stay.isReservation() &&
+           stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+}
+
 SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid)
     : AbstractWnd(bill.title)
     , bill(bill)
@@ -82,8 +88,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
         if (partner > 0)
             payment->company = partner;
-    payment->guestsLeave =
-        lines.isEmpty() && hasCome(stay) && !bill.stay.isReservation() && stay.rsvClass != StayClass::HOUSE_ACCOUNT;
+    payment->guestsLeave = bill.guestsLeave();
     setText(printsBill, "settle_print");
     printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
     connect(printsBill, &QCheckBox::clicked, this,

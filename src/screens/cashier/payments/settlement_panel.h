@@ -30,7 +30,8 @@ public:
         QList<Room> rooms;
         QList<AccountTransRmDto> lines{}; // only these; everybody stays then
         bool choosesRooms = false;
-        QString payWay{}; // is offered first
+        QString payWay{};         // is offered first
+        bool guestsLeave() const; // with what is paid here
     };
     // Hears once that it is settled, or may be, with the accounts of who leaves, and once more of each payment before.
     SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid);

@@ -49,6 +49,7 @@ void AdvanceReceipt::paidLate(const CardPayment &late, bool isPosted)
 
 void AdvanceReceipt::setPageValues()
 {
+    payment->setReserved(stay->masterBase.sta == StaySta::RESERVED);
     // What is typed waits while the same stay is saved or loaded again.
     if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != begunFor) {
         begunFor = id;
