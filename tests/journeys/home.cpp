@@ -48,6 +48,15 @@ private Q_SLOTS:
         QVERIFY(journey.click("House status"));
         QVERIFY(journey.shows("Staying Overnight"));
         journey.picture("house");
+        // What a shift began with counts as cash, and what was cancelled doesn't.
+        for (const auto &[typed, answer] : {std::pair("200", "OK"), {"500", "Cancel"}}) {
+            QVERIFY(journey.click("Cash float"));
+            QVERIFY(journey.shows("Cancel"));
+            journey.type(typed);
+            QVERIFY(journey.click(answer) && journey.hides("Cancel"));
+            journey.key("F5");
+            QVERIFY(journey.shows("6200.00"));
+        }
         QVERIFY(journey.click("Close books"));
         journey.type("wrong\n");
         QVERIFY(journey.shows("The password is wrong"));

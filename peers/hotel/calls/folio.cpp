@@ -54,8 +54,13 @@ double saveAccount(Call &call, QVariantMap line)
     const auto open = call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
                                       "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
                                       {line["accnt"]});
-    if (!open.toBool())
-        throw Refusal{call.say("该账户不能入账", "Nothing can be posted to this account")};
+    if (!open.toBool()) {
+        const bool hasLeft =
+            call.store.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
+        throw Refusal{hasLeft ? call.say("宾客已离店。如需入账，请先撤销结账",
+                                         "The guest has checked out. Undo the check-out first, then post")
+                              : call.say("该账户不能入账", "Nothing can be posted to this account")};
+    }
     payFromCard(call, line);
     return post(call, line);
 }

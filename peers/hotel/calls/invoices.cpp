@@ -62,8 +62,11 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
                       {settlement, asked.accntType})
                 .toBool())
-            throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
-                          settlement.toString()};
+            throw Refusal{
+                call.say("该结账单已开票：", "This settlement is invoiced already: ") + settlement.toString() +
+                (asked.accntType == u"FO" ? call.say("。其发票可在“其他操作”的“发票”中删除",
+                                                     ". Its invoice can be deleted under \"Actions\", \"Invoice\"")
+                                          : QString())};
         const auto billed = call.store.rows(
             asked.accntType == u"POS" ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
                                         "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"

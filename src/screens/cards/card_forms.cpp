@@ -43,7 +43,7 @@ QString cashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
     for (const auto &code : cardPayments())
-        if (code.code == cash || code.categoryCode == cash)
+        if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::isPaidNow(code))
             return code.code;
     return {};
 }

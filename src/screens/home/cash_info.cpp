@@ -56,6 +56,19 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
     Column{Form{"home_float", reserveMoneyTI}, reports, okCancel([this] { close(); })}.attachTo(content());
 }
 
+// What was typed counts, unless it was cancelled.
+void SwapShiftPanel::closed()
+{
+    const double typed = reserveMoneyTI->value();
+    counted = std::isnan(typed) ? 0 : typed;
+}
+
+void SwapShiftPanel::closeRequested()
+{
+    reserveMoneyTI->setValue(counted.toDouble());
+    CalloutPanel::closeRequested();
+}
+
 void SwapShiftPanel::setReports(const QVariantList &rows)
 {
     reports->setRows(rows);
@@ -193,9 +206,8 @@ void CashInfo::showMoney(const QString &answer)
         return;
     const auto parts = answer.split(u',');
     const auto amount = [&](int part) { return Money(parts.value(part).toDouble()); };
-    const double reserve = callout->reserveMoneyTI->value();
     label_credit->setText(amount(0).toString());
-    label_cash->setText((amount(1) + Money(std::isnan(reserve) ? 0 : reserve)).toString());
+    label_cash->setText((amount(1) + callout->reserve()).toString());
     label_other->setText(amount(2).toString());
     figures->show();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/timer.h"
+#include "base/value.h"
 #include "ui/panels/callout_panel.h"
 
 class Grid;
@@ -16,10 +17,15 @@ class SwapShiftPanel : public CalloutPanel
 
 public:
     explicit SwapShiftPanel(QWidget *button);
+    void closed() override;
     void setReports(const QVariantList &rows);
-    NumericTextinput *const reserveMoneyTI;
+    Money reserve() const { return counted; }
 
 private:
+    void closeRequested() override;
+
+    Money counted = 0;
+    NumericTextinput *reserveMoneyTI;
     Grid *reports;
 };
 

@@ -208,6 +208,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
           {.check = required("folio_target_missing", hasAccount), .shows = has(Target)}},
          {"reason", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
          {"remark", "remark", new QLineEdit, {.shows = has(Remark)}}});
+    if (kind == Adjust)
+        setPlaceholder(amount, "adjust_example");
     if (!lines.isEmpty())
         what->setText(textOf(lines));
     auto *failure = new QLabel;

@@ -84,6 +84,8 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
     return [adjusts](const View &view, const Done &done) {
         auto *code = codeField(SuggestCodeDescript, adjusts);
         auto *amount = new NumericTextinput;
+        if (adjusts)
+            setPlaceholder(amount, "adjust_example");
         const auto isAdjustment = [adjusts] { return adjusts; };
         const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &posted) {
             auto entry = ReceivableChanges::entryOf(view.account.id, code->selectedItem<CodeTransaction>(),
