@@ -567,6 +567,7 @@ private Q_SLOTS:
         field.setFocus();
         press("02-30T2130T");
         QCOMPARE(written(field.selectedDate()), "2026-12-27 21:30");
+        QVERIFY(checkFields({{&field, true, {}}})); // as the next step does
         QVERIFY(returnToLeft(&window));
         QVERIFY(field.ddf->hasFocus());
         press("2027-2-3T");

@@ -487,7 +487,7 @@ bool FieldTable::check()
 {
     reportAll();
     for (const auto &row : rows) {
-        acceptField(row.control);
+        acceptValue(row.control);
         const auto reason = faultOf(row);
         if (reason.isEmpty())
             continue;

@@ -168,14 +168,19 @@ protected:
 
 } // namespace
 
-void acceptField(QWidget *field)
+static void accept(QWidget *field, bool isLeftToo)
 {
     // Also of a part of it, such as the day beside an hour.
     for (auto *refusal : field->findChildren<Refusal *>()) {
+        if (refusal->isLeft && !isLeftToo)
+            continue;
         setError(static_cast<QWidget *>(refusal->parent()), false);
         delete refusal;
     }
 }
+
+void acceptField(QWidget *field) { accept(field, true); }
+void acceptValue(QWidget *field) { accept(field, false); }
 
 static QPointer<QLabel> lastRemark;
 static QPointer<QWidget> remarkedField;
@@ -254,7 +259,7 @@ bool checkFields(const QList<FieldCheck> &fields)
     for (const auto &[field, valid, reason] : fields) {
         if (!valid)
             return refuseField(field, reason);
-        acceptField(field);
+        acceptValue(field);
     }
     return true;
 }

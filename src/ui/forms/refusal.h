@@ -8,6 +8,8 @@ class QWidget;
 // key of one. Answers false, so that a check can end with it.
 bool refuseField(QWidget *field, const QString &reason);
 void acceptField(QWidget *field);
+// The same for a check that finds the value right as it stands now; whoever was refused as they left still goes back.
+void acceptValue(QWidget *field);
 // Tells beside the field what became of its value, for some seconds; the focus stays where it is. No text takes
 // it back.
 void remark(QWidget *field, const QString &text);
