@@ -223,15 +223,17 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
              .toBool())
         throw Refusal{call.say("没有这次结账", "There is no such settlement")};
     // Who has left since would owe again what another room has paid for them, or the other way round.
-    const auto gone = call.store.cell(
-        "select trim(m.rmno || ' ' || g.name) from account a join master_base m on m.id = a.accnt join master_guest g "
-        "on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists (select 1 from departure d "
-        "where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > a.modify_datetime))) group by "
-        "m.master_id having round(total(a.charge) - total(a.pay), 2) <> 0",
-        {number});
-    if (gone.isValid())
-        throw Refusal{gone.toString() +
-                      call.say(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first")};
+    for (const auto &gone : call.store.rows(
+             "select trim(m.rmno || ' ' || g.name) as name, m.sta from account a join master_base m on m.id = a.accnt "
+             "join master_guest g on g.id = m.master_id where a.close_id = ?1 and a.close_flag = 'B' and exists "
+             "(select 1 from departure d where d.accnt = m.id and (d.close_id > ?1 or (d.close_id = 0 and m.dep > "
+             "a.modify_datetime))) group by m.master_id having round(total(a.charge) - total(a.pay), 2) <> 0",
+             {number}))
+        throw Refusal{
+            value(gone, "name").toString() +
+            (value(gone, "sta") == QVariant("S")
+                 ? call.say(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
+                 : call.say(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
     call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
                    {number});
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "

@@ -447,7 +447,7 @@ void DoorCardMake::makeCards(bool counts)
     QStringList ended;
     for (const auto &row : rows)
         if (row.selected && row.dep.isValid() && row.dep <= now)
-            ended << row.rmno + "  " + row.dep.toString("yyyy-MM-dd HH:mm");
+            ended << row.rmno + "  " + DateUtils::format(row.dep, minutes);
     ended.removeDuplicates();
     if (ended.isEmpty())
         return desk->make(rows, kind);
