@@ -360,6 +360,28 @@ private Q_SLOTS:
         QCOMPARE(saved.memberNo, "M7");
     }
 
+    // Until the last one in the house leaves, and not before they came.
+    void whoJoinsLaterComesNow()
+    {
+        auto stay = save(somebody(freeRoom("D"), "Host"));
+        const auto joins = [&](const char *name, const QDateTime &hostUntil) {
+            auto now = stay;
+            now.masterBase.arr = now.masterBase.arr.addDays(-3);
+            now.masterBase.dep = hostUntil;
+            now.masterLiveList.append(StayDesk::newSharer(now));
+            now.masterLiveList.last().masterGuest.name = name;
+            stay = save(now, stay);
+            return stay.masterLiveList.last().masterBase;
+        };
+        const auto today = QDateTime::currentDateTime();
+        const auto friendOf = joins("Friend", today.addDays(2));
+        QCOMPARE(friendOf.arr.date(), today.date());
+        QCOMPARE(friendOf.dep.date(), today.addDays(2).date());
+        stay.masterLiveList.first().masterBase.dep = today.addDays(4);
+        stay = save(stay);
+        QCOMPARE(joins("Second", today.addDays(-1)).dep.date(), today.addDays(4).date());
+    }
+
     void twoMayHaveReservedARoom()
     {
         const Num id = hotel->store

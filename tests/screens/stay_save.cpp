@@ -1,5 +1,6 @@
 #include "screens/stay/record/stay_save.h"
 
+#include "app/window/tray.h"
 #include "hotel/calls/unfinished.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
@@ -178,6 +179,28 @@ private Q_SLOTS:
                      wantsOwn ? "13900000002anna@example.com" : "13900000001");
             QCOMPARE(marks.startsWith('1'), wantsOwn);
             QTRY_VERIFY(!desk.findChild<TheAlert *>());
+        }
+    }
+
+    // A room is changed for its main guest, too, in whose form something is typed.
+    void anotherFormKeepsWhatWasTyped()
+    {
+        const Num id = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
+        auto &tray = TrayManager::getInstance();
+        for (const bool isApart : {true, false}) {
+            TrayData parked;
+            parked.id = id;
+            parked.isSaved = false;
+            tray.addTray(parked);
+            const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+            auto typed = loaded;
+            typed.masterBase.remark = isApart ? "moved" : "typed";
+            auto *save = new StaySave(typed, loaded);
+            save->isApart = isApart;
+            QSignalSpy saved(save, &StaySave::saved);
+            save->begin();
+            QTRY_COMPARE(saved.size(), 1);
+            QCOMPARE(tray.hasUnsaved(), isApart);
         }
     }
 

@@ -641,14 +641,19 @@ void RoomGuests::complete(int guest, const MasterGuest &holder)
 {
     if (guest < 0)
         return;
-    if (auto &last = lookedAt[nameOf(at(guest))]; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
-        // Another name may be half typed.
+    const auto who = nameOf(at(guest));
+    if (auto &last = lookedAt[who]; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
+        // Another name may be typed by now, or half of it.
         const auto whose = holder.name.isEmpty() ? last.masterGuest : holder;
+        const auto name = [&whose](MasterGuest &guest) {
+            if (std::exchange(guest.name, whose.name) != whose.name)
+                guest.name2 = whose.name2;
+        };
         last = at(guest);
-        if (last.masterGuest.name != whose.name) {
-            last.masterGuest.name = whose.name;
-            last.masterGuest.name2 = whose.name2;
-        }
+        name(last.masterGuest);
+        if (renamed.contains(who) && !holder.name.isEmpty())
+            name(renamed[who].former.masterGuest);
+        noteName(guest, last);
     }
     if (at(guest).masterGuest.name2.isEmpty())
         nameLeft(guest);
