@@ -219,6 +219,73 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id in (99002, ?)", {room.toDouble()});
     }
 
+    // The caller comes later, and has another name; a room with a number and one with a guest hear of it.
+    void whatChangesReachesTheRooms()
+    {
+        QCOMPARE(sell("ST", 3, 5, 2), "");
+        const auto id = stay.masterBase.id.toDouble();
+        const auto save = [&] {
+            stay = ask(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            return refusal;
+        };
+        auto &base = stay.masterBase;
+        auto &guest = stay.masterGuest;
+        base.rsvMan = guest.name = "Ann";
+        base.mobile = guest.mobile = "1";
+        guest.idNo = "P1";
+        base.cutoffDate = base.arr.addSecs(3600);
+        QCOMPARE(save(), "");
+        const auto arrange = [&](const QString &room, const QString &name, Num line = 0) {
+            ResrvListDto row;
+            row.id = line;
+            row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
+            row.rmno = room;
+            row.name = name;
+            ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+            return hotel->store.cell("select max(id) from master_base").toDouble();
+        };
+        const auto free = hotel->store.rows("select code from room_now where occ_sta = 'V' and rmtype = 'ST' and code "
+                                            "not in (select rmno from master_base where sta = 'R') limit 2");
+        const auto numbered = arrange(value(free[0], "code").toString(), {});
+        const auto named = arrange({}, "Bob");
+        hotel->store.run("update master_base set arr = date(arr, '+1 day') || substr(arr, 11) where id = ?", {named});
+
+        stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+        base.rsvMan = guest.name = "Anna";
+        base.mobile = guest.mobile = "2";
+        guest.idNo = "P2";
+        base.remark = "late";
+        base.arr.setTime({23, 0});
+        base.cutoffDate.setTime({23, 30});
+        stay.rsvSrcList[0].rsvDepDate.setTime({14, 0});
+        QCOMPARE(save(), "");
+        const auto room = [&](double line) {
+            return hotel->store
+                .cell("select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
+                      "arr) || strftime(' %H:%M', cutoff_date) || strftime(' %H:%M ', dep) || (julianday(date(arr)) - "
+                      "julianday(date(?2))) from master_base m join master_guest g on g.id = m.id where m.id = ?1",
+                      {line, stay.masterBase.arr})
+                .toString();
+        };
+        QCOMPARE(room(numbered), "Anna2P2Anna2late 23:00 23:30 14:00 0.0");
+        QCOMPARE(room(named), "Bob1Anna2late 23:00 23:30 14:00 1.0");
+
+        // Without its number the one is the block's again, and the other is still Bob's.
+        const auto left = [&] {
+            return hotel->store.cell(
+                "select b.rmnum || m.sta from rsv_src b, master_base m where accnt = ?1 and m.id = ?2", {id, numbered});
+        };
+        QCOMPARE(left(), "1R");
+        arrange({}, {}, numbered);
+        arrange(value(free[1], "code").toString(), "Bob", named);
+        arrange({}, "Bob", named);
+        QCOMPARE(left(), "2D");
+        // A colleague who still sees it gives it a number all the same.
+        arrange(value(free[1], "code").toString(), {}, numbered);
+        QCOMPARE(refusal, "");
+        QCOMPARE(left(), "1D");
+    }
+
     // The accessible room is the only one of its type.
     void aRoomIsRepairedBetweenTwoGuests()
     {

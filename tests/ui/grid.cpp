@@ -481,6 +481,45 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].vip, "F");
     }
 
+    // Three rooms and four names, or one line that is typed again.
+    void whoHasEndedTheListTypesOverNobody()
+    {
+        GridColumn name{"name", "name"};
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid grid({name});
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowActive(&grid));
+        grid.setFocus();
+        const auto type = [](const char *letters) {
+            for (; *letters; ++letters)
+                QTest::keyClick(QApplication::focusWidget(), *letters);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        };
+        const auto typed = [&] {
+            QString all;
+            for (const auto &guest : grid.rows<Guest>())
+                all += guest.name;
+            return all;
+        };
+        grid.setRows(guests({"a", "b", "c"}));
+        grid.selectRow(0);
+        for (const auto *letters : {"u", "v", "w"})
+            type(letters);
+        grid.setRows(grid.rows());
+        type("x");
+        QCOMPARE(typed(), "uvw");
+        QTest::keyClick(&grid, Qt::Key_Up);
+        type("x");
+        QCOMPARE(typed(), "uxw");
+
+        grid.setRows({});
+        grid.setRows(guests({"a"}));
+        grid.selectRow(0);
+        type("x");
+        type("y");
+        QCOMPARE(typed(), "y");
+    }
+
     // "6", the answer for a neighbour, "00"
     void typingOutlivesWhatChangesMeanwhile()
     {

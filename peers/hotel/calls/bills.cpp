@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/bill/signature.h"
+#include "hotel/stay/stay_parts.h"
 #include "paper.h"
 
 namespace {
@@ -132,6 +133,8 @@ void reservation(Paper &paper, const Wanted &wanted)
                  {"房价 Rate", 90, "right"}},
                 rows);
     paper.text(wanted.text("REMARK"));
+    if (wanted.stay()["sta"].toString() == StaySta::CANCELLED)
+        return paper.text("此预订已取消。\nThis reservation is cancelled.");
     const auto keptUntil = wanted.stay()["cutoffDate"];
     paper.text(keptUntil.toDateTime().isValid()
                    ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "

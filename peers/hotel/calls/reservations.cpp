@@ -18,9 +18,54 @@ void countRoomsBeside(Call &call, double room)
     countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
+// Who is still expected in one of the rooms has what changed in the reservation, but for what is the room's own.
+void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
+{
+    const auto take = [](auto &own, const auto &former, const auto &changed) {
+        if (own == former)
+            own = changed;
+    };
+    const auto takeHour = [](QDateTime &own, const QDateTime &former, const QDateTime &changed) {
+        if (own.isValid() && changed.isValid() && own.time() == former.time())
+            own.setTime(changed.time());
+    };
+    for (const auto &known : call.store.find<MasterBase>(
+             "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
+             {now.masterBase.id.toDouble()})) {
+        auto room = known;
+        for (const auto field : {&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::remark})
+            if (field != &MasterBase::remark || room.id == room.masterId)
+                take(room.*field, before.masterBase.*field, now.masterBase.*field);
+        for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})
+            takeHour(room.*hour, before.masterBase.*hour, now.masterBase.*hour);
+        for (const auto &block : now.rsvSrcList)
+            for (const auto &former : before.rsvSrcList)
+                if (former.id == block.id && block.id == room.masterRsvSrcId)
+                    takeHour(room.dep, former.rsvDepDate, block.rsvDepDate);
+        if (room != known)
+            call.store.save(room);
+
+        const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
+        if (guest.name != before.masterGuest.name)
+            continue;
+        auto renamed = guest;
+        // Of who has neither document nor profile nobody knows whose they would be.
+        for (const auto &field : RecordType::of<MasterGuest>().fields)
+            if (const auto own = field.value(&guest); MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
+                                                          MasterGuest::staticMetaObject.propertyOffset() &&
+                                                      own == field.value(&before.masterGuest) &&
+                                                      !(field.name == "idNo" && guest.idNo.isEmpty()) &&
+                                                      !(field.name == "profileId" && guest.profileId.orZero() == 0))
+                field.setValue(&renamed, field.value(&now.masterGuest));
+        if (renamed != guest)
+            call.store.save(renamed);
+    }
+}
+
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
-    const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
+    const auto before = stayOf(call.store, reservation.masterBase.id.orZero(), false);
+    const auto known = before ? std::optional(before->masterBase) : std::nullopt;
     if (!known && !reservation.rsvSrcList.isEmpty()) { // shown as its first block is, and never as anything else
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
@@ -31,14 +76,16 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
     const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
     QList<Nights> sold;
     for (auto &block : reservation.rsvSrcList) {
-        const auto before = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
+        const auto former = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
         call.store.save(block);
         priceNights(call, block.id.toDouble());
-        const bool isSold = !isSoldAnew && before && before->rmtype == block.rmtype &&
-                            before->ratecode == block.ratecode && before->rmnum >= block.rmnum;
-        sold << (isSold ? Nights{before->rsvArrDate.date(), before->rsvDepDate.date()} : Nights());
+        const bool isSold = !isSoldAnew && former && former->rmtype == block.rmtype &&
+                            former->ratecode == block.ratecode && former->rmnum >= block.rmnum;
+        sold << (isSold ? Nights{former->rsvArrDate.date(), former->rsvDepDate.date()} : Nights());
     }
+    if (before)
+        tellRooms(call, *before, reservation);
     // One may need the rooms that another has just given back.
     for (int i = 0; i < sold.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
@@ -62,10 +109,14 @@ std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVar
     return write(call, reservation);
 }
 
+Refusal notReserved(const Call &call) { return {call.say("该房间已不是预订状态", "This room is no longer reserved")}; }
+
 // One of a block's rooms becomes a stay of its own.
 double lineOf(Call &call, const ResrvListDto &row)
 {
-    if (row.id.orZero() > 0)
+    // A colleague may have given it back to its block.
+    if (row.id.orZero() > 0 &&
+        !call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {row.id.toDouble()}).toBool())
         return row.id.toDouble();
     const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
@@ -117,6 +168,37 @@ double lineOf(Call &call, const ResrvListDto &row)
     return id;
 }
 
+// A room that has neither a number any more nor anything of its own is one of its block's again.
+void giveBack(Call &call, double id)
+{
+    const auto notes = notesOf(call.store, id);
+    const bool isOwn =
+        std::ranges::any_of(notes, [](const QVariant &note) { return !note.toString().isEmpty(); }) ||
+        !call.store
+             .cell(
+                 "select 1 from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.rsv_id "
+                 "join master_guest b on b.id = r.id join rsv_src s on s.id = m.master_rsv_src_id where m.id = ?1 and "
+                 "m.id <> r.id and g.name = b.name and g.id_no in ('', b.id_no) and m.remark = r.remark and m.rmtype = "
+                 "s.rmtype and date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
+                 "m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and not exists (select 1 from master_base "
+                 "where master_id = m.id and id <> m.id) and not exists (select 1 from account where accnt = m.id) and "
+                 "not exists (select 1 from accredit where accnt = m.id) and not exists (select 1 from rsv_rate n "
+                 "where "
+                 "n.rsv_src_id = m.id and type = 'RMFEE' and not exists (select 1 from rsv_rate where rsv_src_id = "
+                 "s.id "
+                 "and type = 'RMFEE' and date(rsv_date) = date(n.rsv_date) and real_rate + 0 = n.real_rate + 0))",
+                 {id})
+             .toBool();
+    if (isOwn)
+        return;
+    call.store.run(
+        "update rsv_src set rmnum = rmnum + 1 where id = (select master_rsv_src_id from master_base where id "
+        "= ?)",
+        {id});
+    call.store.run("update master_base set sta = 'D', rsv_id = 0, grp_accnt = 0, master_rsv_src_id = 0 where id = ?",
+                   {id});
+}
+
 double arrange(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = lineOf(call, row);
@@ -124,10 +206,9 @@ double arrange(Call &call, const ResrvListDto &row, const QString &rmno)
     if (room.rmno == rmno)
         return id;
     if (room.sta != StaySta::RESERVED)
-        throw Refusal{call.say("该房间已不是预订状态", "This room is no longer reserved")};
+        throw notReserved(call);
     call.store.run("update master_base set rmno = ? where master_id = ? and sta = 'R'", {rmno, room.id.toDouble()});
-    if (!rmno.isEmpty())
-        demandRoom(call, id);
+    rmno.isEmpty() ? giveBack(call, id) : demandRoom(call, id);
     return id;
 }
 
@@ -237,6 +318,9 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         line.masterGuest.modifyDatetime = {}; // that of whom it was copied from
         return stayOf(call.store, keep(call, line));
     }
+    if (call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
+            .toBool())
+        throw notReserved(call);
     const auto id = keep(call, stay);
     priceNights(call, id);
     return stayOf(call.store, id);

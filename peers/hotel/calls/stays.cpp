@@ -251,7 +251,8 @@ void followRooms(Call &call, double id)
         "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
         "l.block "
         "= rsv_src.id and rmnum = 0");
-    run("update master_base set arr = l.arr, dep = l.dep, cutoff_date = iif(date(cutoff_date) = date(master_base.arr), "
+    run("update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
+        "iif(date(cutoff_date) = date(master_base.arr), "
         "date(l.arr) || substr(cutoff_date, 11), cutoff_date) from (select min(arr) as arr, max(dep) as dep from "
         "(select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 union all select "
         "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "

@@ -131,6 +131,18 @@ bool hasRooms(const FMasterDto &reservation)
            std::ranges::any_of(lines, [](const FMasterDto &line) { return takesRoom(line.masterBase.sta); });
 }
 
+bool hasOwnHour(const RsvSrc &block, const FMasterDto &loaded)
+{
+    return block.rsvArrDate.time() != loaded.masterBase.arr.time();
+}
+
+void followArrival(FMasterDto &reservation, const FMasterDto &loaded)
+{
+    for (auto &block : reservation.rsvSrcList)
+        if (!hasOwnHour(block, loaded))
+            block.rsvArrDate.setTime(reservation.masterBase.arr.time());
+}
+
 void arriveAt(MasterBase &base, const QDateTime &arrival)
 {
     if (base.cutoffDate.isValid() && base.cutoffDate.date() == base.arr.date())

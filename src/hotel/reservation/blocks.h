@@ -25,6 +25,9 @@ StayTime daysOf(const FMasterDto &reservation);
 int allRooms(const FMasterDto &reservation);
 // Whether anybody came, or is still to come.
 bool hasRooms(const FMasterDto &reservation);
+// A block begins at the reservation's own hour of arrival, also when that is changed, unless it has got another one.
+bool hasOwnHour(const RsvSrc &block, const FMasterDto &loaded);
+void followArrival(FMasterDto &reservation, const FMasterDto &loaded);
 // Rooms that are kept until some hour of the arrival's day are kept on another day then.
 void arriveAt(MasterBase &base, const QDateTime &arrival);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.

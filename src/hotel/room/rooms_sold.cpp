@@ -82,12 +82,16 @@ void findSoldOut(const FMasterDto &stay, const FMasterDto &now, const Reply<QStr
             query.arr = wanted.from.startOfDay();
             query.dateDayCount = double(wanted.from.daysTo(wanted.to));
             const auto look = [=](const QVariantList &free) {
-                const auto isThere = std::ranges::any_of(free, [&](const QVariant &type) {
-                    const auto left = value(type, "sellable");
-                    return value(type, "code").toString() == wanted.rmtype &&
-                           (!left.isValid() || left.toInt() >= wanted.rooms);
-                });
-                take(isThere ? QString() : LanguageUtil::getMessage(Language::text("rmtype_full"), wanted.rmtype));
+                int left = 0;
+                for (const auto &type : free)
+                    if (value(type, "code").toString() == wanted.rmtype) {
+                        const auto sellable = value(type, "sellable");
+                        left = sellable.isValid() ? sellable.toInt() : wanted.rooms;
+                    }
+                take(left >= wanted.rooms
+                         ? QString()
+                         : LanguageUtil::getMessage(Language::text(left > 0 ? "rmtype_left" : "rmtype_full"),
+                                                    wanted.rmtype, left));
             };
             FRoomFacadeService::rateQuery({}, {}, query, {login, look}, unknown);
         }

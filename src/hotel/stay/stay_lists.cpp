@@ -83,6 +83,12 @@ bool canCheckIn(const QVariant &row)
     return text(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() && !room.contains(u'#');
 }
 
+bool hasGivenRooms(const QVariant &row)
+{
+    return text(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
+           (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());
+}
+
 bool canArrange(const QVariant &row) { return text(row, "sta") == u"R"; }
 
 QString lineOf(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }

@@ -24,6 +24,8 @@ Money balance(List list, const QVariantList &rows);
 
 // A reserved stay with a real room.
 bool canCheckIn(const QVariant &row);
+// A reservation's line, some of whose rooms are given already and have lines of their own.
+bool hasGivenRooms(const QVariant &row);
 // A reserved line, which may still get its rooms.
 bool canArrange(const QVariant &row);
 // The reservation's line that a row belongs to.

@@ -1,6 +1,7 @@
 #include "screens/reservation/guest_step.h"
 
 #include "base/text/language.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "screens/reservation/booker_names.h"
@@ -28,12 +29,21 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         return until.isValid() && ((arrival.isValid() ? arrival.time() : QTime(0, 0)) <= until.time() ||
                                    this->stay->masterBase.cutoffDate > this->stay->masterBase.arr);
     };
+    const auto keepFault = [this, isKept](const QVariant &) -> QString {
+        const auto &first = this->stay->rsvSrcList[0];
+        const bool isLater = isOpen(*this->stay, first) && hasOwnHour(first, this->stay.loaded()) &&
+                             first.rsvArrDate > this->stay->masterBase.cutoffDate;
+        return !isKept() ? QStringLiteral("arrKeepError")
+               : isLater ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
+                                                    first.rsvArrDate.toString("HH:mm"))
+                         : QString();
+    };
     const FieldRules fixed{.locks = {"fixed"}};
     const auto untilLeft = [this] {
         if (!keepTime->selectedDate().isValid()) // an hour that was refused leaves the one before
             fields->set("masterBase.cutoffDate", this->stay->masterBase.cutoffDate);
     };
-    const FieldRules kept{.check = required("arrKeepError", isKept), .locks = {"fixed"}, .edited = untilLeft};
+    const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .edited = untilLeft};
     const FieldRules ofGroup{.locks = {"fixed"},
                              .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(

@@ -88,6 +88,37 @@ bool isGone(const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || i
 // Who was cancelled or didn't come, and may be taken back.
 QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCELLED) + chosen.in(StaySta::NO_SHOW); }
 
+// What was paid for what is cancelled isn't paid back by that.
+QString withDeposit(const QString &question, const Rooms &chosen, bool isWhole)
+{
+    Money deposit(0);
+    const auto add = [&](const auto &account) { deposit += std::max(account.pay - account.charge, Money(0)); };
+    if (isWhole) {
+        add(chosen.reservation->masterBase);
+        for (const auto &room : chosen.reservation->masterLinkList)
+            if (room.masterBase.sta == StaySta::RESERVED)
+                add(room.masterBase);
+    } else {
+        for (const auto &room : chosen.in(StaySta::RESERVED))
+            add(room);
+    }
+    return deposit == Money(0)
+               ? question
+               : question + u'\n' + LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
+}
+
+// One alone may get another number.
+QString askAgain(const Rooms &chosen)
+{
+    for (const auto &room : chosen.numbered())
+        for (const auto &before : chosen.rooms)
+            if (room.id > 0 && before.id == room.id && !before.rmno.isEmpty())
+                return TheAlert::about(
+                    LanguageUtil::getMessage(Language::text("resrv_arrange_again"), before.rmno, room.rmno),
+                    namesOf({before}));
+    return {};
+}
+
 // Reading the reservation again would take away what was typed.
 QString unsaved(const Rooms &chosen) { return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString(); }
 
@@ -107,6 +138,7 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.numbered().isEmpty(); },
          .right = "resrv!fit!edit",
          .refusal = unsaved,
+         .question = askAgain,
          .call =
              [](const Rooms &chosen, const Done &done) {
                  FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.numbered(), done);
@@ -165,8 +197,9 @@ const QList<Action<Rooms>> &roomActions()
          .refusal = notToCancel,
          .question =
              [](const Rooms &chosen) {
-                 return TheAlert::about(Language::text("resrv_cancel_rooms_ask"),
-                                        namesOf(chosen.in(StaySta::RESERVED)));
+                 return withDeposit(
+                     TheAlert::about(Language::text("resrv_cancel_rooms_ask"), namesOf(chosen.in(StaySta::RESERVED))),
+                     chosen, chosen.isAll);
              },
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
@@ -224,7 +257,10 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
          .right = "resrv!fit!edit",
          .refusal = notToCancel,
-         .question = "resrv_cancel_ask",
+         .question =
+             [](const Rooms &chosen) {
+                 return withDeposit(TheAlert::about(Language::text("resrv_cancel_ask"), chosen.names()), chosen, true);
+             },
          .call = cancelReservation,
          .wide = true},
         {.caption = "resrv_unlock",

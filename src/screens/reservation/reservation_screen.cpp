@@ -98,7 +98,9 @@ void ReservationScreen::print()
         return;
     if (UserManager::checkAuth("bill!fo") != u"1")
         return void(TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert()));
-    // What the hotel has confirmed, not what is being typed.
+    getStepValues();
+    if (stay.isChanged())
+        return void(TheAlert::show(Language::text("resrv_save_first")));
     auto reservation = stay.loaded();
     MivoUtil::translatePageValues(reservation);
     BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});

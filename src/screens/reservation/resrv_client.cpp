@@ -118,6 +118,7 @@ void ResrvClient::confirmPrices(const Reply<> &allowed)
 {
     blocksStep->confirm({whileOpen(), [this, allowed] {
                              getStepValues();
+                             followArrival(*stay, stay.loaded());
                              salesStep->confirm(allowed);
                          }});
 }

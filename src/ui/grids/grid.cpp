@@ -1,8 +1,10 @@
 #include "ui/grids/grid.h"
 
 #include "base/reply.h"
+#include "base/text/language.h"
 #include "ui/grids/file_export.h"
 #include "ui/grids/grid_cells.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/opened.h"
 #include "ui/theme/message_link.h"
 #include "ui/theme/texts.h"
@@ -80,6 +82,8 @@ void Grid::setRows(const QVariantList &rows)
         afterTyping = rows;
         return;
     }
+    if (rows.isEmpty())
+        place = Chosen;
     QSet<QString> selected, open;
     const auto marked = selectedItems();
     const auto before = isMadeOf && !marked.isEmpty() ? keys() : QSet<QString>();
@@ -240,9 +244,23 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     QTableView::closeEditor(editor, hint);
     if (const auto rows = std::exchange(afterTyping, {}))
         setRows(*rows);
+    if (hint != QAbstractItemDelegate::SubmitModelCache)
+        return;
     if (const auto next = currentIndex().siblingAtRow(currentIndex().row() + 1);
-        hint == QAbstractItemDelegate::SubmitModelCache && records->flags(next) & Qt::ItemIsEditable)
+        records->flags(next) & Qt::ItemIsEditable) {
         setCurrentIndex(next);
+        place = GoneOn;
+    } else if (place == GoneOn) {
+        place = Ended;
+    }
+}
+
+bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
+{
+    if (place != Ended || trigger != AnyKeyPressed)
+        return QTableView::edit(cell, trigger, event);
+    TypedAhead::refuse(Language::text("list_ended"));
+    return event && event->type() == QEvent::KeyPress; // or the letter would look for a row
 }
 
 // Answers whether the press was for what stands in the cell, and not for the row.
@@ -259,6 +277,7 @@ bool Grid::press(const QModelIndex &cell)
 void Grid::mousePressEvent(QMouseEvent *event)
 {
     OCContainer::endRest(this);
+    place = Chosen;
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCells *>(itemDelegate());
     pressed = cell;
@@ -303,6 +322,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     if (isArrow)
         OCContainer::endRest(this);
+    if (isArrow || event->key() == Qt::Key_Home || event->key() == Qt::Key_End)
+        place = Chosen;
     // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
     // only go there.
     if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&

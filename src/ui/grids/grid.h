@@ -14,7 +14,8 @@
 //
 // What is selected, open and in view stays so when the rows are loaded again. Enter picks a row, Right and Left open
 // and close a branch, Space presses the row's box. The menu key or the right button offers the export. What is being
-// typed in a cell stays there whatever else changes, and Enter takes it and goes on to the next row.
+// typed in a cell stays there whatever else changes, and Enter takes it and goes on to the next row. Whoever has come
+// to the last one so types over none before choosing it.
 class Grid : public QTableView, public ShowsThings
 {
     Q_OBJECT
@@ -72,6 +73,8 @@ public:
     QSet<QString> keys() const;
     void selectAdded(const QSet<QString> &before);
 
+    using QTableView::edit;
+
     // Opens or closes a branch, unless mayOpen refuses.
     void expandItem(int row, bool open = true);
     std::function<bool(const QVariant &row, bool opening)> mayOpen;
@@ -95,6 +98,7 @@ Q_SIGNALS:
     void itemClose(const QVariant &row);
 
 protected:
+    bool edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event) override;
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -123,4 +127,5 @@ private:
     bool fitting = false, isFitted = false, isFitByUser = false; // the columns
     bool tall = false;                                           // some cells need more than one line
     QSet<int> fitted{};                                          // rows that have their height
+    enum { Chosen, GoneOn, Ended } place = Chosen;               // how the line came that is typed in next
 };

@@ -447,6 +447,23 @@ private Q_SLOTS:
         QCOMPARE(days(), "10 22 10"); // nobody comes: as it was
     }
 
+    // The caller comes at eleven; the rooms of the next day are wanted from noon on.
+    void blocksBeginWhenTheGuestComes()
+    {
+        FMasterDto loaded;
+        for (const int hour : {18, 12}) {
+            RsvSrc block;
+            block.rsvArrDate = QDateTime({2026, 3, 28 - hour}, {hour, 0});
+            loaded.rsvSrcList << block;
+        }
+        loaded.masterBase.arr = loaded.rsvSrcList[0].rsvArrDate;
+        auto reservation = loaded;
+        reservation.masterBase.arr.setTime({23, 0});
+        followArrival(reservation, loaded);
+        QCOMPARE(reservation.rsvSrcList[0].rsvArrDate, QDateTime({2026, 3, 10}, {23, 0}));
+        QCOMPARE(reservation.rsvSrcList[1].rsvArrDate, loaded.rsvSrcList[1].rsvArrDate);
+    }
+
     // What the hotel has taken already stays, as long as nobody changes it.
     void daysOfABlock()
     {

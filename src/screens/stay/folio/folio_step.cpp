@@ -235,9 +235,9 @@ void CheckinInfo::chooseView()
     const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F");
     setScope(linked && !stay->isReservation() && !thisRoom);
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
-    const bool settled = (base.sta == StaySta::CHECKED_OUT && base.charge == base.pay) ||
-                         base.sta == StaySta::CANCELLED ||
-                         ((linked || stay->isReservation()) && base.sta == StaySta::NO_SHOW);
+    const bool settled =
+        base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
+                                    ((linked || stay->isReservation()) && base.sta == StaySta::NO_SHOW));
     allBtnBar->setSelectedIndex(settled ? 0 : 1);
 }
 

@@ -259,8 +259,9 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          .refusal = [](const Chosen &c) -> QString {
              if (c.rows.isEmpty())
                  return "choise_need_inlive_guest_info";
-             return std::any_of(c.rows.begin(), c.rows.end(), canCheckIn) ? ""
-                                                                          : "choised_data_no_rouhouse_need_inlive_note";
+             return std::ranges::any_of(c.rows, canCheckIn)      ? ""
+                    : std::ranges::any_of(c.rows, hasGivenRooms) ? "open_group_to_check_in"
+                                                                 : "choised_data_no_rouhouse_need_inlive_note";
          },
          .question = [](const Chosen &c) -> QString {
              const auto coming = rowsWith(c.rows, canCheckIn), others = rowsWith(c.rows, std::not_fn(canCheckIn));
