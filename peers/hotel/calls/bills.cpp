@@ -103,7 +103,10 @@ void registrationForm(Paper &paper, const Wanted &wanted)
 
 void reservation(Paper &paper, const Wanted &wanted)
 {
-    paper.title("预订确认单", "Reservation Confirmation");
+    const auto stay = wanted.stay();
+    const bool isCancelled = stay["sta"].toString() == StaySta::CANCELLED;
+    isCancelled ? paper.title("预订取消确认单", "Cancellation Confirmation")
+                : paper.title("预订确认单", "Reservation Confirmation");
     paper.fields({{"预订号 Reservation no.", wanted.text("RESRV_NO")},
                   {"姓名 Name", wanted.text("NAME")},
                   {"电话 Phone", wanted.text("MOBILE", wanted.text("PHONE"))},
@@ -120,10 +123,11 @@ void reservation(Paper &paper, const Wanted &wanted)
              "(select id, id as nights, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
              "from rsv_src where accnt = ?1 and rmnum > 0 union all "
              "select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 from master_base "
-             "where rsv_id = ?1 and id <> ?1 and master_id = id and sta not in ('X', 'N')) r "
+             "where rsv_id = ?1 and id <> ?1 and master_id = id and (sta not in ('X', 'N') or (?2 and id in (select id "
+             "from given_up where rsv_id = ?1)))) r "
              "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
-             {wanted.dataId}))
+             {wanted.dataId, isCancelled}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(), rate(row)};
     paper.table({{"房类 Room type", 170},
@@ -133,9 +137,9 @@ void reservation(Paper &paper, const Wanted &wanted)
                  {"房价 Rate", 90, "right"}},
                 rows);
     paper.text(wanted.text("REMARK"));
-    if (wanted.stay()["sta"].toString() == StaySta::CANCELLED)
+    if (isCancelled)
         return paper.text("此预订已取消。\nThis reservation is cancelled.");
-    const auto keptUntil = wanted.stay()["cutoffDate"];
+    const auto keptUntil = stay["cutoffDate"];
     paper.text(keptUntil.toDateTime().isValid()
                    ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
                                     "until %1.")

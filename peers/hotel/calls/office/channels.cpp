@@ -140,7 +140,7 @@ void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const
             "date(?) and not (day >= ? and day < ?) and sellable < 0",
             {rmtype, arr, dep, sold.from.toString(Qt::ISODate) + "", sold.to.toString(Qt::ISODate) + ""});
         !full.isNull())
-        throw Refusal{rmtype + call.say(" 已售完：", " is full on ") + full.toString()};
+        throw Refusal{rmtype + call.say(" 房量不足：", " has too few rooms on ") + full.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (sold.has(night))
             continue;
