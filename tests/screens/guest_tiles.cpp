@@ -311,6 +311,10 @@ private Q_SLOTS:
         QTRY_COMPARE(guest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->isChanged());
+        // Nor has a colleague taken away what was never there.
+        (*stay)->masterGuest.interest = "high floor";
+        tiles->confirm({});
+        QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loaded().masterGuest.interest, "high floor/");
         QVERIFY(NoticeBar::says("blacklist" + guest(0).idNo));
     }
 

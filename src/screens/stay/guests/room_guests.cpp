@@ -39,6 +39,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         lent.clear();
         beforeNumber.clear();
         replaced.clear();
+        wishes.clear();
         for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i));
             told << at(i).masterGuest.mobile << at(i).masterGuest.email;
@@ -251,11 +252,12 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
         merge(was->former.masterBase, base, at(guest).masterBase);
     }
     const auto &person = at(guest).masterGuest;
-    if (const auto &idNo = person.idNo; !before.name.isEmpty() && person.name != before.name && !idNo.isEmpty() &&
-                                        idNo == before.idNo && !MasterUtil::isSameGuest(person, before))
-        NoticeBar::say("holder" + idNo,
-                       LanguageUtil::getMessage(Language::text("number_of_another"), idNo, person.name, before.name),
-                       {}, NoticeBar::WaitingGuest);
+    if (MasterUtil::isRenamed(person, before) && !MasterUtil::isSameGuest(person, before) &&
+        !(ways.hasBooked && ways.hasBooked(before.name)))
+        NoticeBar::say(
+            "holder" + person.idNo,
+            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before.name), {},
+            NoticeBar::WaitingGuest);
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
@@ -495,8 +497,10 @@ void RoomGuests::noteName(int guest, const FMasterDto &former)
 void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
 {
     ways.take();
-    if (guest >= count())
+    if (guest >= count()) {
+        forgetWishes();
         return allowed();
+    }
     const auto asked = at(guest);
     const auto was = renamed.value(nameOf(asked));
     const auto name = asked.masterGuest.name, before = was.former.masterGuest.name;
@@ -539,26 +543,50 @@ void RoomGuests::askWishes(int guest)
 
 void RoomGuests::takeWishes(const QString &idNo)
 {
-    ways.take();
-    const auto profile = profiles.value(idNo);
-    const int guest = holderOf(idNo);
-    if (profile.isNull() || guest < 0)
-        return;
     FMasterDto known;
-    MasterUtil::takeKnown(known, known, GuestSource::Profile, profile, false);
+    MasterUtil::takeKnown(known, known, GuestSource::Profile, profiles.value(idNo), false);
+    if (known.masterGuest.interest.isEmpty() && known.masterBase.amenities.isEmpty())
+        return;
+    ways.take();
+    const int guest = holderOf(idNo);
+    if (guest < 0)
+        return;
     const auto who = nameOf(at(guest));
-    const auto take = [&](FMasterDto &guest) {
-        for (const auto *wish : {"interest", "masterBase.amenities"})
-            if (nameOf(guest) == who && MasterUtil::guestField(guest, wish).toString().isEmpty())
+    const auto before = stored(guest);
+    for (const QByteArray wish : {"interest", "masterBase.amenities"}) {
+        const auto take = [&](FMasterDto &guest) {
+            if (MasterUtil::guestField(guest, wish).toString().isEmpty())
                 MasterUtil::setGuestField(guest, wish, MasterUtil::guestField(known, wish));
-    };
-    stay.learn([&](FMasterDto &stay) {
-        take(stay);
-        for (auto &sharer : stay.masterLiveList)
-            take(sharer);
-    });
-    take(lookedAt[who]);
+        };
+        if (MasterUtil::guestField(before, wish).toString().isEmpty())
+            wishes[who] << wish;
+        learn(who, take);
+        take(lookedAt[who]);
+    }
     Q_EMIT changed(guest);
+}
+
+void RoomGuests::learn(const QString &who, const std::function<void(FMasterDto &)> &change)
+{
+    stay.learn([&](FMasterDto &stay) {
+        if (nameOf(stay) == who)
+            change(stay);
+        for (auto &sharer : stay.masterLiveList)
+            if (nameOf(sharer) == who)
+                change(sharer);
+    });
+}
+
+void RoomGuests::forgetWishes()
+{
+    for (int i = 0; i < count(); ++i)
+        for (const auto &wish : wishes.value(nameOf(at(i)))) {
+            const auto typed = MasterUtil::guestField(at(i), wish);
+            if (typed == MasterUtil::guestField(stored(i), wish))
+                continue;
+            learn(nameOf(at(i)), [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, wish, ""); });
+            MasterUtil::setGuestField(at(i), wish, typed);
+        }
 }
 
 void RoomGuests::idNoLeft(int guest)

@@ -133,6 +133,9 @@ private:
     void askWhoIsMeant(int guest, const Reply<> &allowed);
     void askWishes(int guest);
     void takeWishes(const QString &idNo);
+    void learn(const QString &who, const std::function<void(FMasterDto &guest)> &change);
+    // The hotel's stay hasn't the wishes, so whoever changes one for a save changes nothing that was there.
+    void forgetWishes();
     void offerFormer(const FMasterDto &asked, const FMasterDto &former);
     // The number was scanned, or the hotel has it.
     bool hasDocument(int guest);
@@ -176,9 +179,10 @@ private:
         QString corrected; // the name that is theirs, too
     };
     QHash<QString, Renamed> renamed;
-    QHash<QString, QVariant> profiles; // that were asked for wishes, by number
-    QString profilesOf;                // the stay of these guests
-    QHash<QString, QString> visits;    // by number
-    QSet<QString> regions;             // that numbers told, in place of an address
-    QSet<QString> told;                // by the hotel: telephones and mail addresses that nobody typed
+    QHash<QString, QVariant> profiles;     // that were asked for wishes, by number
+    QString profilesOf;                    // the stay of these guests
+    QHash<QString, QByteArrayList> wishes; // the fields that each guest has from there
+    QHash<QString, QString> visits;        // by number
+    QSet<QString> regions;                 // that numbers told, in place of an address
+    QSet<QString> told;                    // by the hotel: telephones and mail addresses that nobody typed
 };
