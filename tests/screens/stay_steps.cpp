@@ -23,6 +23,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/refusal.h"
 
 #include <QLabel>
 #include <QTemporaryDir>
@@ -174,6 +175,35 @@ private Q_SLOTS:
         QFETCH(QString, reason);
         QVERIFY(tells(qPrintable(reason)));
         QVERIFY(!room->validate());
+    }
+
+    // Nobody's card ends at midnight because of a slip, and Save goes back there.
+    void aWrongHourLeavesTheOneBefore()
+    {
+        const auto slips = [](StayStep &step, int field) {
+            step.findChildren<TimeField *>().at(field)->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), "12:75");
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            step.getPageValues();
+            return returnToLeft(&step);
+        };
+        auto record = DataUtil::generateInitFMasterDto();
+        record.masterBase.dep = QDateTime(QDate::currentDate().addDays(1), QTime(14, 0));
+        record.masterBase.cutoffDate = QDateTime(record.masterBase.arr.date(), QTime(20, 0));
+        stay.replace(record);
+        room->opened();
+        QVERIFY(slips(*room, 1));
+        QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
+
+        ResrvStep2 booking(stay, new BookerNames(stay));
+        booking.setPageValues();
+        booking.show();
+        QVERIFY(QTest::qWaitForWindowActive(&booking));
+        QVERIFY(slips(booking, 1));
+        QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
+        booking.hide();
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
     // The answer for a card tells the hour, while the day is being typed.
