@@ -20,6 +20,7 @@ struct CardPayment : Record
     FIELD(Num, undoneFrom) // that settlement
     FIELD(QString, room)   // of who pays, for the notices
     FIELD(QDateTime, sent) // to the terminal
+    FIELD(QString, user)   // who takes it
 
     // A line with a negative payment gives the amount back.
     static CardPayment of(const Account &line);

@@ -193,6 +193,7 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, Caller c
     if (entry.way == CardEntered::AskAgain && !IPosMisService::of(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
     caller.claim = claim(payment);
+    payment.user = UserManager::getUserCode();
     if (payment.isSale)
         ofSale.insert(trace);
     if (entry.way != CardEntered::ByHand)

@@ -120,8 +120,10 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
     connect(monTI, &QLineEdit::textEdited, this, [this] { begun = {}; }); // another guest may pay the same
     connect(CardPayments::desk(), &CardPayments::settled, this, [this](const CardPayment &card, bool isPosted) {
-        if (isPosted && card.line)
-            late = *card.line;
+        if (!isPosted || !card.line)
+            return;
+        late = *card.line;
+        late.createUser = card.user;
     });
 }
 
@@ -458,7 +460,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         if (!late.id.isSet())
             return answers.failed(why);
         auto arrived = Fault::business(why);
-        const bool isThis = isByCard && late.accnt == stay.masterBase.id && late.pay == sum;
+        const bool isThis = isByCard && late.accnt == stay.masterBase.id && late.pay == sum &&
+                            late.createUser == UserManager::getUserCode(); // a colleague's is another one
         arrived.extendedData = {{"arrived", late.id.toDouble()}, {"isTypedAgain", isThis}};
         tellEarlier(arrived, answers, who);
     };
