@@ -491,12 +491,12 @@ private Q_SLOTS:
             return isOpen;
         };
         QVERIFY(charge() && journey.click(journey.text("close_label")) && journey.click(journey.text("cancelLabel")));
-        const auto told =
-            journey.text("earlier_arrived").replace("{0}", journey.text("charge_of").replace("{0}", "58.00"));
-        QVERIFY(charge() && journey.shows(told));
+        const auto arrived = journey.text("underway_arrived").section("{1}", 1); // after the time
+        const auto isTold = [&] { return !journey.texts().filter(arrived).filter("58.00").isEmpty(); };
+        QVERIFY(charge() && journey.waitsFor(isTold));
         journey.picture("arrived");
         journey.type("\n\n"); // one too many
-        QVERIFY(journey.hides(told) && journey.hides(journey.text("charge_code_colon")));
+        QVERIFY(journey.hides(journey.text("charge_code_colon")) && !isTold());
         QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from account where charge = 58"), 1);
     }
 
