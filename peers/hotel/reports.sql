@@ -37,7 +37,7 @@ parameter(name=VARO_RMTYPE, class=java.lang.String, description=房类 Room type
 parameter(name=VARO_FLAG, class=java.lang.String, description=房态 Status, isForPrompting=true);
 parameter(name=VARO_FLOOR, class=java.lang.String, description=楼层 Floor, isForPrompting=true);
 parameter(name=VARO_BUILDING, class=java.lang.String, description=楼号 Building, isForPrompting=true);
-column(楼层 Floor, 0, group); column(房号 Room, 50); column(房类 Type, 85); column(房态 Status, 125); column(客人 Guest, 105);
+column(楼层 Floor, 0, group); column(房号 Room, 58); column(房类 Type, 85); column(房态 Status, 117); column(客人 Guest, 105);
 column(离店 Departure, 60); column(清洁员 Cleaned by, 80);
 select f.descript || ' ' || f.descript_en, r.code, r.type_descript, s.descript || ' ' || s.descript_en, g.name,
 strftime('%m-%d', m.dep), '' from room_now r join room_floor f on f.code = r.floor join room_status s on s.room_sta = r.room_sta
@@ -120,7 +120,7 @@ REPORT(parameterDialog="EditUserBizDateForm"){
 parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
 parameter(name=USER_CODE, class=java.lang.String, description=收银员 Cashier, isForPrompting=true);
 parameter(name=CASHIER, class=java.lang.String, description=班次 Shift, isForPrompting=true);
-column(付款方式 Payment, 0, group); column(时间 Time, 65); column(房号 Room, 50); column(姓名 Name, 130); column(账号 Account, 60);
+column(付款方式 Payment, 0, group); column(时间 Time, 65); column(房号 Room, 58); column(姓名 Name, 122); column(账号 Account, 60);
 column(收银员 Cashier, 60); column(班次 Shift, 50); column(金额 Amount, 90, money);
 select a.ta_code || ' ' || a.ta_descript || ' ' || a.ta_descript_en, strftime('%H:%M', a.gen_date), a.rmno, a.name, a.accnt,
 a.create_user, a.cashier, a.pay from taken a
@@ -162,7 +162,7 @@ select arno, name, date(since), charge, pay, balance from receivable where sta =
 <parameter name="TA_CODE" class="java.lang.String"><parameterDescription>账项代码</parameterDescription>
 <property name="class" value="CodeInputEx"/><property name="suggestDatas"
 value="select code, descript, descript_en descriptEn from code_transaction where is_halt = 'F' order by code"/></parameter>
-<body>column(营业日期 Date, 0, group); column(时间 Time, 75); column(房号 Room, 50); column(账项 Item, 160); column(用户 User, 60);
+<body>column(营业日期 Date, 0, group); column(时间 Time, 75); column(房号 Room, 58); column(账项 Item, 152); column(用户 User, 60);
 column(消费 Charge, 80, money); column(付款 Payment, 80, money);
 select date(biz_date), strftime('%m-%d %H:%M', gen_date), rmno, ta_code || ' ' || ta_descript, create_user, charge, pay from account
 where date(biz_date) between date(:BEGIN) and date(:END) and :TA_CODE in ('', ta_code) order by biz_date, gen_date, id</body>

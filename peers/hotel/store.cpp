@@ -23,6 +23,13 @@ void answer(sqlite3_context *context, const QString &text)
     sqlite3_result_text(context, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
 }
 
+// How texts are compared when somebody looks for one: without blanks, hyphens and capitals, full-width letters and
+// digits as plain ones. Nothing is left of some.
+QString plain(const QString &text)
+{
+    return text.normalized(QString::NormalizationForm_KC).toUpper().remove(u' ').remove(u'-');
+}
+
 // Functions of the hotel server's dialect that SQLite lacks.
 void addDialect(sqlite3 *file)
 {
@@ -48,6 +55,19 @@ void addDialect(sqlite3 *file)
     add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
     });
+    // Of what is typed and of what it is looked for in: "instr(plain(name, name2), plain(?))". Null where nothing is
+    // left, so that it finds nothing.
+    sqlite3_create_function(
+        file, "plain", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+        [](sqlite3_context *context, int count, sqlite3_value **values) {
+            QString all;
+            for (int i = 0; i < count; ++i)
+                if (const auto text = plain(textOf(values[i])); !text.isEmpty())
+                    all += text + u'\n';
+            all.chop(1);
+            all.isEmpty() ? sqlite3_result_null(context) : answer(context, all);
+        },
+        nullptr, nullptr);
 }
 
 int onlyRead(void *, int action, const char *table, const char *, const char *, const char *)

@@ -22,7 +22,10 @@ private Q_SLOTS:
         journey.key("F3");
         QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")));
         journey.picture("registered");
-        QVERIFY(journey.click("210"));
+        journey.key("F2"); // what was searched for is over
+        QVERIFY(journey.shows("R10106"));
+        journey.key("F3");
+        QVERIFY(journey.click("303"));
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("detail")));
         journey.key("Alt+1"); // the folio has a button of that name, too

@@ -185,6 +185,8 @@ private Q_SLOTS:
                                 << "b.name = 'O''Brien || Co'" << 0;
         QTest::addRow("set") << "list_ratecode_f"
                              << "FIND_IN_SET(a.code, 'RACK,CORP')" << 2;
+        QTest::addRow("small letters") << "ListMemberCard"
+                                       << "c.card_no = 'v80001'" << 1;
         QTest::addRow("nights")
             << "list_ratecode_detail_f"
             << "a.code = 'RACK' and a.rmtype = 'SK' and a.date >= now() and a.date < datetime(now(), '+3 days')" << 3;
@@ -242,6 +244,66 @@ private Q_SLOTS:
         if (answer.typeId() == QMetaType::QVariantList)
             answer = answer.toList().value(0);
         QCOMPARE((field.isEmpty() ? answer : value(answer, field.toLatin1())).toString(), content.toString());
+    }
+
+    // Numbers are written down in one way and typed in another, and names are known in Latin letters.
+    void findsWhatPeopleType_data()
+    {
+        QTest::addColumn<QString>("field"); // of a list's search; none in the quick search
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("found");
+        const auto row = [](const char *field, const char *typed, const char *found) {
+            QTest::addRow("%s: %s", field, typed) << field << typed << found;
+        };
+        row("", "１３９ ０００１－０００２", "10002");
+        row("", "p5010005", "10005");
+        row("", "10101", "10101");
+        row("", "r10101", "10101");
+        row("", "zhangqiuyue", "10001 10102 10006"); // who is booked for, and who has left, come after her
+        row("", "201", "10001");                     // and not who had the room before
+        row("", "305", "10015");
+        row("", "%", "");
+        row("", " - ", "");
+        row("gname", "ZHANG qiu", "10102");
+        row("rsvNo", "10102", "10102");
+        row("rsvNo", "-", "");
+        row("mobile", "139-0001 0102", "10102");
+    }
+    void findsWhatPeopleType()
+    {
+        QFETCH(QString, field);
+        QFETCH(QString, typed);
+        hotel->store.runAll("update master_guest set mobile = '139 0001-0002' where id = 10002;"
+                            "update master_base set rsv_man = 'Zhang Qiuyue' where id = 10102;"
+                            "update master_guest set name2 = 'Zhang Qiuyue' where id = 10006;"
+                            "update master_base set rmno = '201' where id = 10006");
+        const auto rows = field.isEmpty()
+                              ? value(ask("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
+                              : value(ask("fMasterFacadeService.listReserve1",
+                                          {2, 9, QVariantMap{{field, typed}, {"rsvClass", "F"}}, 1, 0, 11, {}}),
+                                      "results")
+                                    .toList();
+        QStringList found;
+        for (const auto &stay : rows)
+            found << value(stay, field.isEmpty() ? "id" : "accnt").toString();
+        QTEST(found.join(u' '), "found");
+    }
+
+    // Of years of stays, the first page has those that are looked for most, or what the user sorts by.
+    void pagesComeInOrder()
+    {
+        const auto first = [this](const QVariant &order) {
+            return value(ask("fMasterFacadeService.listReserve1", {2, 9, {}, 1, 5, 12, order}), "results")
+                .toList()
+                .value(0);
+        };
+        const auto most = [this](const char *what) {
+            return hotel->store.cell(
+                QStringLiteral("select max(%1) from front_desk where sta in ('I', 'O', 'S')").arg(what));
+        };
+        QCOMPARE(value(first({}), "arr"), most("arr"));
+        const auto owing = first(" 1=1 order by a.charge-a.pay desc");
+        QCOMPARE(value(owing, "charge").toDouble() - value(owing, "pay").toDouble(), most("charge - pay").toDouble());
     }
 
     void takesNoHalfRecords_data()

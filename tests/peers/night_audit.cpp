@@ -114,6 +114,9 @@ private Q_SLOTS:
             cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
                  "account.biz_date = datetime(b.biz_date, '-1 day')"),
             cell("select count(*) from room_now where occ_sta = 'O'"));
+        // On the bill, a night has the day on which it began.
+        QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT' and date(gen_date) <> date(biz_date)"),
+                 0);
     }
 
     // Whoever came after the night that is closed late doesn't pay for it.

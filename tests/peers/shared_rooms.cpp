@@ -121,6 +121,16 @@ private Q_SLOTS:
                  "3 RACK");
     }
 
+    void theBoardFindsBoth()
+    {
+        reserve(0, 3, 0, 3);
+        checkIn(host);
+        cell("update master_guest set name2 = 'Gina Guest' where id = ?2 returning 1");
+        const auto board =
+            ask(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "", HotelIds());
+        QCOMPARE(board->rtrs.value(0).rmno, rooms());
+    }
+
     void whoStaysLongerKeepsTheRoom()
     {
         const auto sold = [&](int night) {

@@ -78,6 +78,9 @@ private Q_SLOTS:
         QCOMPARE(list.grid->rows().size(), 1);
         QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first of those that are left
         QCOMPARE(asked.size(), 1);
+        list.endSearch();
+        QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "todayS");
+        QVERIFY(list.grid->rows().isEmpty());
         list.bar->reset();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
         // What is folded away isn't searched for.

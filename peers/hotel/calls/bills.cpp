@@ -31,8 +31,9 @@ struct Wanted
         const auto found = call.store.objects(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
             "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, t.descript as type_zh, "
-            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en "
-            "from master_base m join master_guest g on g.id = m.id left join night_range n on n.rsv_src_id = m.id "
+            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en, e.dep "
+            "from master_base m join master_guest g on g.id = m.id join stay_end e on e.id = m.id "
+            "left join night_range n on n.rsv_src_id = m.id "
             "left join room_type t on t.code = m.rmtype left join front_desk f on f.accnt = m.id "
             "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
             {dataId});
@@ -43,8 +44,9 @@ struct Wanted
         const auto from = list == "checkOutBillEdit" ? "edited_account"
                           : list == "arCheckoutBill" ? "receivable_bill"
                                                      : "account";
-        // Without a condition it is the folio, with those of a group's rooms.
-        const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked)");
+        // Without a condition it is the folio, with those of a group's rooms. What was reversed comes to nothing.
+        const auto own = QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
+                                        "coalesce(a.close_flag, '') <> 'C'");
         const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
         // What is settled isn't due any more, whoever paid it.
         const auto due = QLatin1String(from) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";

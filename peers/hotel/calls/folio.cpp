@@ -234,13 +234,14 @@ Methods folioMethods()
              return call.store
                  .objects("select g.name as master_name, g.name2 as master_name2, '' as guest_address, company_name, "
                           "m.rmno, "
-                          "m.id as accnt, m.arr, m.dep, t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult "
+                          "m.id as accnt, m.arr, e.dep, t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult "
                           "as persons, "
                           "m.real_rate as rate, g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge "
                           "as bla, "
                           "m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date from master_base m join "
                           "front_desk f on "
-                          "f.accnt = m.id join master_guest g on g.id = m.id left join room_type t on t.code = "
+                          "f.accnt = m.id join stay_end e on e.id = m.id join master_guest g on g.id = m.id left join "
+                          "room_type t on t.code = "
                           "m.rmtype where m.id = ?",
                           {request["accnt"]})
                  .value(0);

@@ -171,10 +171,10 @@ constexpr auto board =
     "'T', "
     "'F') as is_arr from room_now r join today left join master_base m on m.id = r.accnt left join room_stay s on s.id "
     "= m.id "
-    "left join master_guest g on g.id = m.id where coalesce(?1, '') = '' or r.code like ?1 || '%' or g.name like '%' "
-    "|| ?1 || '%' or g.name2 like '%' || "
-    "?1 || "
-    "'%' order by r.code";
+    "left join master_guest g on g.id = m.id where coalesce(?1, '') = '' or instr(plain(r.code), plain(?1)) = 1 or "
+    "exists (select 1 "
+    "from master_base s join master_guest o on o.id = s.id where s.master_id = m.id and s.sta = 'I' and "
+    "instr(plain(o.name, o.name2), plain(?1))) order by r.code";
 
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {

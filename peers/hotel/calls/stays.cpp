@@ -280,26 +280,26 @@ constexpr const char *lists[] = {
     "sta in ('I', 'O', 'S')",
     "sta in ('O', 'X', 'N')",
 };
-constexpr int unsettled = 9, groups = 10;
+constexpr int unsettled = 9, groups = 10, registered = 12;
 
 // What a query record asks for, as conditions with their values.
 constexpr std::pair<const char *, const char *> questions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
-    {"gname", "username like '%' || ? || '%'"},
-    {"rmno", "rmno = ?"},
+    {"gname", "instr(plain(username, name2, rsv_man), plain(?))"},
+    {"rmno", "plain(rmno) = plain(?)"},
     {"arr", "arr >= ?"},
     {"arrEnd", "date(arr) <= date(?)"},
     {"dep", "dep >= ?"},
     {"depEnd", "date(dep) <= date(?)"},
-    {"companyName", "company_name like '%' || ? || '%'"},
+    {"companyName", "instr(plain(company_name), plain(?))"},
     {"rsvClass", "rsv_class = ?"},
     {"rateCodeCategory", "ratecode_category = ?"},
     {"market", "market = ?"},
     {"src", "src = ?"},
     {"channel", "channel = ?"},
-    {"rsvNo", "rsv_no = ?"},
-    {"mobile", "mobile like ? || '%'"},
+    {"rsvNo", "ltrim(plain(rsv_no), 'R') = ltrim(plain(?), 'R')"},
+    {"mobile", "instr(plain(mobile), plain(?)) = 1"},
     {"rmtype", "rmtype = ?"},
 };
 
@@ -327,18 +327,20 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     }
     const auto from = "from front_desk, today where " + conditions.join(" and ");
     // " 1=1 order by realRate desc": the client names a column of its grid.
-    static const QRegularExpression words("order by ([\\w.]+) (asc|desc)$");
+    static const QRegularExpression words("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
     const auto sort = words.match(order.trimmed());
     auto column = columnName(sort.captured(1).toLatin1());
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
+    // Who looks through years of stays begins with today's.
+    const auto usual = kind >= registered ? "arr desc" : "arr";
 
     Container answer;
     answer.totalRows = call.store.cell("select count(*) " + from, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
     answer.results = call.store.objects(QStringLiteral("select front_desk.* %1 order by %2 %3 limit %4 offset %5")
-                                            .arg(from, column.isEmpty() ? "arr" : column, sort.captured(2))
+                                            .arg(from, column.isEmpty() ? usual : column, sort.captured(2))
                                             .arg(pageSize > 0 ? pageSize : -1)
                                             .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                         values);
@@ -539,19 +541,24 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
     return stayOf(call.store, main);
 }
 
-// What the quick search finds: rooms by number, guests by name, telephone or document.
+// What the quick search finds: rooms by number, guests by name, telephone or document, then what they have booked for
+// others, and at last who has left today. A room's number means those only while nobody else has the room.
 QVariantMap findSearchCondition(Call &call, const QString &text)
 {
-    if (text.trimmed().isEmpty())
-        return {{"lm", QVariantList()}};
     return {
-        {"lm", call.store.objects(
-                   "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, "
-                   "iif(sta = 'I', ?2, ?3) as type, "
-                   "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
-                   "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
-                   "mobile like ?1 || '%' or id_no = ?1 or upper(?1) in (rsv_no, crs_no)) order by sta, rmno limit 20",
-                   {text.trimmed(), call.say("在住", "In house"), call.say("预订", "Reserved")})}};
+        {"lm",
+         call.store.objects(
+             "with here as materialized (select f.*, sta not in ('I', 'R') as has_left from front_desk f, today where "
+             "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date)))), found as "
+             "(select *, case when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
+             "plain(?1) in (plain(id_no), plain(crs_no)) or ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') or "
+             "(plain(rmno) = plain(?1) and (not has_left or not exists (select 1 from master_base where rmno = "
+             "here.rmno "
+             "and sta in ('I', 'R')))) then 1 when instr(plain(rsv_man), plain(?1)) then 2 end as place from here) "
+             "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, sta, case sta when 'I' then ?2 "
+             "when 'R' then ?3 else ?4 end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from "
+             "found where place > 0 order by has_left, place, sta, rmno limit 20",
+             {text, call.say("在住", "In house"), call.say("预订", "Reserved"), call.say("已离店", "Checked out")})}};
 }
 
 } // namespace

@@ -1,7 +1,7 @@
 -- Members with their cards. A level grants rate codes and comforts, most of them to the holder alone.
-create table member(id integer primary key, name text, name2 text default '', id_code text default '01', id_no text default '',
+create table member(id integer primary key, name text, name2 text default '', id_code text default '01', id_no text default '' collate nocase,
     sex text default '1', nation text default 'CN', mobile text default '', email text default '', address text default '', birth text);
-create table member_card(inner_card_no integer primary key, card_no text unique, member_id integer, level text, sta text default 'I',
+create table member_card(inner_card_no integer primary key, card_no text collate nocase unique, member_id integer, level text, sta text default 'I',
     salesman text default '', ratecode text default '', crc text default '', date_begin text, date_end text,
     password text default '', pay_code text default '', is_account text default 'T', messaging text default '');
 create table card_level_extra(id integer primary key, level text, extra_item text, extra_item_value text, is_only_self text default 'T');

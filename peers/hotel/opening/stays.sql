@@ -15,6 +15,7 @@ create table master_base(id integer primary key, serial integer, hotel_group_id 
 create index stay_in on master_base(rmno, sta);
 create index stay_with on master_base(master_id);
 create index stay_of on master_base(rsv_id);
+create index stay_linked on master_base(link_id);
 create table master_guest(id integer primary key, hotel_group_id default 2, hotel_id default 9, profile_type text
     default 'GUEST', profile_id integer default 0, name text, name2 text default '', name_combine text default '', sex text,
     birth text, race text default 'HA', nation text default 'CN', country text default 'CN', id_code text default '01',

@@ -16,9 +16,9 @@ select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
     as rsv_src_id, m.rsv_no, iif(o.id is null, m.sta, 'S') as sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
     coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum,
     m.rmnum as rooms, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
-    m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
+    m.pay, g.name as username, g.name, g.name2, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
-    company_name, iif(m.is_secret in ('', 'F'), '0', m.is_secret) as is_secret, (select count(*) from master_base l where l.link_id > 0 and l.link_id = m.link_id) as link_count
+    company_name, iif(m.is_secret in ('', 'F'), '0', m.is_secret) as is_secret, iif(m.link_id > 0, (select count(*) from master_base l where l.link_id = m.link_id), 0) as link_count
 from master_base m left join master_guest g on g.id = m.id
     left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id)
     left join (select accnt, min(id) as id, sum(rmnum) as rmnum, min(rsv_arr_date) as arr from rsv_src where rmnum > 0 group by accnt) r
@@ -177,6 +177,12 @@ create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.c
 from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
 where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
+-- When a stay ends on its bill: that of a group whose rooms have all left, with the last of them.
+drop view if exists stay_end;
+create view stay_end as
+select m.id, coalesce((select iif(min(l.sta in ('O', 'S', 'T')), max(l.dep), null) from master_base l where l.grp_accnt = m.id and
+    l.sta not in ('X', 'N', 'D') and not exists (select 1 from rsv_src where accnt = m.id and rmnum > 0)), m.dep) as dep from master_base m;
+
 -- What is held for stays on the stored value of members' cards.
 drop view if exists card_hold;
 create view card_hold as
@@ -222,10 +228,11 @@ select *, num as card_num from (select m.id, m.master_id, m.rmno, g.name, m.arr,
     (select coalesce(sum(l.num), 0) from doorcard_log l where l.accnt = m.id and l.rmno = m.rmno) as num
     from master_base m join master_guest g on g.id = m.id where m.rsv_id <> m.id or m.sta = 'I');
 
--- A corrected bill, read as a folio.
+-- A corrected bill, read as a folio. What is still called as its code is has the English name, too.
 drop view if exists edited_account;
-create view edited_account as select id, hotel_group_id, hotel_id, head_id, '' as rmno, "date" as gen_date, code as ta_descript,
-    text as ta_descript_en, charge, pay from bill_edition;
+create view edited_account as select e.id, e.hotel_group_id, e.hotel_id, e.head_id, '' as rmno, e."date" as gen_date,
+    coalesce(nullif(e.text, ''), e.code) as ta_descript, coalesce(t.descript_en, '') as ta_descript_en, e.charge, e.pay
+from bill_edition e left join code_transaction t on t.code = e.code and t.descript = e.text;
 
 -- Folios that were filed away.
 create view if not exists account_history as select * from account where 0;

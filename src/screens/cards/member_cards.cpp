@@ -37,7 +37,8 @@ ListView::Table memberCards(QWidget *searchInput)
                         {.title = "cardSta", .width = 80, .text = state}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
-                        "c.card_no = ? OR m.id_no = ? OR m.mobile = ? OR m.name LIKE ?%"}},
+                        "c.card_no = ? OR m.id_no = ? OR replace(replace(m.mobile, ' ', ''), '-', '') = "
+                        "replace(replace(?, ' ', ''), '-', '') OR m.name LIKE ?%"}},
             .searchedOnly = true,
             .nothingFound = "member_notfind"};
 }

@@ -170,10 +170,11 @@ bool ListSearch::renewUntouched(const std::function<bool(const SearchField &sear
     return isChanged;
 }
 
-void ListSearch::reset()
+void ListSearch::reset(bool filters)
 {
     for (int i = 0; i < searches.size(); ++i)
-        fields->set(nameOf(searches[i]), searches[i].begin ? searches[i].begin() : begun[i]);
+        if (filters || !isFilter(searches[i]))
+            fields->set(nameOf(searches[i]), searches[i].begin ? searches[i].begin() : begun[i]);
     fields->refresh();
     fields->acceptFields();
 }

@@ -19,8 +19,8 @@ public:
     void opened() override;
 
     ListQuery query() const { return searchIn(searches); }
-    // Back to what the fields held at first.
-    void reset();
+    // Back to what the fields held at first; the filters, too, unless they are to stay.
+    void reset(bool filters = true);
     // Those of the rows that the filters leave.
     QVariantList filtered(QVariantList rows) const;
     // Named by their conditions, or by captions where there are none.

@@ -242,6 +242,14 @@ void ListView::clear()
     say({});
 }
 
+void ListView::endSearch()
+{
+    if (!bar || (typed() == ListQuery() && asking == ListQuery()))
+        return;
+    bar->reset(false);
+    clear();
+}
+
 void ListView::setPageSize(int rows)
 {
     pages->setPageSize(rows);

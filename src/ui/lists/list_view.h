@@ -96,6 +96,8 @@ public:
     void refill();
     // Empties it; what is still under way is dropped.
     void clear();
+    // Ends the search, if there is one, and takes away what it found. The filters stay.
+    void endSearch();
     void exportAll();
     // A word below the list, until it is loaded again.
     void say(const QString &text);

@@ -268,15 +268,16 @@ void deleteItem(Call &call, const QString &id)
 
 } // namespace
 
+// A night has the date on which it began, however late the day is closed; an hour is charged when it is over.
 void chargeDue(Call &call, const QString &charges)
 {
-    call.store.run(
-        "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
-        "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), "
-        "t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, 'AUDIT', now() from "
-        "due_charge d join master_base m on m.id = d.accnt join code_transaction t on t.code = d.ta_code, "
-        "business_day b where (d.charge > 0 or d.fixed_id > 0) and " +
-        charges);
+    call.store.run("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
+                   "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, "
+                   "iif(m.rsv_class = 'D', now(), min(now(), datetime(b.biz_date, '+23 hours', '+50 minutes'))), "
+                   "t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, 'AUDIT', now() from "
+                   "due_charge d join master_base m on m.id = d.accnt join code_transaction t on t.code = d.ta_code, "
+                   "business_day b where (d.charge > 0 or d.fixed_id > 0) and " +
+                   charges);
     call.store.run("update fixed_charge set charged_on = (select biz_date from business_day) where id in (select "
                    "fixed_id from due_charge d where " +
                    charges + ')');

@@ -168,9 +168,11 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
+    // Who has left and paid takes nothing more.
     const auto isElsewhere = [lines](const QVariant &account) {
         const Num id = value(account, "id").toDouble();
-        return std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
+        return value(account, "sta").toString() != StaySta::CHECKED_OUT &&
+               std::ranges::find(lines, id, &AccountTransRmDto::accnt) == lines.end();
     };
     auto *target = new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestAnswer &found) {
         const auto offer = [=](const auto &answer) {

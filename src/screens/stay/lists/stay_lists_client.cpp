@@ -80,7 +80,7 @@ QString arrival(const QVariant &row, const char *format)
     return kept.isEmpty() ? comes : comes + u'/' + kept;
 }
 
-constexpr auto dayAndTime = "MM-DD JJ:NN";
+constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
 constexpr auto balanceField = "a.charge-a.pay"; // as the server sorts by it
 
 // Every column by the first part of its title's key; the second one is the list's.
@@ -175,6 +175,9 @@ QList<GridColumn> columnsOf(List list)
             column.width = 120;
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
             column.format.clear();
+        // These two go back for years.
+        if ((list == Registered || list == History) && (column.field == "arr" || column.field == "dep"))
+            column = {column.field, column.title, 130, GridColumn::Text, fullTime};
         shown << column;
     }
     return shown;
@@ -349,7 +352,10 @@ DetailDataGridClient::DetailDataGridClient()
         });
     connect(tabs->buttons, &ButtonBar::changed, this,
             [](int list) { FrontDesk::currentList = list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn; });
-    connect(tabs, &Tabs::opened, this, [this] {
+    connect(tabs, &Tabs::opened, this, [this](int list) {
+        for (int i = 0; i < listCount; ++i)
+            if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
+                other->endSearch();
         actions->refresh();
         showLastDay();
     });
