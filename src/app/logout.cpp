@@ -31,19 +31,19 @@ void afterScreen(const Reply<> &leave)
     const Reply<> go{UserManager::whileLoggedIn(), [leave] { afterDay(leave); }};
     auto *area = Views::middleContent();
     auto *screen = area ? area->currentClient() : nullptr;
-    if (screen && !Popup::covers(screen)) // what lies over it is a question already
-        screen->leaving(go);
-    else
-        go();
+    if (!screen)
+        return go();
+    area->readField({screen, [screen, go] {
+                         // What lies over it is a question already.
+                         Popup::covers(screen) ? go() : screen->leaving(go);
+                     }});
 }
 
 // Answers whether anything in the tray isn't saved.
 bool parkWork()
 {
-    if (auto *area = Views::middleContent(); area && area->currentClient()) {
-        area->readField();
+    if (auto *area = Views::middleContent(); area && area->currentClient())
         guarded([&] { area->currentClient()->park(); });
-    }
     return windows.holdsUnsavedWork && windows.holdsUnsavedWork();
 }
 

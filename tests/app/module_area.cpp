@@ -1,5 +1,8 @@
 #include "app/window/module_area.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
 #include "ui/panels/callout_panel.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -105,6 +108,38 @@ private Q_SLOTS:
         area.openView("b");
         area.backward();
         QCOMPARE(screen->page, 8);
+    }
+
+    void aCodeIsLookedUpBeforeItsScreenIsLeft()
+    {
+        MiddleContent area(screens);
+        area.resize(400, 400);
+        area.show();
+        area.openView("a", 1);
+        auto *screen = static_cast<Probe *>(area.currentClient());
+        QList<SuggestAnswer> asked;
+        SuggestDataInput code(
+            SuggestRateCode, [&](const SuggestAnswer &answer) { asked << answer; }, screen);
+        code.setVisible(true);
+        connect(&code, &DropField::changed, screen, [&] { screen->page = code.text().toInt(); });
+        QVERIFY(QTest::qWaitForWindowActive(&area));
+        const auto type = [&](const char *text) {
+            code.setFocus();
+            QTest::keyClicks(code.focusProxy(), text);
+        };
+        type("7");
+        area.openView("b");
+        QCOMPARE(area.currentKey(), "a");
+        asked.last()(QVariantList{QVariantMap{{"code", "7"}}, QVariantMap{{"code", "8"}}});
+        QTRY_COMPARE(area.currentKey(), "b");
+        area.backward();
+        QCOMPARE(screen->page, 7);
+        // Who leaves the program from a panel above it hasn't left the field either.
+        type("8");
+        TheAlert::ask("Leave?", {});
+        area.readField({});
+        QCOMPARE(screen->page, 8);
+        TheAlert::closeAll();
     }
 
     // Else Esc wouldn't lead back.

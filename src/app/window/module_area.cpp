@@ -6,12 +6,14 @@
 #include "local/options.h"
 #include "ui/forms/control.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/selection.h"
 #include "ui/panels/the_alert.h"
 
 #include <QAbstractItemView>
+#include <QFocusEvent>
 
 using namespace StaticConst;
 
@@ -96,17 +98,17 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
 
 void MiddleContent::askToLeave(std::function<void()> go)
 {
-    if (current)
-        current->leaving({this, std::move(go)});
-    else
-        go();
+    if (!current)
+        return go();
+    const Reply<> leave{this, std::move(go)};
+    readField({current, [screen = current, leave] { screen->leaving(leave); }});
 }
 
 void MiddleContent::leave()
 {
     if (!current)
         return;
-    if (auto *field = typedField())
+    if (auto *field = current->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // codes tell then what was typed
     history[position].data = current->returnHistroyData();
     Popup::screenLeft(current); // what is chosen there would go to the next guest
@@ -114,26 +116,27 @@ void MiddleContent::leave()
     current = nullptr;
 }
 
-QWidget *MiddleContent::typedField() const
+void MiddleContent::readField(const Reply<> &then)
 {
-    auto *field = window()->focusWidget();
-    return current && field && current->isAncestorOf(field) ? field : nullptr;
-}
-
-void MiddleContent::readField()
-{
-    auto *field = typedField();
-    if (!field)
-        return;
-    QPointer<QWidget> place = Control::tableOf(field); // whose cell closes
-    if (!place)
-        place = field;
-    const auto selection = Selection::of(place);
-    field->clearFocus();
-    if (!place)
-        return;
-    place->setFocus(Qt::PopupFocusReason);
-    selection.giveBack(place);
+    auto *field = current ? current->focusWidget() : nullptr;
+    if (field && Popup::covers(field)) {
+        // The panel took the focus in a way that doesn't leave the field.
+        QFocusEvent leave(QEvent::FocusOut, Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(field, &leave);
+        return then();
+    }
+    if (field && field->hasFocus()) {
+        QPointer<QWidget> place = Control::tableOf(field); // whose cell closes
+        if (!place)
+            place = field;
+        const auto selection = Selection::of(place);
+        field->clearFocus();
+        if (place) {
+            place->setFocus(Qt::PopupFocusReason);
+            selection.giveBack(place);
+        }
+    }
+    current ? FieldTable::whenCodesKnown(current, then) : then();
 }
 
 void MiddleContent::enter(const QString &key, const QVariant &data)
@@ -199,9 +202,10 @@ void MiddleContent::popTo(const QString &key)
 
 void MiddleContent::refresh()
 {
-    readField();
-    if (current)
-        Draft::leave(current, {current, [screen = current] { screen->refresh(); }});
+    if (!current)
+        return;
+    const Reply<> refresh{current, [screen = current] { screen->refresh(); }};
+    readField({current, [screen = current, refresh] { Draft::leave(screen, refresh); }});
 }
 
 void MiddleContent::unloadClient()

@@ -75,8 +75,8 @@ public:
     void popTo(const QString &key);
     // The user wants to see it as it is now.
     void refresh();
-    // What was typed last counts also where its field wasn't left. The typing goes on there.
-    void readField();
+    // What was typed last counts also where its field wasn't left. Who stays goes on there.
+    void readField(const Reply<> &then);
     // Closes the current screen and forgets the way back.
     void unloadClient();
 
@@ -103,7 +103,6 @@ private:
     void askToLeave(std::function<void()> go);
     void enter(const QString &key, const QVariant &data);
     void leave();
-    QWidget *typedField() const;
     void go(int step);
     HistroyClient *client(const QString &key);
 

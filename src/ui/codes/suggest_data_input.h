@@ -125,6 +125,8 @@ public:
     // Asks for the records that go with the text, and shows them.
     void search(const QString &text);
 
+    // Typed, and its list isn't there yet.
+    bool isAwaited() const { return settling; }
     // Whoever saves waits for settled(), also with a code that was there before its list.
     bool isSettling() const override { return settling || (asked && !isTyped && !text().isEmpty() && items.isEmpty()); }
     // The code turned out to be wrong when the user was elsewhere already.

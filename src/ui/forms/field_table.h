@@ -163,6 +163,8 @@ public:
     }
     // For a screen whose record follows what is typed in its steps, and which checks them one by one: it waits alike.
     static void submit(QWidget *screen, const Reply<> &then);
+    // For one that is left as it is: codes count once their list is there. Who stops the waiting goes on without it.
+    static void whenCodesKnown(QWidget *screen, const Reply<> &then);
     // The hotel may have it already: who submits it once more is asked.
     void mayBeStored() { isInDoubt = true; }
     bool isMaybeStored() const { return isInDoubt; }

@@ -208,6 +208,36 @@ void FieldTable::submit(QWidget *screen, const Reply<> &then)
     Settling::wait({screen}, report, then);
 }
 
+void FieldTable::whenCodesKnown(QWidget *screen, const Reply<> &then)
+{
+    const auto codes = screen->findChildren<SuggestDataInput *>();
+    const auto code = std::ranges::find_if(codes, &SuggestDataInput::isAwaited);
+    if (code == codes.end())
+        return then();
+    struct Waiting : QObject
+    {
+        using QObject::QObject;
+        bool ends()
+        {
+            keys.reset();
+            deleteLater();
+            return std::exchange(busy, {}) != nullptr;
+        }
+        Busy busy;
+        std::shared_ptr<void> keys = TypedAhead::pause();
+    };
+    auto *waiting = new Waiting(*code);
+    waiting->busy = Service::busy({waiting, [=] {
+                                       if (waiting->ends())
+                                           then();
+                                   }});
+    const auto settled = [=] {
+        if (waiting->ends())
+            whenCodesKnown(screen, then);
+    };
+    connect(*code, &SuggestDataInput::settled, waiting, settled, Qt::QueuedConnection);
+}
+
 void FieldTable::submit(const QList<FieldTable *> &forms, const Reply<Typed> &then)
 {
     QWidgetList fields;
