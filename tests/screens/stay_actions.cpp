@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "hotel/stay/linked_stays.h"
 #include "peers/open_hotel.h"
+#include "screens/reservation/reservation_actions.h"
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/stay_records_tile.h"
 
@@ -95,6 +96,37 @@ private Q_SLOTS:
         QFETCH(QString, missing);
         for (const auto &action : missing.split(u' ', Qt::SkipEmptyParts))
             QVERIFY2(!actions.contains(action), qPrintable(action));
+    }
+
+    // What the rooms' own guests have paid, too, but for who is in the house and stays.
+    void whoCancelsHearsWhereTheDepositStays()
+    {
+        auto reservation = stay("R");
+        reservation.masterBase.rsvId = 7;
+        reservation.masterBase.pay = 300;
+        for (const auto *sta : {"R", "I"}) {
+            auto room = guest(8, 8, "Ann", sta);
+            room.masterBase.pay = 20;
+            room.masterLiveList = {room};
+            reservation.masterLinkList << room;
+        }
+        ResrvListDto room;
+        room.sta = "R";
+        room.pay = 20;
+        const auto asks = [&](const QString &caption, bool isAll) {
+            const ChosenRooms chosen{std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, isAll};
+            ShownStay shown;
+            for (const auto &action : roomActions() + reservationActions(shown, {}))
+                if (caption == QLatin1String(action.caption))
+                    return action.question(chosen);
+            return QString();
+        };
+        QVERIFY(asks("resrv_cancel", false).contains("340.00"));
+        QVERIFY(asks("resrv_cancel_rooms", true).contains("340.00"));
+        QVERIFY(asks("resrv_cancel_rooms", false).contains("20.00"));
+        reservation.masterLinkList.clear();
+        reservation.masterBase.charge = 300;
+        QVERIFY(!asks("resrv_cancel", false).contains(".00"));
     }
 
     // Two umbrellas go out, though the hotel said nothing in between that tells the time.

@@ -83,6 +83,21 @@ static Money scaled(Money rate, const QString &rule)
     return Money::ofCents(units * cents);
 }
 
+Money depositOf(const FMasterDto &stay)
+{
+    auto deposit = std::max(stay.masterBase.pay - stay.masterBase.charge, Money(0));
+    for (const auto &other : stay.masterLiveList + (stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>()))
+        if (other.masterBase.sta == StaySta::RESERVED)
+            deposit += depositOf(other);
+    return deposit;
+}
+
+QString withDeposit(const QString &question, Money deposit)
+{
+    const auto kept = LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
+    return deposit == Money(0) ? question : (question + u'\n' + kept).trimmed();
+}
+
 ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
 {
     using namespace MarketActivityConstant;

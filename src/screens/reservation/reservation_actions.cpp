@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_text.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/stay/actions/attachments.h"
 #include "screens/stay/actions/stay_form.h"
@@ -88,23 +89,21 @@ bool isGone(const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || i
 // Who was cancelled or didn't come, and may be taken back.
 QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCELLED) + chosen.in(StaySta::NO_SHOW); }
 
-// What was paid for what is cancelled isn't paid back by that.
-QString withDeposit(const QString &question, const Rooms &chosen, bool isWhole)
+// Without any room the reservation is cancelled, too.
+QString askCancelRooms(const Rooms &chosen)
 {
+    const auto rooms = chosen.in(StaySta::RESERVED);
     Money deposit(0);
-    const auto add = [&](const auto &account) { deposit += std::max(account.pay - account.charge, Money(0)); };
-    if (isWhole) {
-        add(chosen.reservation->masterBase);
-        for (const auto &room : chosen.reservation->masterLinkList)
-            if (room.masterBase.sta == StaySta::RESERVED)
-                add(room.masterBase);
-    } else {
-        for (const auto &room : chosen.in(StaySta::RESERVED))
-            add(room);
-    }
-    return deposit == Money(0)
-               ? question
-               : question + u'\n' + LanguageUtil::getMessage(Language::text("resrv_cancel_money"), deposit.toString());
+    for (const auto &room : rooms)
+        deposit += std::max(room.pay - room.charge, Money(0));
+    return MivoUtil::withDeposit(TheAlert::about(Language::text("resrv_cancel_rooms_ask"), namesOf(rooms)),
+                                 chosen.isAll ? MivoUtil::depositOf(*chosen.reservation) : deposit);
+}
+
+QString askCancel(const Rooms &chosen)
+{
+    return MivoUtil::withDeposit(TheAlert::about(Language::text("resrv_cancel_ask"), chosen.names()),
+                                 MivoUtil::depositOf(*chosen.reservation));
 }
 
 // One alone may get another number.
@@ -195,12 +194,7 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },
          .right = "resrv!fit!edit",
          .refusal = notToCancel,
-         .question =
-             [](const Rooms &chosen) {
-                 return withDeposit(
-                     TheAlert::about(Language::text("resrv_cancel_rooms_ask"), namesOf(chosen.in(StaySta::RESERVED))),
-                     chosen, chosen.isAll);
-             },
+         .question = askCancelRooms,
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
          .works = [](const Rooms &chosen) { return !gone(chosen).isEmpty() && !isGone(chosen); },
@@ -257,10 +251,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
          .right = "resrv!fit!edit",
          .refusal = notToCancel,
-         .question =
-             [](const Rooms &chosen) {
-                 return withDeposit(TheAlert::about(Language::text("resrv_cancel_ask"), chosen.names()), chosen, true);
-             },
+         .question = askCancel,
          .call = cancelReservation,
          .wide = true},
         {.caption = "resrv_unlock",

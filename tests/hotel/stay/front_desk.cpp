@@ -157,6 +157,12 @@ private Q_SLOTS:
         // As the server writes it, also for a round number.
         QCOMPARE(StayLists::lineOf(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
+        // Those that have their numbers already come in by themselves.
+        for (const int given : {0, 2})
+            QCOMPARE(StayLists::hasGivenRooms(
+                         QVariantMap{{"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - given}}),
+                     given > 0);
+
         const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", "I"}, {"username", "Lin"}, {"realRate", 88}};
         auto dayUse = stay, reservation = stay, left = stay;
         dayUse["rsvClass"] = "D";

@@ -123,13 +123,18 @@ Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
     const auto alone = [=, id = base.id] {
         FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, {login(), settle}, done);
     };
-    const auto allCancelled = done.after([&shown] { shown.reload(); });
-    const auto look = [=, id = base.id](std::optional<FMasterDto> reservation) {
+    const auto look = [=, &shown, id = base.id](std::optional<FMasterDto> reservation) {
         if (!reservation || reservation->masterBase.sta != StaySta::RESERVED)
             return alone();
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasRooms(*reservation))
             return alone();
+        const auto allCancelled =
+            done.after([&shown, kept = MivoUtil::withDeposit({}, MivoUtil::depositOf(*reservation))] {
+                shown.reload();
+                if (!kept.isEmpty())
+                    TheAlert::show(kept);
+            });
         FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", allCancelled);
     };
     const auto cancel = [=, isReserved = isReserved(at), reservation = base.rsvId] {
@@ -410,7 +415,11 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .icon = "close",
          .shows = [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
          .refusal = [](const Stay &at) { return cancelRefusal(at.stay); },
-         .question = asksForRoom("ok_cancel_master", "ok_cancel_master"),
+         .question =
+             [](const Stay &at) {
+                 return MivoUtil::withDeposit(asksForRoom("ok_cancel_master", "ok_cancel_master")(at),
+                                              MivoUtil::depositOf(at.stay));
+             },
          .call = [&shown](const Stay &at, const Done &done) { cancelsRoom(shown, at, done)(); }},
         {.caption = "cancel_inlive",
          .icon = "undo",
