@@ -43,7 +43,7 @@ private Q_SLOTS:
         lunch.times = at("12:10:00");
         lunch.body = "lunch";
         QFETCH(QString, now);
-        const QList<AlarmClock> alarms{unset, taxi, lunch};
+        const QList<AlarmClock> alarms{unset, lunch, taxi};
         QStringList ringing;
         for (const auto &alarm : Reminders::due(alarms, at(now), 15, 5))
             ringing << alarm.body;
@@ -64,6 +64,36 @@ private Q_SLOTS:
             return NoticeBar::says("alarm7");
         };
         QVERIFY(rings(-1) && !rings(60) && rings(1));
+        StaticVar::timesArray.clear();
+    }
+
+    // Whoever sleeps is woken before whoever may sleep on, and neither waits for a card.
+    void theEarliestThatRingsStandsInFront()
+    {
+        const NoticeBar bar;
+        const Reminders reminders(nullptr);
+        StaticVar::timesArray.clear();
+        const auto rings = [](int id, int minutes) {
+            AlarmClock call;
+            call.id = id;
+            call.times = DateUtils::localTime().addSecs(60 * minutes);
+            call.body = QString::number(id);
+            StaticVar::timesArray.removeIf([id](const AlarmClock &other) { return other.id == id; });
+            StaticVar::timesArray << call;
+            Q_EMIT MessageCentre::getInstance().changed();
+        };
+        const auto inFront = [&] { return bar.findChildren<QLabel *>()[1]->text().right(1); };
+        rings(3, 3);
+        NoticeBar::say("card", "card", {}, NoticeBar::WaitingGuest);
+        QCOMPARE(inFront(), "d");
+        rings(5, 5);
+        QCOMPARE(inFront(), "3");
+        rings(1, 1);
+        QCOMPARE(inFront(), "1");
+        NoticeBar::takeBack("alarm1");
+        NoticeBar::takeBack("alarm3");
+        NoticeBar::takeBack("alarm5");
+        QCOMPARE(inFront(), "d");
         StaticVar::timesArray.clear();
     }
 

@@ -53,19 +53,27 @@ NoticeBar::NoticeBar(QWidget *parent)
 
 void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers, About about)
 {
-    if (!bar)
-        return;
     if (answers.isEmpty())
         answers.append(Answer{"okLabel"});
-    const auto known = std::find_if(bar->notices.begin(), bar->notices.end(),
-                                    [&](const Notice &notice) { return notice.name == name; });
-    if (known == bar->notices.end())
-        bar->notices.insert(
-            std::find_if(bar->notices.begin(), bar->notices.end(),
-                         [&](const Notice &notice) { return about == WaitingGuest || notice.about != WaitingGuest; }),
-            {name, text, answers, about});
-    else
-        *known = {name, text, answers, about};
+    say({{name, text, answers, about}});
+}
+
+void NoticeBar::say(const QList<Notice> &inTurn)
+{
+    if (!bar || inTurn.isEmpty())
+        return;
+    auto &all = bar->notices;
+    const auto isSaid = [&](const Notice &notice) {
+        return std::ranges::any_of(inTurn, [&](const Notice &now) { return now.name == notice.name; });
+    };
+    const bool hasNew = std::ranges::count_if(all, isSaid) < inTurn.size();
+    const auto place = std::ranges::find_if(all, [&](const Notice &notice) {
+        return hasNew ? inTurn.first().about == WaitingGuest || notice.about != WaitingGuest : isSaid(notice);
+    });
+    const auto before = place - all.begin();
+    all.removeIf(isSaid);
+    for (qsizetype i = 0; i < inTurn.size(); ++i)
+        all.insert(before + i, inTurn[i]);
     bar->showSoon();
 }
 

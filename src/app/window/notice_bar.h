@@ -12,8 +12,8 @@ class QPushButton;
 
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
 // offers. It stands below the open screen until it is answered, what a guest waits for before all else and then the
-// newest, and takes neither the focus nor a key from whoever types. F10 goes there and back. Of those behind it one
-// about money or the hotel's day is named, or else the newest.
+// newest, but of wake-up calls the earliest that rings. It takes neither the focus nor a key from whoever types. F10
+// goes there and back. Of those behind it one about money or the hotel's day is named, or else the next one.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -27,10 +27,19 @@ public:
 
     enum About { Anything, MoneyOrDay, WaitingGuest };
 
+    struct Notice
+    {
+        QString name, text;
+        QList<Answer> answers;
+        About about;
+    };
+
     explicit NoticeBar(QWidget *parent = nullptr);
 
     // In place of an earlier notice with this name; without answers it has an OK.
     static void say(const QString &name, const QString &text, QList<Answer> answers = {}, About about = Anything);
+    // Several of one kind stand in this order, also those that are said already; a new one brings all to the front.
+    static void say(const QList<Notice> &inTurn);
     static bool says(const QString &name);
     // What the notice says isn't so any more.
     static void takeBack(const QString &name);
@@ -39,12 +48,6 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    struct Notice
-    {
-        QString name, text;
-        QList<Answer> answers;
-        About about;
-    };
     bool isAimedAbove();
     void showSoon();
     void show();

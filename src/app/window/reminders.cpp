@@ -111,32 +111,44 @@ QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now,
         return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -before) ||
                alarm.times > DateUtils::addMinutes(now, after);
     });
+    std::ranges::stable_sort(alarms, {}, &AlarmClock::times);
     return alarms;
 }
 
 void Reminders::ring(Which which)
 {
+    const auto nameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
+    const auto isSaid = [=](const AlarmClock &alarm) { return NoticeBar::says(nameOf(alarm)); };
     auto alarms = due(StaticVar::timesArray, DateUtils::atServer(DateUtils::localTime()), minutes("messageTiQian"),
                       minutes("messageYanHou"));
-    if (which == New)
-        alarms.removeIf([this](const AlarmClock &alarm) { return rung.contains(alarm.id.toString()); });
-    for (const auto &alarm : std::as_const(alarms)) {
+    const auto isNew = [&](const AlarmClock &alarm) { return which == All || !rung.contains(alarm.id.toString()); };
+    if (std::ranges::none_of(alarms, isNew))
+        return;
+    // Who said "Later" hears of it at the next minute, whatever else rings.
+    alarms.removeIf([&](const AlarmClock &alarm) { return !isNew(alarm) && !isSaid(alarm); });
+    for (const auto &alarm : std::as_const(alarms))
         rung[alarm.id.toString()] = alarm.times;
-        NoticeBar::say("alarm" + alarm.id.toString(),
-                       LanguageUtil::getMessage(Language::text("notice_reminder"),
-                                                DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),
-                       {{"yes_deal",
-                         {this,
-                          [alarm] {
-                              StaticVar::timesArray.removeIf(
-                                  [&](const AlarmClock &other) { return other.id == alarm.id; });
-                              MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
-                          }}},
-                        {"notice_later"}},
-                       NoticeBar::WaitingGuest);
-    }
-    if (!alarms.isEmpty())
-        QApplication::beep();
+    // One that has rung out unanswered makes way for them.
+    if (std::ranges::all_of(alarms, isSaid))
+        for (const auto &alarm : std::as_const(StaticVar::timesArray))
+            if (isSaid(alarm) && !alarms.contains(alarm))
+                alarms << alarm;
+    QList<NoticeBar::Notice> notices;
+    for (const auto &alarm : std::as_const(alarms))
+        notices << NoticeBar::Notice{
+            nameOf(alarm),
+            LanguageUtil::getMessage(Language::text("notice_reminder"), DateUtils::format(alarm.times, "MM-DD JJ:NN"),
+                                     alarm.body),
+            {{"yes_deal",
+              {this,
+               [alarm] {
+                   StaticVar::timesArray.removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
+                   MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
+               }}},
+             {"notice_later"}},
+            NoticeBar::WaitingGuest};
+    NoticeBar::say(notices);
+    QApplication::beep();
 }
 
 void Reminders::checkReports()

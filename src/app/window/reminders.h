@@ -19,7 +19,7 @@ public:
     // A while after the login, when its first screen has settled.
     void startOfDay();
 
-    // The alarms that are at most so many minutes ahead or behind.
+    // The alarms that are at most so many minutes ahead or behind, the earliest first.
     static QList<AlarmClock> due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
     // Hours are what the hotel's option says.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
