@@ -580,6 +580,10 @@ private Q_SLOTS:
             journey.key(key);
             QVERIFY(journey.shows(say("cancelLabel")));
             journey.picture(key);
+            if (QLatin1String(key) == "Alt+D") { // shows other days already
+                journey.key("Alt+S");
+                QVERIFY(journey.shows(say("form_not_saved")) && journey.click(say("tray_give_up")));
+            }
             // The first one may only close the list of a field.
             for (int i = 0; i < 2 && journey.texts().contains(say("cancelLabel")); ++i)
                 journey.key("Escape");

@@ -20,7 +20,7 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     fields = new FieldTable(this, QList<FormField>{until} + prices.fields());
     setLook(what, "title");
     Column{what, fields->form(), stretch}.attachTo(content());
-    keep([this] { return isTyped; });
+    keep([this] { return isTyped; }, [] { return true; }); // it shows other days already
 
     const auto follow = [this] { prices.follow(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
