@@ -606,7 +606,14 @@ private Q_SLOTS:
         QVERIFY(sells());
         hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
         pricing->load(stay);
+        // A member's card may name it, and allows no other one until then.
+        CardGrants grants;
+        grants.ratecodes = {"RACK"};
+        grants.hasRatecodes = grants.isFixed = true;
+        pricing->takeGrants(grants);
+        QVERIFY(pricing->isRatecodeFixed());
         QVERIFY(!sells());
+        QVERIFY(!pricing->isRatecodeFixed());
         base.id = 8;
         QVERIFY(sells());
 

@@ -316,7 +316,12 @@ void Pricing::confirmRatecode(const Reply<> &allowed)
         if (asked != record)
             return;
         const auto isIt = [&](const QVariant &row) { return value(row, "code").toString() == code; };
-        std::ranges::any_of(offered, isIt) ? allowed() : void(Q_EMIT notOffered(code));
+        if (std::ranges::any_of(offered, isIt))
+            return allowed();
+        // Whoever has a card for it takes another one.
+        if (std::exchange(card.isFixed, false))
+            Q_EMIT changed();
+        Q_EMIT notOffered(code);
     };
     listRatecodes({this, look}, {this, [](const Fault &) {}}); // which is told already
 }

@@ -26,8 +26,12 @@ static QList<FormField> weekdayChange(int day)
     auto *operation =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
     operation->setCurrentIndex(-1);
+    const auto whyNot = [operation, whyNone = required("price_not_null")](const QVariant &typed) {
+        const bool isPercentage = operation->value() == u"x" && typed.toDouble() >= 10;
+        return isPercentage ? QStringLiteral("rates_operation_factor") : whyNone(typed);
+    };
     return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
-            {name + "Value", nullptr, amount, {.check = required("price_not_null")}}};
+            {name + "Value", nullptr, amount, {.check = whyNot}}};
 }
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()

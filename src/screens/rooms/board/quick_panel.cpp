@@ -166,7 +166,7 @@ void QuickPanel::restart()
     sale = QuickStays::begin(guestKind(), byHour());
     terms.load(sale);
     const bool leavesToday = use == CheckIn && MivoUtil::leavesToday(DateUtils::serverTime());
-    liveTime->setMinimum(byHour() ? 1 : leavesToday ? 0 : int(sale.liveDayNum.orZero()));
+    liveTime->setMinimum(byHour() ? 1 : leavesToday ? 0 : std::max(1, int(sale.liveDayNum.orZero())));
     takeLength();
     auto &base = sale.masterBase;
     if (member) {
