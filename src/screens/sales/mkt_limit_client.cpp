@@ -3,6 +3,7 @@
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/room/room_inventory_service.h"
 #include "hotel/sales/market_activity_service.h"
 #include "screens/sales/quota_log.h"
@@ -77,7 +78,7 @@ MktLimitClient::MktLimitClient(const QuotaKind &kind)
     , quotas(new ListView(
           {.source = [this, &kind](const ListQuery &, const ListAnswer &answer) { kind.find(activity, answer); },
            .columns = {}}))
-    , rmtype(new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")))
+    , rmtype(new SuggestDataInput(SuggestCodeDescript, [this](const SuggestAnswer &answer) { listRoomTypes(answer); }))
     , month(new DatePad)
 {
     setRefreshEnable(true);
@@ -139,6 +140,7 @@ void MktLimitClient::refresh()
     quotas->reload();
     kind.findDays(activity, {whileOpen(), [this](const QVariantList &days) {
                                  calendar = days;
+                                 rmtype->forgetSuggestDatas();
                                  // The first room type that has rooms.
                                  if (rmtype->text().isEmpty())
                                      for (const auto &day : days)
@@ -147,6 +149,20 @@ void MktLimitClient::refresh()
                                                  rmtype->setText(type);
                                  showDays();
                              }});
+}
+
+// Those that have a quota on any day.
+void MktLimitClient::listRoomTypes(const SuggestAnswer &answer)
+{
+    const auto offer = [this, answer](QVariantList types) {
+        types.removeIf([this](const QVariant &type) {
+            const auto code = value(type, "code").toString().toLatin1();
+            return std::ranges::none_of(
+                calendar, [&](const QVariant &day) { return QuotaDay::read(value(day, code).toString()).has_value(); });
+        });
+        answer(types);
+    };
+    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offer});
 }
 
 void MktLimitClient::showDays()

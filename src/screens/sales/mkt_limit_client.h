@@ -7,6 +7,7 @@ class DatePad;
 class Done;
 class ListView;
 class QLabel;
+class SuggestAnswer;
 class SuggestDataInput;
 class WeekdayRows;
 struct QuotaKind;
@@ -30,6 +31,7 @@ private:
     void edit(const QVariant &quota, const Done &done);
     WeekdayRows *weekdays(const QVariantMap &stored) const;
     void showDays();
+    void listRoomTypes(const SuggestAnswer &answer);
 
     const QuotaKind &kind;
     MarketActivity activity;

@@ -115,6 +115,8 @@ private Q_SLOTS:
         journey.type("9\t");
         QVERIFY(ok() && says("\u00a09"));
         journey.picture("quota");
+        // The calendar shows rooms that have some.
+        QVERIFY(fill("room_type", "SU") && journey.refuses("SU"));
     }
 
     void anAllotmentIsSoldOut()
