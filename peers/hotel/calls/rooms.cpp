@@ -125,16 +125,16 @@ constexpr auto limitDays =
     "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
     "?3)) ";
 
-// The rate codes that hold on the day of arrival; of the companies' own ones those of the company that asks.
+// The rate codes that hold on the day of arrival; of the companies' own ones that of the company that asks, if it has
+// one.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
     return call.store.objects(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
         "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
         "date(date_begin) and coalesce(date(date_end), '9999') "
-        "and (c.category <> 'C' or coalesce(?2, '') = '' or c.code = (select code1 from company_type where company_id "
-        "= "
-        "?2)) order by list_order, id",
+        "and (c.category <> 'C' or c.code = coalesce((select nullif(code1, '') from company_type where company_id = "
+        "?2), c.code)) order by list_order, id",
         {value(query, "arr"), value(query, "corCode")});
 }
 
