@@ -84,7 +84,14 @@ private Q_SLOTS:
         const auto [guest, other] = std::pair(guests[0], guests[1]);
         const auto minibar = post(guest, "2020", 58), room = post(guest, "1000", 388.1);
         const auto wrong = QStringList{minibar.toString()};
+        hotel->store.run("update account set gen_date = datetime(gen_date, '-9 hours')");
         ask(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
+        QVERIFY2(
+            cell("select gen_date > datetime('now', 'localtime', '-1 hour') from account where accnt = ? and charge "
+                 "= -58",
+                 guest)
+                .toInt(),
+            "it belongs to the shift that is open now");
         QCOMPARE(balance(guest), Money(388.1));
         ask(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
         QVERIFY2(!refusal.isEmpty(), "what was reversed can't be reversed again");

@@ -71,12 +71,14 @@ class NightsTest : public QObject
     void closeDay(const std::function<void()> &meanwhile = {})
     {
         hotel->store.runAll(
-            "update master_base set dep = datetime(dep, '+3 days') where sta = 'I' and date(dep) <= "
-            "(select date(biz_date) from business_day); update master_base set sta = 'N' where sta = 'R' "
+            "update master_base set dep = datetime((select biz_date from business_day), '+84 hours') where sta = 'I' "
+            "and "
+            "date(dep) <= (select date(biz_date) from business_day); update master_base set sta = 'N' where sta = 'R' "
             "and date(arr) <= (select date(biz_date) from business_day); delete from open_cashier");
-        for (const auto &process : ask(FAuditFacadeService::findAuditProcessesForAudit, QString("FO1")))
+        for (const auto &process : ask(FAuditFacadeService::findAuditProcessesForAudit, QString("FO1"))) {
             ask(FAuditFacadeService::updateAuditProcess, process.id);
-        QCOMPARE(refusal, "");
+            QCOMPARE(refusal, "");
+        }
         if (meanwhile)
             meanwhile();
         ask(FAuditFacadeService::updateBizDate);
@@ -252,31 +254,79 @@ private Q_SLOTS:
         }
     }
 
-    // The day may be closed before midnight, and a room that was booked for longer be left in the morning.
+    // Which nights somebody pays for who comes around the closing of yesterday: before midnight or after it, reserved
+    // from then on or not, leaving in the morning or staying on. Yesterday's night costs 101, tonight 102.
     void whoComesOnceTheDayIsClosedPays()
     {
+        const int now = QTime::currentTime().msecsSinceStartOfDay() / 60000;
+        const struct
+        {
+            int closed, arrival; // in minutes from midnight
+            int from, nights;    // as it was booked, by days from today
+            QString leaving, staying;
+        } cases[] = {
+            {-60, -15, -1, 1, "101", ""},
+            {-60, -15, -1, 2, "101", "101 102"},
+            // Who was marked as a no-show
+            {60, 120, -1, 1, "101", ""},
+            {60, 120, -1, 2, "101", "101 102"},
+            {60, 11 * 60, -1, 2, "101", "101 102"},
+            {60, 15 * 60, -1, 2, "", "102"},
+            // Charged when the day was closed
+            {-60, -90, -1, 2, "101", "101 102"},
+            {60, 30, -1, 2, "101", "101 102"},
+            // Walk-ins; by the program's clock a day that is closed before midnight is over.
+            {60, 180, 0, 0, "99", ""},
+            {60, 180, 0, 2, "102", "102"},
+            {-60, 24 * 60 - 1, 0, 1, "102", "102"},
+            {-60, now, 0, 2, now > 6 * 60 ? "" : "102", "102"},
+        };
         const auto day = cell("select biz_date from business_day");
         hotel->store.run("update business_day set biz_date = date('now', 'localtime') || ' 00:00:00'");
-        hotel->store.run(
-            "update audit_process set start_time = datetime('now', 'localtime', 'start of day', '-1 hour')");
-        const int now = QTime::currentTime().msecsSinceStartOfDay() / 60000;
-        for (const auto &[minutes, nights, due] : {std::tuple(-15, 0, 1),
-                                                   {-15, 1, 1},
-                                                   {180, 0, 1},
-                                                   {180, 2, 1},
-                                                   {24 * 60 - 1, 1, 1},
-                                                   {now, 2, now > 6 * 60 ? 0 : 1}}) {
-            auto guest = somebody("ST", nights);
-            guest.masterBase.arr = hotel->businessDate().addSecs(minutes * 60);
+        const auto paid = [&](const FMasterDto &stay, const char *code) {
+            return cell("select group_concat(charge, ' ') from account where accnt = ? and ta_code = ? and create_user "
+                        "= 'AUDIT'",
+                        {stay.masterBase.id.toDouble(), code})
+                .toString();
+        };
+        QList<std::pair<FMasterDto, QString>> staying;
+        for (const auto &[closed, arrival, from, nights, leaves, stays] : cases) {
+            auto guest = somebody(QStringList{"ST", "SK", "DK"}[staying.size() % 3], from + nights);
+            guest.masterBase.arr = hotel->businessDate().addDays(from).addSecs(15 * 3600);
+            guest.masterBase.realRate = 99;
             const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
             QCOMPARE(refusal, "");
-            // Another guest's night that was transferred here is none of theirs.
-            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag) select "
-                             "?, biz_date, '1000', '10', 300, 'FM' from business_day",
-                             {stay.masterBase.id.toDouble()});
+            const QVariantList id{stay.masterBase.id.toDouble()};
+            hotel->store.run("update audit_process set start_time = ?", {hotel->businessDate().addSecs(closed * 60)});
+            hotel->store.run("update master_base set arr = ? where id = ?",
+                             {hotel->businessDate().addSecs(arrival * 60), id[0]});
+            hotel->store.run("update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
+                             "'localtime')) where rsv_src_id = ?",
+                             id);
+            // An extra bed belongs to each night; another guest's night that was transferred here is none of theirs.
+            hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
+                             "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "
+                             "from master_base where id = ?1",
+                             id + QVariantList{guest.masterBase.arr, arrival < closed});
+            hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag, "
+                             "create_user) select ?1, datetime(biz_date, iif(?2, '-1 day', '0 days')), column1, '10', "
+                             "column2, column3, column4 from business_day, (values ('1000', 300, 'FM', 'LIN'), "
+                             "('1000', 101, null, 'AUDIT'), ('1020', 1, null, 'AUDIT')) where ?2 or column4 = 'LIN'",
+                             id + QVariantList{arrival < closed});
             for (int i = 0; i < 2; ++i)
                 ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto());
-            QCOMPARE(charged(stay).count("1000"), due);
+            const auto who = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(nights);
+            QCOMPARE(who + ": " + paid(stay, "1000"), who + ": " + leaves);
+            QCOMPARE(paid(stay, "1020").count('1'), leaves.split(' ', Qt::SkipEmptyParts).size());
+            if (stays.isEmpty())
+                giveUp(stay);
+            else
+                staying.append({stay, stays});
+        }
+        closeDay();
+        for (const auto &[stay, nights] : staying) {
+            QCOMPARE(paid(stay, "1000"), nights);
+            QCOMPARE(paid(stay, "1020").count('1'), nights.split(' ').size());
             giveUp(stay);
         }
         hotel->store.run("update business_day set biz_date = ?", {day});
@@ -324,6 +374,70 @@ private Q_SLOTS:
         closeDay();
         QCOMPARE(charged(left), "1000 111, 1020 100");
         giveUp(left);
+    }
+
+    // The co-guest who is still expected has the nights to come meanwhile.
+    void whoComesBackKeepsWhatWasAgreed()
+    {
+        auto guest = somebody("SK", 3), other = guest;
+        other.masterBase.sta = StaySta::RESERVED;
+        other.masterBase.arr = guest.masterBase.arr.addDays(2);
+        guest.masterLiveList = {other};
+        const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+        const auto id = stay.masterBase.id;
+        hotel->store.run("update rsv_rate set real_rate = iif(rsv_date = (select biz_date from business_day), 99, 111) "
+                         "where rsv_src_id = ?",
+                         {id.toDouble()});
+        closeDay();
+        ask(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{id}}.dto());
+        const auto back = ask(FMasterFacadeService::reCheckin, HotelIds(), id);
+        QCOMPARE(refusal, "");
+        QCOMPARE(pricesOf(back.masterBase), "99 111 111");
+        giveUp(back);
+    }
+
+    // Two nights at 400, after the first of which the main guest leaves the others.
+    void whoSentTheGuestEarnsByTheRule()
+    {
+        const struct
+        {
+            const char *inhseMode, *rmrateMode;
+            double rate;
+            const char *isHalt, *earned;
+        } rules[] = {{"0", "0", 0.1, "F", "40 40"},
+                     {"0", "1", 30, "F", "30 30"},
+                     {"0", "2", 380, "F", "20 20"},
+                     {"1", "1", 30, "F", "30"},
+                     {"0", "1", 30, "T", ""}};
+        QList<FMasterDto> stays;
+        for (const auto &[inhseMode, rmrateMode, rate, isHalt, earned] : rules) {
+            auto guest = somebody(stays.size() % 2 ? "ST" : "SK", 3);
+            auto &base = guest.masterBase;
+            base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
+            base.agentId = 3;
+            hotel->store.run("insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, rate, is_halt) "
+                             "values (?, ?, ?, ?, ?, ?)",
+                             {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
+            const auto other = guest;
+            guest.masterLiveList = {other};
+            stays << ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
+            QCOMPARE(refusal, "");
+            hotel->store.run("update rsv_rate set real_rate = 400 where rsv_src_id = ?",
+                             {stays.last().masterBase.id.toDouble()});
+        }
+        closeDay();
+        for (auto &stay : stays)
+            stay = ask(FMasterFacadeService::deleteMaster, HotelIds(), stay.masterBase.id);
+        closeDay();
+        for (int i = 0; i < stays.size(); ++i) {
+            QCOMPARE(
+                cell("select group_concat(c.amount, ' ') from cms_list c join master_base m on m.id = c.accnt where "
+                     "m.master_id = ?",
+                     {stays[i].masterBase.id.toDouble()})
+                    .toString(),
+                rules[i].earned);
+            giveUp(stays[i]);
+        }
     }
 
     // Four hours at a price, then each at another one. What was asked for at the desk isn't charged again at night.

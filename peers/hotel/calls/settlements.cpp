@@ -246,12 +246,13 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
     call.store.run("delete from departure where close_id = ?", {number});
 }
 
-// A wrong line and its opposite stand side by side, and neither counts any more.
+// A wrong line gets its opposite in the shift that is open now, and neither counts any more.
 void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlement(call);
     for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
         auto back = opposite(line);
+        back.genDate = back.createDatetime = QDateTime::currentDateTime();
         back.actFlag = "C";
         back.closeFlag = "C";
         back.closeId = number;

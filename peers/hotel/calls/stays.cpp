@@ -72,11 +72,11 @@ void chooseMain(Call &call, double id)
     call.store.run("update master_base set (" + shared + ") = (select " + shared +
                        " from master_base where id = ?1) where id = ?2",
                    {old, main});
-    run("delete from rsv_rate where rsv_src_id = ?2");
+    const QString toCome(" and rsv_date >= (select biz_date from business_day)");
+    call.store.run("delete from rsv_rate where rsv_src_id = ?" + toCome, {main});
     if (sharesRate)
-        run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1 and rsv_date >= (select "
-            "biz_date "
-            "from business_day)");
+        call.store.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + toCome,
+                       {old, main});
     // Who has left takes theirs along.
     run("update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
         "('O', 'S', 'T'))");

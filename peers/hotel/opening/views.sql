@@ -105,64 +105,74 @@ drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
--- What the booking centre or the travel agent earns by tonight's price, unless it has that already.
+-- What the booking centre or the travel agent earns for tonight, unless it has that already: a share of the price, what is paid
+-- beyond a base price, or a fixed amount; some rules give it once for a stay, whoever of the room has left meanwhile.
 drop view if exists commission_due;
 create view commission_due as
-select m.id as accnt, c.id as belong_id, coalesce(nullif(m.cmscode, ''), 'C10') as cmscode, t.price, round(t.price * d.rate, 2) as amount
+select m.id as accnt, c.id as belong_id, d.cmscode, t.price,
+    round(case d.rmrate_mode when '0' then t.price * d.rate when '2' then max(0, t.price - d.rate) else d.rate end, 2) as amount
 from business_day b, master_base m join tonight t on t.id = m.id join company_base c on c.id in (m.source_id, m.agent_id)
-    join code_cms_detail d on d.cmscode = coalesce(nullif(m.cmscode, ''), 'C10') and d.rmtype = m.rmtype
+    join code_cms_detail d on d.cmscode = coalesce(nullif(m.cmscode, ''), 'C10') and d.rmtype = m.rmtype and d.is_halt <> 'T'
 where m.sta = 'I' and m.rsv_class = 'F' and m.master_id = m.id and t.price > 0 and not exists (select 1 from cms_list l
-    where l.accnt = m.id and l.belong_id = c.id and date(l.biz_date) = date(b.biz_date));
+    join master_base s on s.id = l.accnt where s.master_id = m.id and l.belong_id = c.id and
+    (d.inhse_mode = '1' or date(l.biz_date) = date(b.biz_date)));
 
 -- When the last day was closed. While the next one is, its first steps have a new time already.
 drop view if exists closing;
 create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
 -- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
 -- came after midnight only those have come for the night before who had reserved it or leave on the same day. Whoever is still here
--- after midnight has slept, and so has who came once the day was closed and leaves in the morning, however long the room was booked.
--- Where it was closed before midnight, they came on the new day by the program's clock, and that moment is still to come.
+-- after midnight has slept, and so has who came once the day was closed and leaves in the morning, however long the room was booked,
+-- unless they pay for the night before. Where it was closed before midnight, they came on the new day by the program's clock, and that
+-- moment is still to come.
 drop view if exists sleeper;
 create view sleeper as
-select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from closing) is not null and
-    (r.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or r.arr > datetime('now', 'localtime'))) as has_slept
+select m.*, date('now', 'localtime') > date(b.biz_date) or (coalesce(r.arr > (select since from closing), false) and
+    (r.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or r.arr > datetime('now', 'localtime')) and
+    not exists (select 1 from night_price where rsv_src_id = m.id and night < date(b.biz_date))) as has_slept
 from master_base m join room_stay r on r.id = m.id, business_day b where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
     date(r.until) > date(b.biz_date) and (date(r.arr) <= date(b.biz_date) or
         (r.arr < datetime(b.biz_date, '+36 hours') and (date(r.arr) = date(r.until) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
--- Whoever came after the day was closed, and leaves in the morning or came before midnight: that night is still to be charged.
+-- Whoever came after the day was closed for the night that was ending: they had reserved it and came by noon, leave on the same day or
+-- came before midnight. That night is still to be charged.
 drop view if exists late_sleeper;
 create view late_sleeper as
 select m.*, coalesce(n.price, m.real_rate) as price from master_base m join business_day b join usual_code u
-    join room_stay r on r.id = m.id left join night_price n on n.rsv_src_id = m.id and n.night = date(r.arr)
+    join room_stay r on r.id = m.id left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date, '-1 day')
 where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
-    iif(r.arr >= b.biz_date, date(r.until) = date(b.biz_date) and r.arr <= datetime(b.biz_date, '+12 hours'),
-        date(r.arr) = date(b.biz_date, '-1 day') and r.arr > (select since from closing) and
-        not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM'));
+    r.arr between datetime(b.biz_date, '-1 day') and datetime(b.biz_date, '+12 hours') and
+    ((r.arr >= b.biz_date and date(r.until) = date(b.biz_date)) or
+        (r.arr > (select since from closing) and (r.arr < b.biz_date or n.price is not null) and
+        not exists (select 1 from account where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM')));
 -- What the hotel charges by itself and hasn't charged yet: the night, which whoever leaves after midnight pays before the day is closed
 -- if nobody has posted tonight's room, and whoever came later than that on leaving; the hours of who has the room by the hour, from the
 -- noon after the last night on, where a quarter of an hour more costs nothing; and what was agreed for each night, of everybody in the
--- room.
+-- room. Who stays on after a late night pays for both, so that its line (L) is none of tonight's.
 drop view if exists due_charge;
 create view due_charge as
 select m.id as accnt, u.room as ta_code, 1 as quantity, t.price as charge, m.has_slept and not exists (select 1 from account where
-    accnt = m.id and rmpost_mode <> '' and act_flag <> 'CO' and biz_date = b.biz_date) as on_leaving,
-    null as fixed_id
+    accnt = m.id and rmpost_mode in ('D', 'H') and act_flag <> 'CO' and biz_date = b.biz_date) as on_leaving,
+    null as fixed_id, b.biz_date as night
 from sleeper m join tonight t on t.id = m.id, business_day b, usual_code u where not exists (select 1 from account a
     join master_base s on s.id = a.accnt where s.master_id = m.id and a.ta_code = u.room and a.create_user = 'AUDIT' and
-    a.biz_date = b.biz_date) union all
-select m.id, u.room, 1, m.price, true, null from late_sleeper m, usual_code u
+    a.biz_date = b.biz_date and a.rmpost_mode is not 'L') union all
+select m.id, u.room, 1, m.price, true, null, datetime(b.biz_date, '-1 day') from late_sleeper m, usual_code u, business_day b
 where not exists (select 1 from account where accnt = m.id and ta_code in (u.room, '1010') and trans_flag is not 'FM') union all
-select c.accnt, c.ta_code, c.quantity, c.amount * c.quantity, s.on_leaving, c.id
-from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join business_day b left join (select id, true as on_leaving,
-    true as is_late from late_sleeper where id not in (select id from sleeper) union all select id, has_slept, false from sleeper) s
-    on s.id = m.master_id
-where date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime) and
-    iif(s.is_late, c.charged_on is null, c.charged_on is not b.biz_date) and (s.id > 0 or m.rsv_class in ('D', 'H')) union all
+select accnt, ta_code, quantity, amount * quantity, on_leaving, id, datetime(day)
+from (select c.*, s.on_leaving, max(date(c.begin_datetime), s.first) as day, min(date(c.end_datetime), s.last) as last
+    from fixed_charge c join master_base m on m.id = c.accnt and m.sta = 'I' join (select id, true as on_leaving, date(b.biz_date, '-1 day')
+        as first, date(b.biz_date, iif(id in (select id from sleeper), '-1 day', '0 days')) as last from late_sleeper, business_day b
+        union all select id, has_slept, date(b.biz_date), date(b.biz_date) from sleeper, business_day b union all
+        select id, false, date(b.biz_date), date(b.biz_date) from master_base, business_day b where rsv_class in ('D', 'H')) s
+    on s.id = m.master_id) where day <= last and coalesce(date(charged_on) < day, true) union all
 select id, '1030', hours - known, iif(known = 0, real_rate, 0) + coalesce(unit_rate, 0) *
-    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)), true, null
-from (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
-    from (select m.id, max(m.arr, coalesce((select datetime(max(biz_date), '+36 hours') from account a where a.accnt = m.id and
-            a.ta_code = '1000' and a.create_user = 'AUDIT'), '')) as arr, iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
+    ((hours - base_hour + unit_hour - 1) / unit_hour - iif(known = 0, 0, (known - base_hour + unit_hour - 1) / unit_hour)), true, null,
+    biz_date
+from business_day, (select *, max(base_hour, cast((julianday(until) - julianday(arr)) * 24 + 0.75 as integer)) as hours
+    from (select m.id, max(m.arr, coalesce((select max(datetime(biz_date, iif(rmpost_mode is 'L', '+12 hours', '+36 hours')))
+            from account a where a.accnt = m.id and a.ta_code = '1000' and a.create_user = 'AUDIT'), '')) as arr,
+            iif(m.sta = 'I', datetime('now', 'localtime'), m.dep) as until, m.real_rate, d.unit_rate,
             cast(coalesce(d.base_hour, 1) as integer) as base_hour, cast(coalesce(d.unit_hour, 1) as integer) as unit_hour,
             (select cast(total(quantity) as integer) from account a where a.accnt = m.id and a.ta_code = '1030' and a.create_user = 'AUDIT') as known
         from master_base m left join day_use d on d.code = m.ratecode and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype)

@@ -272,15 +272,16 @@ void deleteItem(Call &call, const QString &id)
 void chargeDue(Call &call, const QString &charges)
 {
     call.store.run("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
-                   "arrange_code, quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, "
-                   "iif(m.rsv_class = 'D', now(), min(now(), datetime(b.biz_date, '+23 hours', '+50 minutes'))), "
-                   "t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, 'AUDIT', now() from "
-                   "due_charge d join master_base m on m.id = d.accnt join code_transaction t on t.code = d.ta_code, "
-                   "business_day b where (d.charge > 0 or d.fixed_id > 0) and " +
+                   "arrange_code, quantity, charge, rmpost_mode, create_user, create_datetime) select m.id, m.rmno, "
+                   "b.biz_date, iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 "
+                   "minutes'))), t.code, t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, "
+                   "iif(d.night < b.biz_date, 'L', ''), 'AUDIT', now() from due_charge d join master_base m on m.id = "
+                   "d.accnt join code_transaction t on t.code = d.ta_code, business_day b where (d.charge > 0 or "
+                   "d.fixed_id > 0) and " +
                    charges);
-    call.store.run("update fixed_charge set charged_on = (select biz_date from business_day) where id in (select "
-                   "fixed_id from due_charge d where " +
-                   charges + ')');
+    call.store.run("update fixed_charge set charged_on = l.night from (select fixed_id, max(night) as night from "
+                   "due_charge d where " +
+                   charges + " group by 1) l where l.fixed_id = id");
 }
 
 void earnCommissions(Store &store, const QString &stays)
