@@ -302,6 +302,7 @@ private Q_SLOTS:
         };
         QCOMPARE(offered(3, 5), 1);
         // One that has begun is shortened.
+        hotel->store.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
         for (const int last : {4, 1}) {
             ask(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(last), QString("OOO"), QString("12"),
                 QString());
