@@ -19,7 +19,7 @@ class LostWorkTest : public QObject
     Num guest;
 
     // Each time in a form of its own. Answers why not.
-    std::optional<Fault> post(const char *code, double amount, const QString &article = {})
+    std::optional<Fault> post(const char *code, double amount, const QString &article = {}, bool settlesLines = false)
     {
         Account line;
         line.accnt = guest;
@@ -31,10 +31,13 @@ class LostWorkTest : public QObject
         // What is sent again later answers here, too.
         const auto why = std::make_shared<std::optional<Fault>>();
         const auto isDone = std::make_shared<bool>();
-        Deposits::post(line, {this, [=](Num) { *isDone = true; }}, {this, [=](const Fault &fault) {
-                                                                        *why = fault;
-                                                                        *isDone = true;
-                                                                    }});
+        Deposits::post(line, {this, [=](Num) { *isDone = true; }},
+                       {this,
+                        [=](const Fault &fault) {
+                            *why = fault;
+                            *isDone = true;
+                        }},
+                       {}, settlesLines);
         return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *why : Fault::business("no answer");
     }
     int booked(double amount) const
@@ -123,6 +126,12 @@ private Q_SLOTS:
             QVERIFY(!post("9000", 112));
             QCOMPARE(booked(112), ++times);
         }
+        // Nor does a deposit pay for the lines that are settled next.
+        arrived.user = user;
+        arrived.foundAt = QDateTime::currentDateTime();
+        arrived.keep();
+        QVERIFY(!post("9000", 112, {}, true));
+        QCOMPARE(booked(112), ++times);
     }
 };
 

@@ -176,7 +176,8 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
     return held;
 }
 
-void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode)
+void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode,
+                    bool settlesLines)
 {
     if (line.isReceivable())
         return ReceivableChanges::post(ReceivableChanges::entryOf(line), phoneCode, posted, failed);
@@ -193,8 +194,11 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
             return failed(fault);
         giveNumber(fault.extendedData["arrived"].toDouble(), line.taCode, {login, [=] { failed(fault); }});
     };
-    payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge, line.genDate, send,
-            !phoneCode.isEmpty())({login, number}, {login, tell});
+    auto once = payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge,
+                        line.genDate, send, !phoneCode.isEmpty());
+    if (settlesLines)
+        once.request.key += u" lines";
+    once({login, number}, {login, tell});
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)

@@ -34,8 +34,9 @@ Account lineOf(const FMasterDto &stay, const Payment &payment);
 Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 
 // Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a
-// receivable account goes there.
-void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {});
+// receivable account goes there. What settles chosen lines is never a deposit that is typed again.
+void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {},
+          bool settlesLines = false);
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
 // What cards hold for these accounts: "F" those of guests, "A" receivable ones.
 void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},

@@ -498,7 +498,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                                               answers.taken(lines);
                                           }};
     const auto post = [=, this, code = fields->text("phoneCode")](const Reply<Fault> &failed) {
-        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code);
+        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code,
+                       use == Settlement && !lines.isEmpty());
     };
     phoneCode->clear(); // it is good for once
     const Reply<> pay{this, [=, this] {
