@@ -13,6 +13,7 @@ private Q_SLOTS:
         Journey journey("codes");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(offers(journey, "Standard Twin"));
+        journey.type("t");  // a whole code is work
         journey.key("Esc"); // the list
         journey.key("F12");
         QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
