@@ -4,11 +4,13 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/file_export.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/opened.h"
 
 #include <QApplication>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
@@ -484,6 +486,7 @@ private Q_SLOTS:
     // Three rooms and four names, or one line that is typed again.
     void whoHasEndedTheListTypesOverNobody()
     {
+        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({name});
@@ -506,8 +509,14 @@ private Q_SLOTS:
         for (const auto *letters : {"u", "v", "w"})
             type(letters);
         grid.setRows(grid.rows());
-        type("x");
+        for (const bool isDone : {false, true}) {
+            QInputMethodEvent composed(isDone ? "" : "u", {});
+            composed.setCommitString(isDone ? "u" : "");
+            QApplication::sendEvent(&grid, &composed);
+        }
+        type("u");
         QCOMPARE(typed(), "uvw");
+        QCOMPARE(grid.currentIndex().row(), 2);
         QTest::keyClick(&grid, Qt::Key_Up);
         type("x");
         QCOMPARE(typed(), "uxw");

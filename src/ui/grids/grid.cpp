@@ -255,12 +255,24 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     }
 }
 
+bool Grid::refusesText() const
+{
+    if (place == Ended)
+        TypedAhead::refuse(Language::text("list_ended"));
+    return place == Ended;
+}
+
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 {
-    if (place != Ended || trigger != AnyKeyPressed)
-        return QTableView::edit(cell, trigger, event);
-    TypedAhead::refuse(Language::text("list_ended"));
-    return event && event->type() == QEvent::KeyPress; // or the letter would look for a row
+    return (trigger == AnyKeyPressed && refusesText()) || QTableView::edit(cell, trigger, event);
+}
+
+// Chinese and Korean names come past the keys.
+void Grid::inputMethodEvent(QInputMethodEvent *event)
+{
+    const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
+    if (!isText || !refusesText())
+        QTableView::inputMethodEvent(event);
 }
 
 // Answers whether the press was for what stands in the cell, and not for the row.

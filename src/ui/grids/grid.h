@@ -99,6 +99,7 @@ Q_SIGNALS:
 
 protected:
     bool edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -112,6 +113,7 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
+    bool refusesText() const;
     bool press(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
     void fitColumns();
