@@ -343,6 +343,16 @@ private Q_SLOTS:
             press("706");
             QCOMPARE(amount.text(), "706");
         }
+        // Who selects all has seen what was refused, but not that F1 led nowhere.
+        for (const auto &[first, text] : {std::pair("1,200", "45"), {"K7", "706.00"}}) {
+            amount.setText("706");
+            amount.selectAll();
+            rest();
+            press(first);
+            QTest::keyClick(window.windowHandle(), Qt::Key_A, Qt::ControlModifier);
+            press("45");
+            QCOMPARE(amount.text(), text);
+        }
     }
 
     // The first press has paid, and the rest stands there now; or a question has come up under the pointer.

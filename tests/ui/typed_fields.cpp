@@ -573,6 +573,11 @@ private Q_SLOTS:
         press("2027-2-3T");
         QCOMPARE(written(field.selectedDate()), "2027-02-03 21:30");
         QVERIFY(!returnToLeft(&window));
+        // Nor is another day one to take the former hour.
+        press("9:3T");
+        field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
+        QVERIFY(returnToLeft(&window));
+        QVERIFY(field.tf->hasFocus());
     }
 
     void aDateIsNotPasted()

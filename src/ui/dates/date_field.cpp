@@ -40,12 +40,14 @@ QDateTime MaskedField::selectedDate() const
 
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
-    acceptField(this);
     const auto kept = input->mask().has(DateParts::Second) ? date : scrubDateTimeValue(date);
     const bool same = !edited && kept == value;
     edited = false;
     value = kept;
+    const auto before = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
+    // An hour that only comes to another day hasn't been typed anew.
+    text() == before ? acceptValue(this) : acceptField(this);
     if (isDropDownOpen())
         showInPanel(value);
     if (!same)
@@ -54,6 +56,7 @@ void MaskedField::setSelectedDate(const QDateTime &date)
 
 void MaskedField::take(const QDateTime &date)
 {
+    acceptField(this);
     const auto before = value;
     setSelectedDate(date);
     if (value != before)

@@ -91,6 +91,7 @@ public:
         , reason(reason)
         , isLeft(isLeft)
         , field(field)
+        , left(textOf(field))
     {
         // Fields name their value as their user property.
         const auto changed = field->metaObject()->userProperty().notifySignal();
@@ -116,6 +117,8 @@ public:
 public Q_SLOTS:
     void lift()
     {
+        if (isLeft && textOf(field) == left) // such as the hour of another day
+            return;
         setError(field, false);
         delete tip;
         setParent(nullptr);
@@ -135,7 +138,10 @@ protected:
     }
 
 private:
+    static QString textOf(const QWidget *field) { return field->property("text").toString(); }
+
     QPointer<QWidget> field;
+    const QString left;
     QPointer<QLabel> tip;
 };
 

@@ -26,6 +26,7 @@ qint64 RefusedKeys::now()
 void RefusedKeys::refuse(const QString &why, std::chrono::milliseconds until)
 {
     isOn = true;
+    isOfField = why.isEmpty();
     restEnds = until.count();
     if (!why.isEmpty()) {
         sayInPassing(why, Passing::Fault);
@@ -41,7 +42,9 @@ void RefusedKeys::end()
 
 bool RefusedKeys::add(const QKeyEvent &key)
 {
-    const bool goes = isRefusing() && key.key() != Qt::Key_Escape;
+    // Whoever selects what a field has refused has seen it, and types it anew.
+    const bool isAnew = key.key() == Qt::Key_Escape || (isOfField && key.matches(QKeySequence::SelectAll));
+    const bool goes = isRefusing() && !isAnew;
     rested = now() - typedAt;
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         noteTyped();

@@ -44,7 +44,7 @@ public:
 private:
     static bool isUnread(qint64 rested);
 
-    bool isOn = false;
+    bool isOn = false, isOfField = false;
     QPointer<QWidget> note; // about it
     qint64 typedAt = 0, rested = 0, restEnds = 0;
     QHash<const QObject *, qint64> stoodSince;
