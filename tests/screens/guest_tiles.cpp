@@ -192,12 +192,28 @@ private Q_SLOTS:
     }
 
     // Nobody sees it on this page, and the police are told, also when the hotel doesn't answer.
-    void aNumberTellsTheSex()
+    void aNumberTellsTheSexAndTheCountry()
     {
         (*stay)->masterGuest.sex = "2";
+        (*stay)->masterGuest.nation = "SE";
         tiles->addGuest();
         typeNumber("990101198404120031");
-        QCOMPARE(guest(0).sex + guest(1).sex, "21");
+        QCOMPARE(guest(0).sex + guest(1).sex + guest(1).nation, "21CN");
+    }
+
+    // Nobody is asked who that is. What isn't seen is as with the main guest, who was another one at first.
+    void aNameIsMendedBesideATypedNumber()
+    {
+        (*stay)->masterGuest.nation = "SE";
+        tiles->addGuest();
+        typeInto("name", "Ann Abel");
+        typeNumber("P7654321");
+        typeInto("name", "Ann Able");
+        (*stay)->masterGuest.nation = "KR";
+        bool isAllowed = false;
+        tiles->confirm({this, [&] { isAllowed = true; }});
+        QTRY_VERIFY(isAllowed);
+        QCOMPARE(guest(1).name + guest(1).idNo + guest(1).nation, "Ann AbleP7654321KR");
     }
 
     // Which of them is asked beside the form.

@@ -114,7 +114,9 @@ StayTime followed(const MasterBase &own, const MasterBase &was, const MasterBase
     StayTime days = before;
     if (comesAlong)
         days.arr = follow(own.arr, was.arr, now.arr);
-    days.dep = follow(own.dep, was.dep, now.dep);
+    // Who joined a room that was due out has no hour of their own.
+    const bool isDueAtOnce = own.dep <= own.arr && own.dep.date() == was.dep.date();
+    days.dep = isDueAtOnce ? now.dep : follow(own.dep, was.dep, now.dep);
     if (becomesHours)
         days.dep = std::min(days.dep, now.dep);
     const bool isReserved = own.sta == StaySta::RESERVED;

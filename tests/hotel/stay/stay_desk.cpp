@@ -129,6 +129,8 @@ private Q_SLOTS:
         row("leaves at another hour", "302 SU 05-05 9 427.00", [](MasterBase &own) { own.dep = day(3, 9); });
         row("before the last night's close", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.realRate = 377; });
         row("pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &own) { own.realRate = 0; });
+        row("joined when they were due out", "302 SU 05-05 14 427.00",
+            [](MasterBase &own) { own.arr = own.dep = day(3, 13); });
         row("is yet to come", "302 SU 05-05 14 427.00", [](MasterBase &own) { own.sta = StaySta::RESERVED; });
         row("has left", "301 SK 05-03 12 388.00", [](MasterBase &own) { own.sta = StaySta::CHECKED_OUT; });
     }

@@ -39,6 +39,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         lent.clear();
         beforeNumber.clear();
         replaced.clear();
+        typed.clear();
         wishes.clear();
         for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i));
@@ -55,7 +56,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         if (const auto who = nameOf(main); std::exchange(profilesOf, who) != who)
             profiles.clear();
         for (int i = 0; i < count(); ++i) {
-            noteName(i, at(i).isNew() ? at(i) : stored(i));
+            const auto former = at(i).isNew() ? at(i) : stored(i);
+            if (!at(i).isNew() && at(i).masterGuest.name == former.masterGuest.name)
+                renamed.remove(nameOf(at(i))); // the name that was corrected is saved
+            noteName(i, former);
             if (i > 0 || !isTyped)
                 askWishes(i);
         }
@@ -382,6 +386,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
     if (isDocument && !person.isNew()) // which doesn't know it; for a new guest the hotel finds it by the number
         person.masterGuest.profileId = profile;
+    typed.remove(idNo);
     isMeant(guest);
     Q_EMIT changed(guest);
     stay.edited();
@@ -483,7 +488,10 @@ void RoomGuests::noteName(int guest, const FMasterDto &former)
 {
     const auto who = nameOf(at(guest));
     const auto before = renamed.contains(who) ? renamed[who].former.masterGuest : former.masterGuest;
-    if (!MasterUtil::isRenamed(at(guest).masterGuest, before))
+    const auto &person = at(guest).masterGuest;
+    // Who mends a name beside the number that they typed themselves has one guest in mind.
+    const bool isUnknown = typed.contains(person.idNo) && !(person.profileId.orZero() > 0);
+    if (isUnknown || !MasterUtil::isRenamed(person, before))
         return void(renamed.remove(who));
     NoticeBar::takeBack("holder" + before.idNo);
     if (renamed.contains(who))
@@ -499,6 +507,8 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
     ways.take();
     if (guest >= count()) {
         forgetWishes();
+        if (ways.inLines)
+            guessUnseen();
         return allowed();
     }
     const auto asked = at(guest);
@@ -589,6 +599,21 @@ void RoomGuests::forgetWishes()
         }
 }
 
+// Who was added began with what the main guest had, who may be another by now.
+void RoomGuests::guessUnseen()
+{
+    for (auto &sharer : stay->masterLiveList) {
+        auto &person = sharer.masterGuest;
+        const bool isUnknown = person.idNo.isEmpty() || typed.contains(person.idNo);
+        if (!sharer.isNew() || !isUnknown || MasterUtil::birthOf(person).isValid())
+            continue;
+        for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
+            person.*field = stay->masterGuest.*field;
+        if (person.nation.isEmpty())
+            person.nation = "CN";
+    }
+}
+
 void RoomGuests::idNoLeft(int guest)
 {
     if (!has(guest))
@@ -620,7 +645,9 @@ void RoomGuests::idNoLeft(int guest)
         person.birth = born.startOfDay();
         // A co-guest begins with the main guest's, which can't be seen on one page.
         person.sex = person.idNo[16].digitValue() % 2 ? "1" : "2";
+        person.nation = "CN";
     }
+    typed.insert(person.idNo);
     last = at(guest);
     Q_EMIT changed(guest);
     identity->ask(at(guest), false);
@@ -671,6 +698,8 @@ void RoomGuests::complete(int guest, const MasterGuest &holder)
         return;
     const auto who = nameOf(at(guest));
     if (auto &last = lookedAt[who]; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
+        if (!holder.name.isEmpty())
+            typed.remove(last.masterGuest.idNo);
         // Another name may be typed by now, or half of it.
         const auto whose = holder.name.isEmpty() ? last.masterGuest : holder;
         const auto name = [&whose](MasterGuest &guest) {

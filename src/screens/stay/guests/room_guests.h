@@ -136,6 +136,7 @@ private:
     void learn(const QString &who, const std::function<void(FMasterDto &guest)> &change);
     // The hotel's stay hasn't the wishes, so whoever changes one for a save changes nothing that was there.
     void forgetWishes();
+    void guessUnseen();
     void offerFormer(const FMasterDto &asked, const FMasterDto &former);
     // The number was scanned, or the hotel has it.
     bool hasDocument(int guest);
@@ -179,6 +180,7 @@ private:
         QString corrected; // the name that is theirs, too
     };
     QHash<QString, Renamed> renamed;
+    QSet<QString> typed;                   // numbers of which nobody but the user has told whose they are
     QHash<QString, QVariant> profiles;     // that were asked for wishes, by number
     QString profilesOf;                    // the stay of these guests
     QHash<QString, QByteArrayList> wishes; // the fields that each guest has from there
