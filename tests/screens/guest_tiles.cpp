@@ -331,7 +331,16 @@ private Q_SLOTS:
         (*stay)->masterGuest.interest = "high floor";
         tiles->confirm({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loaded().masterGuest.interest, "high floor/");
-        QVERIFY(NoticeBar::says("blacklist" + guest(0).idNo));
+        const auto warning = "blacklist" + guest(0).idNo;
+        QVERIFY(NoticeBar::says(warning));
+        // Once the guest is here, only the wishes are of interest.
+        NoticeBar::takeBack(warning);
+        booked.masterBase.id = 8;
+        booked.masterBase.sta = StaySta::IN_HOUSE;
+        stay->replace(booked);
+        tiles->setPageValues();
+        QTRY_COMPARE(guest(0).interest, "quiet");
+        QVERIFY(!NoticeBar::says(warning));
     }
 
     // The room of a tour waits for its guest, whose number may be typed first, and whose name is mended at last.

@@ -86,12 +86,12 @@ void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
                        }});
 }
 
-void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &found)
+void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &found, bool isComing)
 {
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, {this, [=](const QVariantMap &answer) {
                    const auto profile = answer.value("gstDto");
-                   if (!profile.isNull() && MasterUtil::isBlackListed(profile)) {
+                   if (isComing && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
                        // The next fields are being typed already, and the name may be missing.

@@ -23,8 +23,8 @@ public:
     // A document that was read tells more than the hotel's records.
     void ask(const FMasterDto &guest, bool hasDocument);
     void askOtherStays(const FMasterDto &guest);
-    // What the hotel knows of the number's holder, whom it may not want: the desk hears of that.
-    void findProfile(const QString &idNo, const Reply<QVariant> &found);
+    // What the hotel knows of the number's holder, whom it may not want: the desk hears of that while they come.
+    void findProfile(const QString &idNo, const Reply<QVariant> &found, bool isComing = true);
     // For a save: goes on once it is known whether the numbers can be, or after some seconds.
     void whenKnown(const Reply<> &goOn);
     // Held by each question that a save waits for.

@@ -478,6 +478,8 @@ void RoomGuests::nameLeft(int guest)
 void RoomGuests::isMeant(int guest)
 {
     const auto who = nameOf(at(guest));
+    if (const auto idNo = lookedAt.value(who).masterGuest.idNo; idNo != at(guest).masterGuest.idNo)
+        isNobodys(idNo);
     lookedAt[who] = at(guest);
     beforeNumber.remove(who);
     replaced.remove(who);
@@ -535,20 +537,24 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
                    {.defaultButtonFlag = TheAlert::NO});
 }
 
-// Whoever comes with a number that nobody typed may not be wanted, and has wishes. They aren't the user's change.
+// Whoever comes with a number that nobody typed may not be wanted, and has wishes, which stay when they are in the
+// house. They aren't the user's change.
 void RoomGuests::askWishes(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
-    if (idNo.isEmpty() || !(at(guest).isNew() || at(guest).masterBase.sta == StaySta::RESERVED))
+    const auto &sta = at(guest).masterBase.sta;
+    const bool isComing = at(guest).isNew() || sta == StaySta::RESERVED;
+    if (idNo.isEmpty() || !(isComing || sta == StaySta::IN_HOUSE))
         return;
     if (profiles.contains(idNo)) // the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { takeWishes(idNo); });
     profiles.insert(idNo, {});
     const Unheard quiet;
-    identity->findProfile(idNo, {this, [=, this](const QVariant &profile) {
-                                     profiles.insert(idNo, profile);
-                                     takeWishes(idNo);
-                                 }});
+    const Reply<QVariant> found{this, [=, this](const QVariant &profile) {
+                                    profiles.insert(idNo, profile);
+                                    takeWishes(idNo);
+                                }};
+    identity->findProfile(idNo, found, isComing);
 }
 
 void RoomGuests::takeWishes(const QString &idNo)
@@ -625,8 +631,7 @@ void RoomGuests::idNoLeft(int guest)
     auto &last = lookedAt[nameOf(at(guest))];
     if (person.idNo == last.masterGuest.idNo)
         return;
-    forget(last.masterGuest.idNo);
-    NoticeBar::takeBack("holder" + last.masterGuest.idNo);
+    isNobodys(last.masterGuest.idNo);
     // Of several numbers typed for another guest the first one tells who was there, if anybody.
     const auto who = nameOf(at(guest));
     if (!forgetFormer(guest, last) && beforeNumber.value(who).masterGuest.name.isEmpty())
@@ -764,6 +769,14 @@ void RoomGuests::forget(const QString &idNo)
 {
     identity->forget(idNo);
     NoticeBar::takeBack("members" + idNo);
+}
+
+// Nor is whose it is: the guest has another one.
+void RoomGuests::isNobodys(const QString &idNo)
+{
+    forget(idNo);
+    for (const auto *notice : {"holder", "blacklist"})
+        NoticeBar::takeBack(notice + idNo);
 }
 
 void RoomGuests::saved(const FMasterDto &answer)

@@ -152,6 +152,7 @@ private:
     void complete(int guest, const MasterGuest &holder = {});
     void idNoLeft(int guest);
     void forget(const QString &idNo);
+    void isNobodys(const QString &idNo);
     void cardLeft(int guest, const QString &typed, bool isTyped);
     void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
     void findCard(const FMasterDto &asked, const QString &typed);
