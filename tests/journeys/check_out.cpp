@@ -127,6 +127,11 @@ private Q_SLOTS:
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.shows("1000.00 (1)"));
+        // Its bill is looked at, and it stays the only one: a phone would pay for all rooms that are shown.
+        journey.key("Alt+F");
+        QVERIFY(journey.click(journey.text("preview")) && journey.shows("125%"));
+        journey.key("Escape");
+        QVERIFY(journey.hides("125%") && journey.shows("1000.00 (1)"));
         // What the hotel refuses is typed anew where it stands.
         journey.tellHotel("trouble?call=saveAccount&kind=refuse");
         journey.key("Alt+E");

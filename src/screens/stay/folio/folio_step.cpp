@@ -232,7 +232,9 @@ void CheckinInfo::chooseView()
     const auto own = option("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(linked);
     nameScopes();
-    const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F");
+    const bool isLeftSo = base.id == ownRoomOf; // as from the preview of its bill
+    const bool thisRoom =
+        std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F") || isLeftSo;
     setScope(linked && !stay->isReservation() && !thisRoom);
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
     const bool settled =
@@ -251,6 +253,7 @@ void CheckinInfo::nameScopes()
 void CheckinInfo::setScope(bool linked)
 {
     curRmBtnBar->setSelectedIndex(linked);
+    ownRoomOf = linked || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
     // One room needs no grouping by room.
     typeBtnBar->button(ByRoom)->setVisible(linked);
     if (!linked && typeBtnBar->selectedIndex() == ByRoom)

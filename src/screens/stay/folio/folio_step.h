@@ -58,6 +58,7 @@ private:
     Latest latest, latestSettlements;
     QSet<QString> reading; // rooms whose lines are on their way
     int shownColumns = -1;
+    Num ownRoomOf; // the linked stay of which only this room is shown
     QList<AccountTransRmDto> chosen;
     bool hasSettlements = false;
     std::optional<Money> balance; // more recent than the record
