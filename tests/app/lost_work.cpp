@@ -98,6 +98,9 @@ private Q_SLOTS:
             QVERIFY(bar.isHidden());
             QVERIFY2(!post(code, 58, article), code);
             QCOMPARE(booked(58), times);
+            const auto again = post("2020", 58, "WATER");
+            QVERIFY2(again && Underway::isThisThere(*again), "whatever was charged since");
+            QCOMPARE(booked(58), times);
         }
 
         trouble(*hotel, "saveAccount", "lost");

@@ -49,11 +49,11 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Staying Overnight"));
         journey.picture("house");
         // What a shift began with counts as cash, and what was cancelled doesn't.
-        for (const auto &[typed, answer] : {std::pair("200", "OK"), {"500", "Cancel"}}) {
+        for (const auto &[typed, answer] : {std::pair("200\n", ""), {"500", "Cancel"}}) {
             QVERIFY(journey.click("Cash float"));
             QVERIFY(journey.shows("Cancel"));
             journey.type(typed);
-            QVERIFY(journey.click(answer) && journey.hides("Cancel"));
+            QVERIFY((!*answer || journey.click(answer)) && journey.hides("Cancel"));
             journey.key("F5");
             QVERIFY(journey.shows("6200.00"));
         }

@@ -49,20 +49,28 @@ public:
                                       done(answer); // notes what is to follow
                                       request.close();
                                   }};
-        const auto earlier = Underway::of(request.subject);
+        const auto earlier = request.earlier();
         const bool isAnother = earlier && !earlier->isThis(request);
         const bool hasArrived = earlier && earlier->hasArrived() && !change;
         // Who wants the like of what arrived unheard may mean that one.
         const bool isMeant = hasArrived && earlier->key == request.key;
-        if (!earlier || (isAnother && !isMeant && (earlier->isDone || hasArrived)))
+        if (!earlier || (isAnother && !isMeant && (earlier->isDone || hasArrived))) {
+            if (hasArrived)
+                earlier->putAside();
             return sendNow(saved, failed);
+        }
         const bool isAwaited = !claim && !earlier->isDone && isAnother; // whoever sent it hears of it
         if (isAwaited || (earlier->isDone && change))
             return failed(earlier->fault());
         if (isAnother && !change)
             return settle(*earlier, {owner(), carried(again)}, failed);
         look(*earlier,
-             {owner(), [=, *this](const Answer &found) { change ? change(found, saved, failed) : saved(found); }},
+             {owner(),
+              [=, *this](const Answer &found) {
+                  if (earlier->subject != request.subject)
+                      earlier->forget();
+                  change ? change(found, saved, failed) : saved(found);
+              }},
              earlier->faultBefore(request), failed,
              {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
     }

@@ -45,6 +45,16 @@ std::optional<Underway> Underway::of(const QString &subject)
     return kept.isValid() ? std::optional(toRecord<Underway>(kept)) : std::nullopt;
 }
 
+static const QLatin1String aside(" aside");
+
+std::optional<Underway> Underway::earlier() const
+{
+    const auto last = of(subject);
+    const auto unheard = of(subject + aside);
+    const bool isOpen = last && !last->isDone && !last->hasArrived();
+    return unheard && unheard->key == key && !isOpen ? unheard : last;
+}
+
 QList<Underway> Underway::of(const Fault &fault)
 {
     QList<Underway> sent;
@@ -154,6 +164,14 @@ void Underway::closeUnheard() const
     auto done = of(subject);
     done->foundAt = QDateTime::currentDateTime();
     done->keep();
+}
+
+void Underway::putAside() const
+{
+    auto unheard = *this;
+    if (!subject.endsWith(aside))
+        unheard.subject += aside;
+    unheard.keep();
 }
 
 Reply<Fault> Underway::orAgain(const Reply<Fault> &failed, const std::function<void()> &again)

@@ -31,6 +31,8 @@ struct Underway : Record
     FIELD(Num, last)          // of the records that were there before it left
 
     static std::optional<Underway> of(const QString &subject);
+    // What left last for the same subject, or the like of this which was put aside.
+    std::optional<Underway> earlier() const;
     static QList<Underway> of(const Fault &fault);
     static QStringList subjectsOf(const Fault &fault) { return fault.extendedData.value("underway").toStringList(); }
     static QList<Underway> all();
@@ -52,6 +54,8 @@ struct Underway : Record
     // The call arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
     void closeUnheard() const;
+    // What arrived unheard isn't forgotten for something else that is sent.
+    void putAside() const;
     // Meanwhile nobody follows it up in the background.
     std::shared_ptr<Kept::Claim> claim() const;
     bool isClaimed() const;

@@ -53,7 +53,8 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
         close(false);
         ReportUtil::previewByReportCenterCode(value(report, "code").toString());
     });
-    Column{Form{"home_float", reserveMoneyTI}, reports, okCancel([this] { close(); })}.attachTo(content());
+    // Enter goes from the amount to OK, and opens no report.
+    Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reports}.attachTo(content());
 }
 
 // What was typed counts, unless it was cancelled.
