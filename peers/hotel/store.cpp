@@ -24,10 +24,10 @@ void answer(sqlite3_context *context, const QString &text)
 }
 
 // How texts are compared when somebody looks for one: without blanks, hyphens and capitals, full-width letters and
-// digits as plain ones. Nothing is left of some.
+// digits as plain ones, and telephone numbers without the country's own. Nothing is left of some.
 QString plain(const QString &text)
 {
-    return text.normalized(QString::NormalizationForm_KC).toUpper().remove(u' ').remove(u'-');
+    return text.normalized(QString::NormalizationForm_KC).toUpper().remove(u' ').remove(u'-').remove("+86");
 }
 
 // Functions of the hotel server's dialect that SQLite lacks.

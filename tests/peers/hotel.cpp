@@ -259,13 +259,16 @@ private Q_SLOTS:
         row("", "p5010005", "10005");
         row("", "10101", "10101");
         row("", "r10101", "10101");
+        row("", "R10108", "10108 10003");            // the group comes before its rooms
         row("", "zhangqiuyue", "10001 10102 10006"); // who is booked for, and who has left, come after her
         row("", "201", "10001");                     // and not who had the room before
         row("", "305", "10015");
+        row("", "+86 139 0001 0101", "10101");
         row("", "%", "");
         row("", " - ", "");
         row("gname", "ZHANG qiu", "10102");
         row("rsvNo", "10102", "10102");
+        row("gname", "-", "10103");
         row("rsvNo", "-", "");
         row("mobile", "139-0001 0102", "10102");
     }
@@ -276,6 +279,8 @@ private Q_SLOTS:
         hotel->store.runAll("update master_guest set mobile = '139 0001-0002' where id = 10002;"
                             "update master_base set rsv_man = 'Zhang Qiuyue' where id = 10102;"
                             "update master_guest set name2 = 'Zhang Qiuyue' where id = 10006;"
+                            "update master_guest set name = '-' where id = 10103;"
+                            "update master_base set rsv_no = 'R10108' where id = 10003;"
                             "update master_base set rmno = '201' where id = 10006");
         const auto rows = field.isEmpty()
                               ? value(ask("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()

@@ -27,6 +27,8 @@ private Q_SLOTS:
         QTest::addRow("text") << "a = ?" << QVariant(" O'Hara ") << "(a = 'O''Hara')";
         QTest::addRow("beginning") << "a LIKE ?%" << QVariant("Li") << "(a LIKE 'Li%')";
         QTest::addRow("several") << "a LIKE %?% OR b = ?" << QVariant("Li") << "(a LIKE '%Li%' OR b = 'Li')";
+        QTest::addRow("as an input method writes it")
+            << "a LIKE ?% OR b = ?" << QVariant("Ｖ８０") << "(a LIKE 'Ｖ８０%' OR b = 'V80')";
         QTest::addRow("question mark") << "a = ? AND b = ?" << QVariant("?") << "(a = '?' AND b = '?')";
         QTest::addRow("number") << "a = ?" << QVariant(7) << "(a = 7)";
         QTest::addRow("nothing") << "a = ?" << QVariant("  ") << "";

@@ -57,6 +57,11 @@ QString sqlText(QStringView text, const QVariantList &values)
     return filled;
 }
 
+QString samePhone(const QString &column)
+{
+    return QStringLiteral("replace(replace(%1, ' ', ''), '-', '') = replace(replace(?, ' ', ''), '-', '')").arg(column);
+}
+
 QString fromatSql(QString text)
 {
     const HotelIds hotel;

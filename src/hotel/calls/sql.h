@@ -12,5 +12,8 @@ QString sqlLiteral(const QString &text);
 //     sqlText("a.sta = ? AND b.name LIKE ?", {sta, '%' + typed + '%'})
 QString sqlText(QStringView text, const QVariantList &values);
 
+// Whether a column has the telephone number that takes the place of "?", whoever wrote blanks or hyphens into it.
+QString samePhone(const QString &column);
+
 // Fills "#HOTEL_GROUP_ID#" and "#HOTEL_ID#" with the ids of the logged-in hotel.
 QString fromatSql(QString text);

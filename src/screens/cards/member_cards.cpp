@@ -3,6 +3,7 @@
 #include "app/records/list_screen.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
+#include "hotel/calls/sql.h"
 
 #include <QLineEdit>
 
@@ -37,8 +38,8 @@ ListView::Table memberCards(QWidget *searchInput)
                         {.title = "cardSta", .width = 80, .text = state}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
-                        "c.card_no = ? OR m.id_no = ? OR replace(replace(m.mobile, ' ', ''), '-', '') = "
-                        "replace(replace(?, ' ', ''), '-', '') OR m.name LIKE ?%"}},
+                        "c.card_no = ? OR m.id_no = ? OR " + samePhone("m.mobile") +
+                            " OR m.name LIKE ?% OR m.name2 LIKE ?%"}},
             .searchedOnly = true,
             .nothingFound = "member_notfind"};
 }

@@ -175,7 +175,7 @@ GuestClient::GuestClient()
 {
     begin(rows(), table(),
           {{"b.name like ?%", "guestBase.name"},
-           {"c.mobile = ?", "guestLinkBase.mobile"},
+           {samePhone("c.mobile").toUtf8(), "guestLinkBase.mobile"},
            {"b.id_no = ?", "guestBase.idNo"}});
     completeName(form->fields, "guest", [this] { return form->shown().isNew(); });
     checkMemberCard(form->fields, "guest", [this] { return form->shown().guestType.membershipNo; });
@@ -205,7 +205,7 @@ ListView::Table GuestClient::rows()
                     chosenColumn("sta", "status", 65, states)},
         .names = "name mobile",
         .search = {{"name_colon", new QLineEdit, "b.name like ?%"},
-                   {"cellphone_colon", new QLineEdit, "c.mobile = ?"},
+                   {"cellphone_colon", new QLineEdit, samePhone("c.mobile")},
                    {"id_card_no", idNumberLine(), "b.id_no = ?"},
                    {.caption = "hand_no_colon", .field = new QLineEdit, .condition = "a.manual_no = ?", .rare = true},
                    {.caption = "file_no_colon", .field = new QLineEdit, .condition = "b.id = ?", .rare = true},

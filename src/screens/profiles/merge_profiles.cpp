@@ -50,7 +50,7 @@ void findOthers(Num guest, const QString &typed, const SuggestAnswer &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
         {}, "list_guest_f", "1", shownAtOnce,
-        sqlText(u"a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR c.mobile = ? OR b.id_no = ?)",
+        sqlText("a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR " + samePhone("c.mobile") + " OR b.id_no = ?)",
                 {guest.orZero(), typed + '%', typed, typed}),
         {answer, [answer](const Container &page) { answer(page.results); }});
 }

@@ -38,7 +38,10 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
     QVariantList values;
     for (auto found = place.globalMatch(condition); found.hasNext();) {
         const auto beside = found.next().captured();
-        values << (beside.size() > 1 ? QVariant(QString(beside).replace(u'?', text)) : isText ? QVariant(text) : value);
+        // Numbers and codes have no full-width letters, whatever the keyboard made of them.
+        values << (beside.size() > 1 ? QVariant(QString(beside).replace(u'?', text))
+                   : isText          ? QVariant(text.normalized(QString::NormalizationForm_KC))
+                                     : value);
     }
     query.condition += (query.condition.isEmpty() ? "(" : " AND (") +
                        sqlText(QString(condition).replace(place, QStringLiteral("?")), values) + u')';

@@ -124,9 +124,10 @@ const QHash<QByteArray, GridColumn> &columns()
 constexpr auto expected = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
                           "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
                           "balance_gridColumn arr_time_gridColumn";
+// What few look for comes last, where a narrow window may cut it.
 constexpr auto registered = "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
-                            "sex_gridColumn join_house vip balance_gridColumn contact_way_cmp arr_gridColumn "
-                            "dep_gridColumn";
+                            "balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn join_house vip "
+                            "sex_gridColumn";
 
 const struct
 {
@@ -157,8 +158,8 @@ const struct
      "all_prebook", "reservations_counted", true},
     {"all_checkin", registered, "all_checkin", "stays_counted", true},
     {"history_note",
-     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
-     "contact_way_cmp arr_time_gridColumn dep_time_gridColumn",
+     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn house_price res_person contact_way_cmp "
+     "arr_time_gridColumn dep_time_gridColumn res_num rowhouse_num",
      "history_note", "stays_counted", true},
 };
 
