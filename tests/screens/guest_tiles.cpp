@@ -275,6 +275,16 @@ private Q_SLOTS:
         QCOMPARE(guest(0).idNo, "P7654321");
     }
 
+    void whoWasTypedComesBackWhenTheNumberWasASlip()
+    {
+        typeInto("name", "Ben Berg");
+        typeNumber("990101198803121226");
+        QTRY_COMPARE(guest(0).name, "沈若兰");
+        typeNumber("P7654321");
+        QCOMPARE(guest(0).name + guest(0).sex + guest(0).nation + guest(0).mobile, "Ben BergCN");
+        QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
+    }
+
     // A letter was wrong, or somebody else has come: asked once for each name, before anything is saved.
     void anotherNameIsTypedOverAGuest()
     {

@@ -115,9 +115,9 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     MasterIdNoLiving::find(
         guest.masterBase, idNo,
         {this, [this, guest, idNo, open = asking()](const QVariantList &stays) {
-             // By the time of a late answer the guest may be checked in, and is found.
+             // By the time of a late answer the guest may be checked in, and is found, or have another number.
              const auto isGuest = [&](const FMasterDto &other) {
-                 return other.serialVersionUID == guest.serialVersionUID;
+                 return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
              };
              const auto &sharers = stay->masterLiveList;
              if (stays.isEmpty() || (!isGuest(*stay) && std::none_of(sharers.begin(), sharers.end(), isGuest)))

@@ -40,6 +40,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         beforeNumber.clear();
         replaced.clear();
         typed.clear();
+        gaveWay.clear();
         wishes.clear();
         for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i));
@@ -256,12 +257,15 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
         merge(was->former.masterBase, base, at(guest).masterBase);
     }
     const auto &person = at(guest).masterGuest;
-    if (MasterUtil::isRenamed(person, before) && !MasterUtil::isSameGuest(person, before) &&
-        !(ways.hasBooked && ways.hasBooked(before.name)))
-        NoticeBar::say(
-            "holder" + person.idNo,
-            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before.name), {},
-            NoticeBar::WaitingGuest);
+    if (MasterUtil::isRenamed(person, before) && !MasterUtil::isSameGuest(person, before)) {
+        if (const auto who = nameOf(at(guest)); !gaveWay.contains(who))
+            gaveWay.insert(who, before);
+        if (!ways.hasBooked || !ways.hasBooked(before.name))
+            NoticeBar::say(
+                "holder" + person.idNo,
+                LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before.name),
+                {}, NoticeBar::WaitingGuest);
+    }
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
@@ -484,6 +488,7 @@ void RoomGuests::isMeant(int guest)
     beforeNumber.remove(who);
     replaced.remove(who);
     renamed.remove(who);
+    gaveWay.remove(who);
 }
 
 void RoomGuests::noteName(int guest, const FMasterDto &former)
@@ -634,8 +639,18 @@ void RoomGuests::idNoLeft(int guest)
     isNobodys(last.masterGuest.idNo);
     // Of several numbers typed for another guest the first one tells who was there, if anybody.
     const auto who = nameOf(at(guest));
+    // Where the number was a slip, its holder isn't meant.
+    auto meant = gaveWay.take(who);
+    if (MasterUtil::birthOf(last.masterGuest).isValid())
+        meant.sex = ""; // which it told
+    const bool isBack = !meant.name.isEmpty() && person.name == last.masterGuest.name;
+    if (isBack)
+        std::tie(person.name, person.name2) = std::tie(meant.name, meant.name2);
     if (!forgetFormer(guest, last) && beforeNumber.value(who).masterGuest.name.isEmpty())
         beforeNumber.insert(who, last);
+    for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
+        if (isBack && (person.*field).isEmpty())
+            person.*field = meant.*field;
     // These followed from the number.
     person.division = QString();
     if (const auto born = MasterUtil::birthOf(last.masterGuest); born.isValid() && person.birth.date() == born)

@@ -181,6 +181,7 @@ private:
         QString corrected; // the name that is theirs, too
     };
     QHash<QString, Renamed> renamed;
+    QHash<QString, MasterGuest> gaveWay;   // who was typed before the holder of the number came in their place
     QSet<QString> typed;                   // numbers of which nobody but the user has told whose they are
     QHash<QString, QVariant> profiles;     // that were asked for wishes, by number
     QString profilesOf;                    // the stay of these guests
