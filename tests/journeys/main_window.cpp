@@ -73,7 +73,12 @@ private Q_SLOTS:
         chooseRoom();
         journey.type("李四\n");
         journey.key("Alt+A");
-        journey.type("Cora");
+        journey.type("Cora\t\t\tE12");
+        journey.key("F2"); // somebody telephones
+        QVERIFY(journey.shows("All reservations"));
+        QVERIFY(journey.click("Back"));
+        journey.type("34"); // the typing goes on where it was
+        QVERIFY(journey.shows("E1234"));
         journey.key("F12");
         QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
         journey.type("\n"); // to see what it is

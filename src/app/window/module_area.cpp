@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
 #include "ui/forms/control.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
@@ -130,10 +131,13 @@ void MiddleContent::readField(const Reply<> &then)
         if (!place)
             place = field;
         const auto selection = Selection::of(place);
+        const QPointer code = qobject_cast<SuggestDataInput *>(field->parentWidget());
+        const auto typed = code ? code->text() : QString();
         field->clearFocus();
         if (place) {
             place->setFocus(Qt::PopupFocusReason);
-            selection.giveBack(place);
+            // A wrong one has given way to the former, which isn't typed on.
+            (code && code->text() != typed ? Selection::all(place) : selection).giveBack(place);
         }
     }
     current ? FieldTable::whenCodesKnown(current, then) : then();

@@ -21,6 +21,13 @@ struct Selection
         const auto *line = lineOf(widget);
         return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
     }
+    // Or where the caret stands, for who comes back later.
+    static Selection place(QWidget *widget)
+    {
+        const auto selected = of(widget);
+        const auto *line = lineOf(widget);
+        return selected.start < 0 && line ? Selection{line->cursorPosition()} : selected;
+    }
     void giveBack(QWidget *widget) const
     {
         if (auto *line = lineOf(widget); line && start >= 0)

@@ -247,6 +247,7 @@ void StayScreen::dealWithData(const QVariant &data)
 {
     std::optional<FMasterDto> received;
     int part = 0;
+    wantedPlace = {};
     outdated = false;
     auto record = *stay;
     if (!data.isValid()) {
@@ -260,6 +261,7 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
         part = item.shownPart;
+        wantedPlace = places.value(item.id.toString());
         const bool unsaved = parked && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
@@ -318,6 +320,7 @@ void StayScreen::opened()
     setSaving(false);
     if (!isAncestorOf(window()->focusWidget()))
         steps->focusStep(Qt::TabFocusReason);
+    goOnAt(std::exchange(wantedPlace, {}));
     if (outdated)
         return load();
     if (stay->isNew())
@@ -326,6 +329,16 @@ void StayScreen::opened()
         offerUnsaved(*parked);
     else
         park();
+}
+
+void StayScreen::goOnAt(const Place &place)
+{
+    if (!place.field || place.selection.start < 0 || !place.field->isVisible() || !place.field->isEnabled())
+        return;
+    if (auto *first = window()->focusWidget())
+        first->clearFocus(); // its list closes
+    place.field->setFocus(Qt::PopupFocusReason);
+    place.selection.giveBack(place.field);
 }
 
 void StayScreen::offerUnsaved(const TrayData &parked)
@@ -468,16 +481,16 @@ void StayScreen::load()
                         if (!record)
                             return void(TheAlert::show(Language::text("data_error")));
                         record->selectedStepName = step;
-                        const int part = shownPart();
                         show(*record);
-                        showPart(part);
                     })});
 }
 
 void StayScreen::show(const FMasterDto &record)
 {
+    const int part = shownPart();
     stay.replace(record);
     begin();
+    showPart(part);
 }
 
 void StayScreen::getStepValues()
@@ -512,6 +525,8 @@ void StayScreen::leaving(const Reply<> &go)
                            {.defaultButtonFlag = TheAlert::NO});
             return;
         }
+    auto *field = focusWidget();
+    places[trayId(*stay).toString()] = {field, Selection::place(field)};
     Draft::leave(this, go);
 }
 

@@ -4,6 +4,7 @@
 #include "app/window/tray.h"
 #include "screens/stay/record/stay_step.h"
 #include "ui/panels/popup.h"
+#include "ui/panels/selection.h"
 
 class QLabel;
 class QPushButton;
@@ -109,15 +110,24 @@ private:
     // Of several guests or blocks, one of which a step shows at a time.
     int shownPart() const;
     void showPart(int part);
+    // The field that somebody typed in when the work was left, for who comes back to it.
+    struct Place
+    {
+        QPointer<QWidget> field;
+        Selection selection;
+    };
+    void goOnAt(const Place &place);
     // The place of the step that the record was left at or shall be shown with; -1 for none.
     qsizetype wantedStep() const;
 
     Kind kind;
-    QLabel *title;            // who, which room, what is owed
-    QLabel *notice;           // what has just been done
-    std::optional<Money> due; // more recent than the record
-    bool outdated = false;    // shown as it once was
-    bool isDone = false;      // closed without a change: nothing to come back to
+    QLabel *title;                // who, which room, what is owed
+    QLabel *notice;               // what has just been done
+    std::optional<Money> due;     // more recent than the record
+    bool outdated = false;        // shown as it once was
+    QHash<QString, Place> places; // by the work's id
+    Place wantedPlace;
+    bool isDone = false; // closed without a change: nothing to come back to
     QList<Page> pages;
     Latest fetch;
 };
