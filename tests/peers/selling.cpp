@@ -284,6 +284,11 @@ private Q_SLOTS:
         arrange(value(free[1], "code").toString(), {}, numbered);
         QCOMPARE(refusal, "");
         QCOMPARE(left(), "1D");
+
+        // Who comes a day later has the room kept on that day.
+        hotel->store.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
+        const auto isKept = "select date(cutoff_date) = date(arr) from master_base where id = ?";
+        QCOMPARE(hotel->store.cell(isKept, {arrange({}, "Cleo")}).toInt(), 1);
     }
 
     // The accessible room is the only one of its type.

@@ -106,7 +106,8 @@ void registrationForm(Paper &paper, const Wanted &wanted)
 void reservation(Paper &paper, const Wanted &wanted)
 {
     const auto stay = wanted.stay();
-    const bool isCancelled = stay["sta"].toString() == StaySta::CANCELLED;
+    const auto sta = stay["sta"].toString();
+    const bool isCancelled = sta == StaySta::CANCELLED, isGone = isCancelled || sta == StaySta::NO_SHOW;
     isCancelled ? paper.title("预订取消确认单", "Cancellation Confirmation")
                 : paper.title("预订确认单", "Reservation Confirmation");
     paper.fields({{"预订号 Reservation no.", wanted.text("RESRV_NO")},
@@ -129,7 +130,7 @@ void reservation(Paper &paper, const Wanted &wanted)
              "from given_up where rsv_id = ?1)))) r "
              "left join night_range n on n.rsv_src_id = r.nights left join room_type t on t.code = r.rmtype "
              "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most order by r.id, r.arr",
-             {wanted.dataId, isCancelled}))
+             {wanted.dataId, isGone}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(), rate(row)};
     paper.table({{"房类 Room type", 170},
@@ -139,8 +140,9 @@ void reservation(Paper &paper, const Wanted &wanted)
                  {"房价 Rate", 90, "right"}},
                 rows);
     paper.text(wanted.text("REMARK"));
-    if (isCancelled)
-        return paper.text("此预订已取消。\nThis reservation is cancelled.");
+    if (isGone)
+        return paper.text(isCancelled ? "此预订已取消。\nThis reservation is cancelled."
+                                      : "客人未到店，房间已不再保留。\nNobody came, and the room is no longer kept.");
     const auto keptUntil = stay["cutoffDate"];
     paper.text(keptUntil.toDateTime().isValid()
                    ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "

@@ -1,5 +1,6 @@
 #include "stays.h"
 
+#include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_query.h"
 
 namespace {
@@ -135,7 +136,7 @@ double lineOf(Call &call, const ResrvListDto &row)
     base.rmno = "";
     base.rmtype = block->rmtype;
     base.upRmtype = block->upRmtype;
-    base.arr = block->rsvArrDate;
+    arriveAt(base, block->rsvArrDate);
     base.dep = block->rsvDepDate;
     base.ratecode = block->ratecode;
     base.ratecodeCategory = block->ratecodeCategory;

@@ -166,14 +166,21 @@ void ResrvList::load()
     lines({}, id, {whileOpen(), latest([this](const QList<ResrvListDto> &rows) {
                        rooms = rows;
                        numberRows(rooms);
+                       const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);
                        if (const auto [most, before] = std::exchange(wanted, {}); arranged - before < most)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
                                                                    std::max(0, arranged - before)));
                        count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
-                       if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty())
-                           dgDetail->selectRow(qMax(0, dgDetail->currentIndex().row()));
+                       if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty()) {
+                           // Whose number was taken back is one of its block's again, and may get another.
+                           const auto same = std::ranges::find_if(rooms, [former](const ResrvListDto &room) {
+                               return former.id > 0 && room.id < 0 && room.masterRsvSrcId == former.masterRsvSrcId;
+                           });
+                           dgDetail->selectRow(same != rooms.end() ? int(same - rooms.begin())
+                                                                   : qMax(0, dgDetail->currentIndex().row()));
+                       }
                        freeFor.clear();
                        select();
                    })});

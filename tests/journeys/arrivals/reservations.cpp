@@ -450,6 +450,17 @@ private Q_SLOTS:
         QVERIFY(journey.hides("0 of 20 rooms assigned"));
         journey.picture("arranged");
         QVERIFY(journey.hides("0 of 20 rooms assigned"));
+        // Whose number is taken back stays chosen, and gets another one.
+        const auto numbered = [&] {
+            return hotel.cell("select count(*) from master_base where rmno <> '' and rsv_id = (select max(rsv_id) from "
+                              "master_base)");
+        };
+        const auto before = numbered().toInt();
+        journey.key("Home");
+        QVERIFY(journey.click(journey.text("resrv_unarrange")));
+        QTRY_COMPARE(numbered().toInt(), before - 1);
+        QVERIFY(journey.click(journey.text("resrv_arrange_all")));
+        QTRY_COMPARE(numbered().toInt(), before);
         journey.key("Home");
         for (int i = 1; i < 10; ++i)
             journey.key("Shift+Down");
