@@ -98,13 +98,18 @@ private Q_SLOTS:
         QVERIFY(lacks(gone, "settle_linked settle_rooms"));
         gone.stay.masterLinkList << view("I").stay;
         QVERIFY(has(gone, "settle_linked settle_rooms"));
-        // Among linked rooms a single one is refused, and that says where it is settled.
+        // One of several linked rooms and all of them are settled each in its own view, and the other view says so.
         auto linked = view("I");
         linked.stay.masterLinkList = {view("I").stay};
         for (const bool thisRoom : {true, false}) {
             linked.thisRoom = thisRoom;
-            QVERIFY(has(linked, "settle_room"));
-            QCOMPARE(accountActions()[0].refusal(linked), thisRoom ? "" : "settle_this_room");
+            QVERIFY(has(linked, "settle_room settle_linked settle_rooms"));
+            const auto refusal = [&](const char *caption) {
+                const auto named = [=](const auto &action) { return qstrcmp(action.caption, caption) == 0; };
+                return std::ranges::find_if(accountActions(), named)->refusal(linked);
+            };
+            QCOMPARE(refusal("settle_room"), thisRoom ? "" : "settle_this_room");
+            QCOMPARE(refusal("settle_linked"), thisRoom ? "settle_all_linked" : "");
         }
 
         auto reservation = view("R");
@@ -112,8 +117,6 @@ private Q_SLOTS:
         reservation.stay.masterLinkList.resize(1);
         QVERIFY(lacks(reservation, "suspend folio_room_charge"));
         QVERIFY(has(reservation, "settle_room settle_linked"));
-        reservation.stay.masterBase.rsvId = 9001;
-        QVERIFY(lacks(reservation, "settle_linked"));
 
         auto marketplace = view("I");
         QVERIFY(lacks(marketplace, "marketplace_settle"));

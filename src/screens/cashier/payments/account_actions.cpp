@@ -354,13 +354,19 @@ void showNights(const View &view, const Done &done)
     DailyRates::open(asStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
-// A reservation settles all its rooms from any view. Who wants one of several linked rooms hears where that is done.
+// A reservation settles all its rooms from any view. Of several linked rooms one is settled where only it is shown, and
+// all where all are; elsewhere one hears so.
 Rule settling(bool linked)
 {
     return [linked](const View &view) {
-        const bool isInView = view.thisRoom != linked || linked == view.stay.isReservation();
+        const bool isInView = linked || view.thisRoom || !view.stay.isReservation();
         return view.isOpen() && view.openLines && isInView && view.settlesHere() && view.isUnsettled(linked);
     };
+}
+
+QString whyNotLinked(const FolioView &view)
+{
+    return view.thisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
 }
 
 // Lines are open while only open ones are shown.
@@ -417,6 +423,7 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'G',
          .works = [](const View &view) { return isLinked(view) && settling(true)(view); },
          .right = right,
+         .refusal = whyNotLinked,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
          .call = settles("settle_linked", true)},
         // The rest.
@@ -425,6 +432,7 @@ const QList<Action<FolioView>> &accountActions()
          .shows = isLinked,
          .works = settling(true),
          .right = right,
+         .refusal = whyNotLinked,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn, false); },
          .call = settles("settle_rooms", true, true),
          .rare = true},
