@@ -313,6 +313,11 @@ private Q_SLOTS:
         QTRY_COMPARE(allowed, 3);
         QCOMPARE(guest(0).name + guest(0).idNo + guest(0).mobile, "Ben Berg13800002222");
         QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
+        // With a passport they may come without a number, but not unseen.
+        (*stay)->masterGuest.idCode = "02";
+        tiles->setPageValues();
+        QVERIFY(!tiles->validate() && shows(Language::text("dax_ID_No_not_null")));
+        QVERIFY(tiles->validate());
     }
 
     // Whoever reserved hasn't typed the number here.

@@ -530,6 +530,8 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
         if (pressed == TheAlert::YES) {
             makeWay(guest, was.former);
             nameLeft(guest);
+            if (ways.inLines)
+                newcomers.insert(nameOf(asked));
         } else {
             renamed[nameOf(asked)].corrected = name;
         }
@@ -750,6 +752,9 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     const auto &asked = at(guest);
     if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
         return fault;
+    // The form was being saved with the number of who was there before.
+    if (asked.masterGuest.idNo.isEmpty() && newcomers.remove(nameOf(asked)))
+        return {"idNo", "dax_ID_No_not_null"};
     // What went with who was there before is asked for, and what wasn't known until the document was there. Where it
     // can't be seen, the hotel's usual one stands in.
     auto before = stay.loaded();

@@ -182,6 +182,7 @@ private:
     };
     QHash<QString, Renamed> renamed;
     QHash<QString, MasterGuest> gaveWay;   // who was typed before the holder of the number came in their place
+    QSet<QString> newcomers;               // who are asked once for their number, wherever they may come without
     QSet<QString> typed;                   // numbers of which nobody but the user has told whose they are
     QHash<QString, QVariant> profiles;     // that were asked for wishes, by number
     QString profilesOf;                    // the stay of these guests
