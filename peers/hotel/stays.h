@@ -31,7 +31,7 @@ void moveIn(Call &call, double id);
 void comeBack(Call &call, double id);
 // Who was expected by today and hasn't come. A reservation goes on for those who have, and for who comes later.
 void markNoShow(Call &call, double id);
-// What who sent them gets for tonight, of the stays that fit a condition.
-void earnCommissions(Store &store, const QString &stays);
+// What who sent the guests gets for the nights that are about to be charged, of those that fit a condition.
+void earnCommissions(Store &store, const QString &charges);
 // A check-in says for which of the police's records it is.
 void markHandled(Call &call, const QVariantMap &valueMap);

@@ -582,7 +582,8 @@ private Q_SLOTS:
             journey.picture(key);
             if (QLatin1String(key) == "Alt+D") { // shows other days already
                 journey.key("Alt+S");
-                QVERIFY(journey.shows(say("form_not_saved")) && journey.click(say("tray_give_up")));
+                QVERIFY(journey.shows(say("form_not_saved")));
+                journey.key("Escape"); // back to the form, which the next one closes
             }
             // The first one may only close the list of a field.
             for (int i = 0; i < 2 && journey.texts().contains(say("cancelLabel")); ++i)

@@ -129,7 +129,11 @@ private Q_SLOTS:
         journey.picture("leave");
         journey.key("Escape");
         QVERIFY(journey.goTo(journey.text("rates_room_types")));
-        journey.type("SK\t\t\t+\t50\t");
+        journey.type("SK\t\t\tx\t90\t"); // percent, perhaps
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("rates_operation_factor")));
+        QVERIFY(journey.goTo(QDate::currentDate().toString("MM-dd")));
+        journey.key("Shift+Tab");
+        journey.type("+\t50\t");
         journey.key("Space");
         // The fair comes again.
         const auto again = QDate::currentDate().addDays(60).toString("yyyyMMdd");

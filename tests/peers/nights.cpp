@@ -278,6 +278,7 @@ private Q_SLOTS:
             // Walk-ins; by the program's clock a day that is closed before midnight is over.
             {60, 180, 0, 0, "99", ""},
             {60, 180, 0, 2, "102", "102"},
+            {180, 90, 0, 2, "102", "102"},
             {-60, 24 * 60 - 1, 0, 1, "102", "102"},
             {-60, now, 0, 2, now > 6 * 60 ? "" : "102", "102"},
         };
@@ -290,13 +291,15 @@ private Q_SLOTS:
                 .toString();
         };
         QList<std::pair<FMasterDto, QString>> staying;
-        for (const auto &[closed, arrival, from, nights, leaves, stays] : cases) {
-            auto guest = somebody(QStringList{"ST", "SK", "DK"}[staying.size() % 3], from + nights);
+        for (const auto &[closed, arrival, from, length, leaves, stays] : cases) {
+            auto guest = somebody(QStringList{"ST", "SK", "DK"}[staying.size() % 3], from + length);
             guest.masterBase.arr = hotel->businessDate().addDays(from).addSecs(15 * 3600);
             guest.masterBase.realRate = 99;
+            guest.masterBase.agentId = 3;
             const auto stay = ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
             QCOMPARE(refusal, "");
             const QVariantList id{stay.masterBase.id.toDouble()};
+            const bool isCharged = arrival < closed && from < 0;
             hotel->store.run("update audit_process set start_time = ?", {hotel->businessDate().addSecs(closed * 60)});
             hotel->store.run("update master_base set arr = ? where id = ?",
                              {hotel->businessDate().addSecs(arrival * 60), id[0]});
@@ -307,17 +310,19 @@ private Q_SLOTS:
             hotel->store.run("insert into fixed_charge(accnt, ta_code, amount, begin_datetime, end_datetime, "
                              "charged_on) select id, '1020', 1, ?2, dep, iif(?3, datetime(biz_date, '-1 day'), null) "
                              "from master_base where id = ?1",
-                             id + QVariantList{guest.masterBase.arr, arrival < closed});
+                             id + QVariantList{guest.masterBase.arr, isCharged});
             hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge, trans_flag, "
                              "create_user) select ?1, datetime(biz_date, iif(?2, '-1 day', '0 days')), column1, '10', "
                              "column2, column3, column4 from business_day, (values ('1000', 300, 'FM', 'LIN'), "
                              "('1000', 101, null, 'AUDIT'), ('1020', 1, null, 'AUDIT')) where ?2 or column4 = 'LIN'",
-                             id + QVariantList{arrival < closed});
+                             id + QVariantList{isCharged});
             for (int i = 0; i < 2; ++i)
                 ask(AccountSubFacadeService::getChargeAndPay, FolioRequest{{stay.masterBase.id}}.dto());
-            const auto who = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(nights);
+            const auto who = QStringLiteral("%1 %2 %3").arg(arrival).arg(from).arg(length);
             QCOMPARE(who + ": " + paid(stay, "1000"), who + ": " + leaves);
-            QCOMPARE(paid(stay, "1020").count('1'), leaves.split(' ', Qt::SkipEmptyParts).size());
+            const auto nights = leaves.split(' ', Qt::SkipEmptyParts).size();
+            QCOMPARE(paid(stay, "1020").count('1'), nights);
+            QCOMPARE(cell("select count(*) from cms_list where accnt = ?", id).toInt(), nights - isCharged);
             if (stays.isEmpty())
                 giveUp(stay);
             else

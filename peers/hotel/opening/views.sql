@@ -105,32 +105,21 @@ drop view if exists tonight;
 create view tonight as select m.id, coalesce(n.price, m.real_rate) as price
 from master_base m join business_day b left join night_price n on n.rsv_src_id = m.id and n.night = date(b.biz_date);
 
--- What the booking centre or the travel agent earns for tonight, unless it has that already: a share of the price, what is paid
--- beyond a base price, or a fixed amount; some rules give it once for a stay, whoever of the room has left meanwhile.
-drop view if exists commission_due;
-create view commission_due as
-select m.id as accnt, c.id as belong_id, d.cmscode, t.price,
-    round(case d.rmrate_mode when '0' then t.price * d.rate when '2' then max(0, t.price - d.rate) else d.rate end, 2) as amount
-from business_day b, master_base m join tonight t on t.id = m.id join company_base c on c.id in (m.source_id, m.agent_id)
-    join code_cms_detail d on d.cmscode = coalesce(nullif(m.cmscode, ''), 'C10') and d.rmtype = m.rmtype and d.is_halt <> 'T'
-where m.sta = 'I' and m.rsv_class = 'F' and m.master_id = m.id and t.price > 0 and not exists (select 1 from cms_list l
-    join master_base s on s.id = l.accnt where s.master_id = m.id and l.belong_id = c.id and
-    (d.inhse_mode = '1' or date(l.biz_date) = date(b.biz_date)));
-
 -- When the last day was closed. While the next one is, its first steps have a new time already.
 drop view if exists closing;
 create view closing as select min(start_time) as since from audit_process where exec_type = 'A';
 -- Whoever has a room for the night, one a room. Where the day is closed late, the next night's guests are here already; of who
 -- came after midnight only those have come for the night before who had reserved it or leave on the same day. Whoever is still here
--- after midnight has slept, and so has who came once the day was closed and leaves in the morning, however long the room was booked,
--- unless they pay for the night before. Where it was closed before midnight, they came on the new day by the program's clock, and that
+-- after midnight has slept, and so has who came in the small hours and leaves in the morning, however long the room was booked, unless
+-- they pay for the night before. Where it was closed before midnight, they came on the new day by the program's clock, and that
 -- moment is still to come.
 drop view if exists sleeper;
 create view sleeper as
-select m.*, date('now', 'localtime') > date(b.biz_date) or (coalesce(r.arr > (select since from closing), false) and
+select m.*, date('now', 'localtime') > date(b.biz_date) or ((select since from closing) is not null and
     (r.arr between b.biz_date and datetime(b.biz_date, '+6 hours') or r.arr > datetime('now', 'localtime')) and
-    not exists (select 1 from night_price where rsv_src_id = m.id and night < date(b.biz_date))) as has_slept
-from master_base m join room_stay r on r.id = m.id, business_day b where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
+    not exists (select 1 from night_price where rsv_src_id = m.id and night < date(b.biz_date)) and not exists (select 1 from account
+        where accnt = m.id and ta_code = u.room and biz_date < b.biz_date and trans_flag is not 'FM')) as has_slept
+from master_base m join room_stay r on r.id = m.id, business_day b, usual_code u where m.sta = 'I' and m.rsv_class not in ('D', 'H') and
     date(r.until) > date(b.biz_date) and (date(r.arr) <= date(b.biz_date) or
         (r.arr < datetime(b.biz_date, '+36 hours') and (date(r.arr) = date(r.until) or
             exists (select 1 from night_price where rsv_src_id = m.id and night = date(b.biz_date)))));
@@ -178,6 +167,20 @@ from business_day, (select *, max(base_hour, cast((julianday(until) - julianday(
         from master_base m left join day_use d on d.code = m.ratecode and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype)
         where m.rsv_class = 'D' and m.master_id = m.id and m.sta in ('I', 'S', 'O')))
 where hours > known;
+
+-- What the booking centre or the travel agent earns for each night that is charged, unless it has that already: a share of the price,
+-- what is paid beyond a base price, or a fixed amount; some rules give it once for a stay, whoever of the room has left meanwhile.
+drop view if exists commission_due;
+create view commission_due as
+select n.accnt, n.on_leaving, n.fixed_id, min(n.night) as night, c.id as belong_id, d.cmscode, n.charge as price,
+    round(case d.rmrate_mode when '0' then n.charge * d.rate when '2' then max(0, n.charge - d.rate) else d.rate end, 2) as amount
+from due_charge n join usual_code u on u.room = n.ta_code join master_base m on m.id = n.accnt
+    join company_base c on c.id in (m.source_id, m.agent_id)
+    join code_cms_detail d on d.cmscode = coalesce(nullif(m.cmscode, ''), 'C10') and d.rmtype = m.rmtype and d.is_halt <> 'T'
+where n.fixed_id is null and n.charge > 0 and m.rsv_class = 'F' and not exists (select 1 from cms_list l
+    join master_base s on s.id = l.accnt where s.master_id = m.master_id and l.belong_id = c.id and
+    (d.inhse_mode = '1' or date(l.biz_date) = date(n.night)))
+group by n.accnt, c.id, iif(d.inhse_mode = '1', '', n.night);
 
 -- What a room type costs by the hour.
 drop view if exists day_use;

@@ -21,6 +21,10 @@ void Draft::leave(const QWidget *part, const Reply<> &go, Way way)
     const auto answer = [draft, goOn, part](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             draft->table.save({part, goOn});
+        // Who cancels goes on in the form, wherever the button was that they pressed.
+        if (const auto *form = qobject_cast<QWidget *>(draft->parent());
+            pressed == TheAlert::CANCEL && form && form->focusWidget())
+            form->focusWidget()->setFocus(Qt::PopupFocusReason);
         if (pressed != TheAlert::NO)
             return;
         // One question is enough for all that can only be given up.

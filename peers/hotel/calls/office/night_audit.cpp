@@ -63,11 +63,7 @@ const QHash<QString, Method> &work()
 {
     static const QHash<QString, Method> table{
         {"noShows", noShows},
-        {"roomCharges",
-         [](Call &call) {
-             chargeDue(call, "d.fixed_id is null");
-             earnCommissions(call.store, "accnt in (select id from sleeper)");
-         }},
+        {"roomCharges", [](Call &call) { chargeDue(call, "d.fixed_id is null"); }},
         {"fixedCharges", [](Call &call) { chargeDue(call, "d.fixed_id > 0"); }},
         {"shifts", change("delete from open_cashier")},
         {"rooms",
@@ -271,6 +267,7 @@ void deleteItem(Call &call, const QString &id)
 // A night has the date on which it began, however late the day is closed; an hour is charged when it is over.
 void chargeDue(Call &call, const QString &charges)
 {
+    earnCommissions(call.store, charges);
     call.store.run("insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, "
                    "arrange_code, quantity, charge, rmpost_mode, create_user, create_datetime) select m.id, m.rmno, "
                    "b.biz_date, iif(m.rsv_class = 'D', now(), min(now(), datetime(d.night, '+23 hours', '+50 "
@@ -284,16 +281,16 @@ void chargeDue(Call &call, const QString &charges)
                    charges + " group by 1) l where l.fixed_id = id");
 }
 
-void earnCommissions(Store &store, const QString &stays)
+void earnCommissions(Store &store, const QString &charges)
 {
     store.run("insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, "
               "rmno, src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, nego_rate, "
               "real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime) select ?, ?, 'I', 'T', "
-              "b.biz_date, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, m.channel, "
+              "d.night, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, m.channel, "
               "m.ratecode, c.id, c.name, d.cmscode, 1, m.nego_rate, d.price, d.price, d.amount, d.amount, 'AUDIT', "
               "b.biz_date from commission_due d join master_base m on m.id = d.accnt join master_guest g on g.id = "
               "m.id join company_base c on c.id = d.belong_id, business_day b where " +
-                  stays + " order by m.id",
+                  charges + " order by m.id",
               {groupId, hotelId});
 }
 

@@ -27,8 +27,9 @@ static QList<FormField> weekdayChange(int day)
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
     operation->setCurrentIndex(-1);
     const auto whyNot = [operation, whyNone = required("price_not_null")](const QVariant &typed) {
-        const bool isPercentage = operation->value() == u"x" && typed.toDouble() >= 10;
-        return isPercentage ? QStringLiteral("rates_operation_factor") : whyNone(typed);
+        const double factor = typed.toDouble();
+        const bool isSlip = operation->value() == u"x" && (factor <= 0 || factor >= 10); // nothing typed, or percent
+        return isSlip ? QStringLiteral("rates_operation_factor") : whyNone(typed);
     };
     return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
             {name + "Value", nullptr, amount, {.check = whyNot}}};
