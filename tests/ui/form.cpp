@@ -180,10 +180,12 @@ private Q_SLOTS:
         QTest::keyClick(bar->button(0), Qt::Key_Right);
         QTest::keyClick(bar->button(1), Qt::Key_Right);
         QVERIFY(bar->button(2)->hasFocus());
-        QTest::mouseClick(bar->button(1), Qt::LeftButton);
-        QVERIFY(after->hasFocus());
+        for (int i = 0; i < 2; ++i) { // whether it is selected already or not
+            QTest::mouseClick(bar->button(1), Qt::LeftButton);
+            QVERIFY(after->hasFocus());
+        }
         QCOMPARE(changed.size(), 3);
-        QCOMPARE(pressed.size(), 1);
+        QCOMPARE(pressed.size(), 2);
         bar->setSelectedIndex(3); // a choice of another form
         QCOMPARE(bar->selectedIndex(), -1);
         // Then the first arrow selects, too.

@@ -94,7 +94,8 @@ void ButtonBar::addButton()
     button->setCheckable(true);
     button->setAutoExclusive(true);
     button->setFocusPolicy(Qt::ClickFocus);
-    connect(button, &QPushButton::toggled, this, [this, button, index = int(buttons.size())](bool selected) {
+    const int index = int(buttons.size());
+    connect(button, &QPushButton::toggled, this, [this, button, index](bool selected) {
         button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
         if (!selected)
             return;
@@ -108,6 +109,12 @@ void ButtonBar::addButton()
         const bool isOnTheWay = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
         Q_EMIT changed(index);
         if (!isOnTheWay)
+            Q_EMIT pressed(index);
+    });
+    // Whoever presses the selected one, or any of them twice, means to go on from there, too.
+    connect(button, &QPushButton::pressed, this, [this, button] { wasSelected = button->isChecked(); });
+    connect(button, &QPushButton::clicked, this, [this, index] {
+        if (wasSelected)
             Q_EMIT pressed(index);
     });
     layout()->addWidget(button);

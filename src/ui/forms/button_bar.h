@@ -36,4 +36,5 @@ private:
     int widest;
     QList<QPushButton *> buttons;
     QPointer<QPushButton> tabStop;
+    bool wasSelected = false; // the button that is being pressed
 };
