@@ -3,6 +3,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/draft.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 
 Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
@@ -21,11 +22,20 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         buttons->setSelectedIndex(currentIndex()); // until what was typed there is settled
         Draft::leave(currentWidget(), {this, [this, tab] { open(tab); }});
     });
-    connect(buttons, &ButtonBar::pressed, this, [this](int tab) {
-        // Most pages say themselves where the typing starts.
-        if (tab == currentIndex() && !currentWidget()->isAncestorOf(QApplication::focusWidget()))
+    // Most pages say themselves where the typing starts, also for the second press of a double click.
+    const auto begin = [this] {
+        if (!currentWidget()->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::OtherFocusReason);
+    };
+    connect(buttons, &ButtonBar::pressed, this, [this, begin](int tab) {
+        if (tab == currentIndex())
+            begin();
     });
+    for (auto *button : buttons->findChildren<QAbstractButton *>())
+        connect(button, &QAbstractButton::pressed, this, [button, begin] {
+            if (button->isChecked())
+                begin();
+        });
 }
 
 void Tabs::open(int tab)

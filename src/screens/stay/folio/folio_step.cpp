@@ -209,7 +209,8 @@ void CheckinInfo::begin()
     // Another stay's lines never stand here, nor sums that nobody has asked for yet.
     latest.forget();
     latestSettlements.forget();
-    hasSettlements = false;
+    // Who has left did so with one; keys come before the hotel has listed it.
+    hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
     lines.clear();
     showRows();
     if (!stay->isNew()) {
