@@ -106,6 +106,11 @@ private Q_SLOTS:
                       "(?1, ?2)"),
                  "4 111");
         QCOMPARE(cell("select group_concat(id) from sleeper where id in (?1, ?2)"), main.toString());
+        // Who opens the room opens the main guest, whoever was in the house before.
+        cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
+             "1");
+        QCOMPARE(ask(FRoomFacadeService::findRoomToopTipByRoomNo, rooms(), HotelIds()).lrif.value(0).accntId,
+                 main.toString());
     }
 
     // The room is the other one's from then on, at the price of their nights.

@@ -65,8 +65,9 @@ Methods guestMethods()
              return call.store.rows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
                  "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division from (select "
-                 "max(id) as id from master_guest where (?1 <> '' and name like ?1 || '%') or (?2 <> '' and mobile = "
-                 "?2) or (?3 <> '' and id_no = ?3 collate nocase) or (?4 <> '' and email = ?4) group by upper(id_no), "
+                 "max(id) as id from master_guest where (?1 <> '' and name like ?1 || '%') or (?2 <> '' and "
+                 "plain(mobile) = plain(?2)) or (?3 <> '' and id_no = ?3 collate nocase) or (?4 <> '' and email = ?4) "
+                 "group by upper(id_no), "
                  "iif(id_no = '', name || mobile, '')) l join master_guest g on g.id = l.id left join known_guest p on "
                  "p.id = g.profile_id order by g.name limit 20",
                  {search.name, search.mobile, search.idNo, search.email});

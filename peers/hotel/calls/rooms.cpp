@@ -186,6 +186,7 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVari
     return page;
 }
 
+// Of those who share a room, its main guest comes first, also where another one came earlier.
 RoomToopTip findRoomToopTip(Call &call, const QString &room)
 {
     RoomToopTip tip;
@@ -193,7 +194,8 @@ RoomToopTip findRoomToopTip(Call &call, const QString &room)
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
         "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "
         "company_base b on b.id = "
-        "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ? and m.sta in ('I', 'R') order by m.sta, m.arr",
+        "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ? and m.sta in ('I', 'R') order by m.sta, "
+        "iif(m.sta = 'I', m.id <> m.master_id, 0), m.arr, m.id <> m.master_id",
         {room});
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));

@@ -49,7 +49,7 @@ QString conditionOf(const Question (&questions)[count], const QVariantMap &asked
         if (value.isNull() || value.toString().trimmed().isEmpty())
             continue;
         if (value.typeId() == QMetaType::QString)
-            value = value.toString().trimmed();
+            value = value.toString().trimmed().normalized(QString::NormalizationForm_KC);
         if (isNumber) {
             bool isRight = false;
             const double number = value.toDouble(&isRight);

@@ -9,10 +9,15 @@ RECORDS(GuestSearchDto)
 GuestSearchDto GuestSearchDto::of(const QString &typed)
 {
     GuestSearchDto search;
-    auto &field = StringUtils::isEmailAddress(typed) ? search.email
-                  : StringUtils::isIDCardNO(typed)   ? search.idNo
-                  : StringUtils::isMobileNO(typed)   ? search.mobile
-                                                     : search.name;
-    field = typed;
+    // Numbers are often written with blanks.
+    const auto number = typed.normalized(QString::NormalizationForm_KC).remove(u' ').remove(u'-');
+    if (StringUtils::isEmailAddress(typed))
+        search.email = typed;
+    else if (StringUtils::isIDCardNO(number))
+        search.idNo = number;
+    else if (StringUtils::isMobileNO(number))
+        search.mobile = number;
+    else
+        search.name = typed;
     return search;
 }

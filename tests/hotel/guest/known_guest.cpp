@@ -274,7 +274,7 @@ private Q_SLOTS:
     void searchesByWhatTheTextIs()
     {
         QCOMPARE(GuestSearchDto::of("zhou@lake.example").email, "zhou@lake.example");
-        QCOMPARE(GuestSearchDto::of("13900001111").mobile, "13900001111");
+        QCOMPARE(GuestSearchDto::of("139 0000-１１１１").mobile, "13900001111");
         const auto byName = GuestSearchDto::of("周敏");
         QCOMPARE(byName.name + byName.idNo + byName.mobile + byName.email, "周敏");
     }
