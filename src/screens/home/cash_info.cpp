@@ -144,7 +144,10 @@ CashInfo::CashInfo()
 
     connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::changeBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
-        callout->open(imgBtn, false, {this, [this] { refresh(); }});
+        callout->open(imgBtn, false, {this, [this] {
+                                          OCContainer::around(this)->restOn(imgBtn); // a second Enter may follow
+                                          refresh();
+                                      }});
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::whileLoggedIn(), openWebPage});
