@@ -196,8 +196,12 @@ private Q_SLOTS:
         for (const char *keys : {"27/1/15T", "2027-02-30T", "2027-0-15T", "2027-1-0T", "2027-13-1T", "2027-01-155T",
                                  "2027-1-15aT", "2027-1BT"})
             christmas(QByteArray("X") + keys, "____-__-__", "", "cr");
-        for (const auto &[keys, hour] :
-             {std::pair{"2:30T", "02:30"}, {"9.05T", "09:05"}, {"0:15T", "00:15"}, {"9:3E0T", "09:30"}})
+        for (const auto &[keys, hour] : {std::pair{"2:30T", "02:30"},
+                                         {"9.05T", "09:05"},
+                                         {"0:15T", "00:15"},
+                                         {"9:3E0T", "09:30"},
+                                         {"230E2:30T", "02:30"},
+                                         {"9:3E0930T", "09:30"}})
             time(keys, hour, QByteArray("2024-05-06 ") + hour, "c");
         for (const char *keys : {"9:3T", "230T", "237T", "12:75T", "1/3T", "2026-12-31T", "9amT", "2:30pmT", "24:00T"})
             time(keys, "__:__", "", "cr");
@@ -509,6 +513,8 @@ private Q_SLOTS:
         QCOMPARE(type(1, "20240509E"), "2024-05-09 14:30");
         QCOMPARE(type(1, "20240510T"), "2024-05-10 14:30");
         QCOMPARE(type(1, "20240511XX"), "2024-05-10 14:30");
+        QCOMPARE(type(1, "20240532T"), "2024-05-10 14:30");
+        QVERIFY(isRefused(grid));
         // Merely opening a cell writes nothing, and nor does what is no number.
         grid.setRows({QVariantMap{{"price", 3.456}}});
         QCOMPARE(type(0, "E"), "3.456");

@@ -46,6 +46,7 @@ void DateTimeInput::finish()
     if (done.caret == done.text.size()) // what is typed next begins anew
         done.caret = dateMask.caretAt(0);
     entry = {};
+    half = done.text.contains(dateMask.defaultCharacter) ? done : TypedText();
     write(done);
 }
 
@@ -71,7 +72,14 @@ TypedText DateTimeInput::press(const TypedText &now, const QKeyEvent &key)
         entry = {};
         return dateMask.press(done, key.key());
     }
-    return entry.now = dateMask.type(entry.before, entry.typed);
+    entry.now = dateMask.type(entry.before, entry.typed);
+    const bool isRefused =
+        entry.now.caret == entry.now.text.size() && entry.now.text.contains(dateMask.defaultCharacter);
+    if (isRefused && entry.before == half) {
+        entry.before.caret = dateMask.caretAt(0);
+        entry.now = dateMask.type(entry.before, entry.typed);
+    }
+    return entry.now;
 }
 
 void DateTimeInput::mousePressEvent(QMouseEvent *event)

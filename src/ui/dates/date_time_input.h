@@ -44,5 +44,6 @@ private:
 
     DateMask dateMask;
     Entry entry;
+    TypedText half; // refused for its last digit, which may be added, or all of it typed anew
     int typedEnd = 0;
 };

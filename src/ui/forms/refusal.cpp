@@ -238,6 +238,12 @@ void refuseLeft(QWidget *field, const QString &reason)
     new Refusal(field, reason, true);
 }
 
+QString leftReason(const QWidget *field)
+{
+    const auto *refusal = Refusal::of(field);
+    return refusal && refusal->isLeft ? refusal->reason : QString();
+}
+
 bool returnToLeft(QWidget *part)
 {
     for (auto *refusal : part->findChildren<Refusal *>()) {

@@ -17,6 +17,8 @@ void remark(QWidget *field, const QString &text);
 // The same where the value was refused as its field was left, and the former one stands there again. Whoever saves next
 // is back in the field instead, unless it was changed since.
 void refuseLeft(QWidget *field, const QString &reason);
+// Why, until it is changed; nothing where it wasn't refused.
+QString leftReason(const QWidget *field);
 // Goes there, once, if such a field is in this part of a screen.
 bool returnToLeft(QWidget *part);
 

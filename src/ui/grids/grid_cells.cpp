@@ -2,6 +2,8 @@
 
 #include "base/record.h"
 #include "ui/fields/drop_field.h"
+#include "ui/forms/control.h"
+#include "ui/forms/refusal.h"
 #include "ui/grids/record_model.h"
 #include "ui/theme/html_text.h"
 
@@ -192,6 +194,9 @@ void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const Q
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isSettling())
         return;
     const auto value = valueOf(editor);
+    // A date that was refused doesn't empty its cell.
+    if (const auto why = leftReason(editor); !why.isEmpty() && value.typeId() == QMetaType::QDateTime)
+        return remark(Control::tableOf(editor), why);
     const auto *line = qobject_cast<QLineEdit *>(editor);
     const bool edited = value != editor->property("shown") || (line && line->isModified());
     if (edited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
