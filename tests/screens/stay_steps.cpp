@@ -267,6 +267,18 @@ private Q_SLOTS:
         nights->setValue(2);
         QCOMPARE(prices.part().days().nights(), 2);
         QCOMPARE(prices.part().dep.time(), QTime(12, 0));
+        // They count from the arrival that is put right afterwards.
+        const auto arrives = [&](const QString &day) {
+            days[0]->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), day);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        };
+        const auto later = prices.part().arr.date().addDays(30);
+        arrives("27-1");
+        nights->setValue(3);
+        arrives(later.toString("yyyy-M-d"));
+        QCOMPARE(prices.part().arr.date(), later);
+        QCOMPARE(prices.part().days().nights(), 3);
         step.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));

@@ -76,6 +76,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     rooms = new FieldTable(this, own + others);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
+        nightsAhead = leftReason(arrDF->ddf).isEmpty() ? 0 : nights;
         auto days = this->pricing.part().days();
         days.setNights(nights, this->stay.loaded().masterBase.dep.time());
         showTime(days);
@@ -87,6 +88,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 
 void BlockFields::setPageValues()
 {
+    nightsAhead = 0;
     // What is stored stays, however much it is.
     const auto days = pricing.part().days();
     const int count = block().rmnum + arrangedRooms(*stay, block());
@@ -166,8 +168,11 @@ void BlockFields::arrivalChanged()
         return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
-    if (arrival.date() != days.arr.date())
+    if (arrival.date() != days.arr.date()) {
         days.setArrival(arrival, DateUtils::bizDate.value());
+        if (const int nights = std::exchange(nightsAhead, 0))
+            days.setNights(nights, stay.loaded().masterBase.dep.time());
+    }
     days.arr = arrival;
     showTime(days);
     chosen();
@@ -175,6 +180,7 @@ void BlockFields::arrivalChanged()
 
 void BlockFields::departureChanged()
 {
+    nightsAhead = 0;
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
     if (pricing.part().days().nights() == 0 && days.nights() > 0)
         days.leaveAt(stay.loaded().masterBase.dep.time());

@@ -52,6 +52,7 @@ private:
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
+    int nightsAhead = 0; // typed while the arrival stood refused, and counted from the right one
     enum { Nothing, Due, Asked } upgrade = Nothing;
     QString rmtypeBefore;
     Reply<> waiting; // a save, for the answer
