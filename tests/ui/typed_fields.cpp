@@ -365,6 +365,9 @@ private Q_SLOTS:
         QCOMPARE(field.text(), "2024-05-10");
         pressDigits();
         QVERIFY(text->cursorPosition() > 4);
+        QTest::mouseDClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
+        press("20240511");
+        QCOMPARE(field.text(), "2024-05-11");
     }
 
     void theHotelsDayGoesOn()

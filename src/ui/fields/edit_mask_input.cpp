@@ -134,11 +134,13 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
-    const bool comes = std::exchange(comesByPress, false);
+    bool comes = std::exchange(comesByPress, false);
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    // Who comes types it anew. Behind the last place nothing can be typed, and an empty text begins at its start.
+    // Who comes types it anew, as does a double click. Behind the last place nothing can be typed, and an empty text
+    // begins at its start.
     const int place = editManager.caretAt(cursorPositionAt(event->pos()));
+    comes |= event->type() == QEvent::MouseButtonDblClick;
     const bool starts =
         !editManager.masks.isEmpty() && (comes || place == text().size() || text() == editManager.masked({}));
     setCursorPosition(starts ? editManager.caretAt(0) : place);
