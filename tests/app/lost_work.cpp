@@ -19,7 +19,8 @@ class LostWorkTest : public QObject
     Num guest;
 
     // Each time in a form of its own. Answers why not.
-    std::optional<Fault> post(const char *code, double amount, const QString &article = {}, bool settlesLines = false)
+    std::optional<Fault> post(const char *code, double amount, const QString &article = {}, bool settlesLines = false,
+                              const QDateTime &begun = newMoment())
     {
         Account line;
         line.accnt = guest;
@@ -27,7 +28,7 @@ class LostWorkTest : public QObject
         line.arrangeCode = *code == '9' ? "98" : "20";
         (*code == '9' ? line.pay : line.charge) = amount;
         line.articleCode = article;
-        line.genDate = newMoment();
+        line.genDate = begun;
         // What is sent again later answers here, too.
         const auto why = std::make_shared<std::optional<Fault>>();
         const auto isDone = std::make_shared<bool>();
@@ -92,14 +93,17 @@ private Q_SLOTS:
         for (const auto &[code, article, times] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
             trouble(*hotel, "saveAccount", "cut");
             trouble(*hotel, "listAccountByAccnt", "fail");
-            const auto unheard = post("2020", 58, "WATER");
+            const auto begun = newMoment();
+            const auto unheard = post("2020", 58, "WATER", false, begun);
             QVERIFY(unheard);
             QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived());
             QVERIFY(bar.isHidden());
             QVERIFY2(!post(code, 58, article), code);
             QCOMPARE(booked(58), times);
-            const auto again = post("2020", 58, "WATER");
-            QVERIFY2(again && Underway::isThisThere(*again), "whatever was charged since");
+            // Whatever was charged since, it is sent from the same form, or typed again, and not charged twice.
+            const bool isSameForm = times == 2;
+            const auto again = post("2020", 58, "WATER", false, isSameForm ? begun : newMoment());
+            QVERIFY(isSameForm ? !again : again && Underway::isThisThere(*again));
             QCOMPARE(booked(58), times);
         }
 
