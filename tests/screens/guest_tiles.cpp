@@ -214,6 +214,9 @@ private Q_SLOTS:
         tiles->confirm({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(guest(1).name + guest(1).idNo + guest(1).nation, "Ann AbleP7654321KR");
+        typeInto("name", "Ben Berg"); // is nobody's slip
+        tiles->confirm({});
+        QVERIFY(press("noLabel"));
     }
 
     // Which of them is asked beside the form.

@@ -496,9 +496,10 @@ void RoomGuests::noteName(int guest, const FMasterDto &former)
     const auto who = nameOf(at(guest));
     const auto before = renamed.contains(who) ? renamed[who].former.masterGuest : former.masterGuest;
     const auto &person = at(guest).masterGuest;
-    // Who mends a name beside the number that they typed themselves has one guest in mind.
-    const bool isUnknown = typed.contains(person.idNo) && !(person.profileId.orZero() > 0);
-    if (isUnknown || !MasterUtil::isRenamed(person, before))
+    // Who mends a letter beside the number that they typed themselves has one guest in mind.
+    const bool isMended = typed.contains(person.idNo) && !(person.profileId.orZero() > 0) &&
+                          person.name.startsWith(before.name.left(1), Qt::CaseInsensitive);
+    if (isMended || !MasterUtil::isRenamed(person, before))
         return void(renamed.remove(who));
     NoticeBar::takeBack("holder" + before.idNo);
     if (renamed.contains(who))
