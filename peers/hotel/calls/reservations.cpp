@@ -92,6 +92,7 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
         const auto &block = reservation.rsvSrcList[i];
         demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
     }
+    countRooms(call, id);
     return stayOf(call.store, id);
 }
 

@@ -252,6 +252,15 @@ private Q_SLOTS:
         QVERIFY(journey.shows("13911112222"));
         journey.key("Alt+5");
         QVERIFY(journey.shows("0 of 7 rooms assigned"));
+        // The caller is told six, and a colleague counts eight.
+        elsewhere.run("update rsv_src set rmnum = 8 where accnt = 10108");
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(journey.text("resrv_rooms_colon")));
+        journey.type("6\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.answer(journey.text("yesLabel")));
+        QVERIFY(journey.shows("0 of 6 rooms assigned"));
+        QCOMPARE(elsewhere.cell("select rmnum from master_base where id = 10108").toInt(), 6);
     }
 
     // The card brings its holder, the rate and how long the room is kept. Who types on needn't wait for it.

@@ -1,6 +1,7 @@
 #include "screens/stay/record/typed_over.h"
 
 #include "base/date_utils.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/room/rooms_sold.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -70,9 +71,34 @@ QList<Fact> factsOf(const FMasterDto &stay)
         add(sharer, sharer.masterBase.id, ofGuest, sharer.masterGuest.name + ", ");
     if (stay.rsvSrcList.isEmpty())
         add(base, base.id, ofRoom);
-    for (const auto &block : stay.rsvSrcList)
-        add(block, block.id, ofRoom, stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString());
+    for (const auto &block : stay.rsvSrcList) {
+        const auto whose = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
+        add(block, block.id, ofRoom, whose);
+        all.append({block.id.toString().toLatin1() + " rooms", whose + captionText("resrv_rooms_colon"),
+                    block.rmnum + arrangedRooms(stay, block)});
+    }
     return all;
+}
+
+// As many rooms as were typed, however many have got a number or were cancelled meanwhile.
+FMasterDto countedAgain(FMasterDto stay, const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now)
+{
+    const auto rooms = [](const FMasterDto &reservation, Num id) {
+        for (const auto &block : reservation.rsvSrcList)
+            if (!block.isNew() && block.id == id)
+                return block.rmnum + arrangedRooms(reservation, block);
+        return 0;
+    };
+    int all = 0;
+    for (auto &block : stay.rsvSrcList) {
+        const int arranged = arrangedRooms(now, block);
+        if (const int wanted = rooms(typed, block.id); wanted != rooms(loaded, block.id))
+            block.rmnum = std::max(0, wanted - arranged);
+        all += block.rmnum + arranged;
+    }
+    if (!stay.rsvSrcList.isEmpty())
+        stay.masterBase.rmnum = all;
+    return stay;
 }
 
 // The user has seen why, and wants it otherwise.
@@ -99,7 +125,7 @@ void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
             if (before.contains(fact.name) && there.contains(fact.name) && fact.value != before[fact.name])
                 changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
         auto *login = UserManager::whileLoggedIn();
-        changes.layOver(there, {login, [=](const QVariant &) { go(stay, now); }},
+        changes.layOver(there, {login, [=](const QVariant &) { go(countedAgain(stay, typed, loaded, now), now); }},
                         {login, [failed] { failed(givenUp()); }});
     };
     StayDesk::asItIs(typed, loaded, {UserManager::whileLoggedIn(), lay}, failed);
