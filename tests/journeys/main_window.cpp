@@ -98,30 +98,17 @@ private Q_SLOTS:
         QVERIFY(journey.texts().contains("李四"));
     }
 
-    void halfTypedWorkOutlivesAPowerFailure()
-    {
-        QVERIFY(journey.logInAgain("lin"));
-        chooseRoom("801");
-        journey.type("Nora");
-        journey.key("F8");
-        QVERIFY(journey.shows("801 SK")); // by itself
-        journey.restart();
-        QVERIFY(journey.logIn("lin"));
-        journey.key("F8");
-        QVERIFY(journey.click("801") && journey.shows("Nora"));
-    }
-
 private:
     // A new stay, up to the guest.
-    void chooseRoom(const QString &room = "703")
+    void chooseRoom()
     {
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));
         journey.type("2\n\ns");
         QVERIFY(journey.shows("Standard Twin"));
         journey.type("\n");
-        QVERIFY(journey.shows(room));
-        journey.type(room + '\n');
+        QVERIFY(journey.shows("703"));
+        journey.type("703\n");
         QVERIFY(journey.shows("Add co-guest"));
     }
 };

@@ -55,7 +55,6 @@ StayScreen::StayScreen(const Kind &kind)
     , kind(kind)
     , title(new QLabel)
     , notice(new QLabel)
-    , keeping(10, [this] { keep(); })
 {
     setLook(title, "title");
     setLook(notice, "good");
@@ -312,7 +311,6 @@ void StayScreen::begin()
 
 void StayScreen::opened()
 {
-    keeping.start();
     kind.shared = stay.shared();
     EventLocator::listen(kind.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH, whileOpen(),
                          [this](const QString &step) {
@@ -384,20 +382,9 @@ void StayScreen::openSteps()
 
 void StayScreen::closed()
 {
-    keeping.stop();
     fetch.forget();
     park();
     kind.shared = nullptr;
-}
-
-void StayScreen::keep()
-{
-    if (!stay->isNew())
-        return;
-    getStepValues();
-    const auto *parked = parkedWork(trayId(*stay));
-    if (!parked || toRecord<FMasterDto>(parked->data) != *stay)
-        park();
 }
 
 void StayScreen::park()

@@ -2,7 +2,6 @@
 
 #include "app/window/module_area.h"
 #include "app/window/tray.h"
-#include "base/timer.h"
 #include "screens/stay/record/stay_step.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/selection.h"
@@ -118,8 +117,6 @@ private:
         Selection selection;
     };
     void goOnAt(const Place &place);
-    // What is typed for somebody new, should the power fail.
-    void keep();
     // The place of the step that the record was left at or shall be shown with; -1 for none.
     qsizetype wantedStep() const;
 
@@ -133,5 +130,4 @@ private:
     bool isDone = false; // closed without a change: nothing to come back to
     QList<Page> pages;
     Latest fetch;
-    TickJob keeping;
 };
