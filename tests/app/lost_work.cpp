@@ -3,6 +3,7 @@
 #include "app/window/notice_bar.h"
 #include "hotel/calls/unfinished.h"
 #include "hotel/cashier/deposits.h"
+#include "hotel/cashier/folio_changes.h"
 #include "peers/open_hotel.h"
 #include "ui/panels/fault_message.h"
 
@@ -138,6 +139,17 @@ private Q_SLOTS:
         arrived.foundAt = QDateTime::currentDateTime();
         arrived.keep();
         QVERIFY(!post("9000", 112, {}, true));
+        QCOMPARE(booked(112), ++times);
+        // Who has reversed it takes it anew.
+        Account line;
+        line.accnt = guest;
+        line.genDate = arrived.begun;
+        bool isReversed = false;
+        FolioChanges::changeLines({line}, "Cash", newMoment(),
+                                  [](const Reply<> &done, const Reply<Fault> &) { done(); },
+                                  {this, [&] { isReversed = true; }}, {});
+        QTRY_VERIFY(isReversed);
+        QVERIFY(!post("9000", 112));
         QCOMPARE(booked(112), ++times);
     }
 };

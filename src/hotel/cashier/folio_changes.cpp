@@ -1,5 +1,6 @@
 #include "hotel/cashier/folio_changes.h"
 
+#include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
@@ -73,6 +74,16 @@ void listFixedCharges(const Underway &sent, const Reply<QVariantList> &rows, con
                                           failed);
 }
 
+// Who reverses a line that arrived unheard knows of it, and means another one when the same is typed next.
+void forgetArrived(const QList<Account> &lines)
+{
+    for (const auto &sent : Underway::all())
+        for (const auto &line : lines)
+            if (sent.hasArrived() && toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
+                DateUtils::datetimeCompare(sent.begun, line.genDate) == 0)
+                sent.forget();
+}
+
 const LostKind lostFolioChanges[]{
     {"room charge ", LostKind::Guest, SendOnce<bool>{.alike = listRoomCharges}},
     {"settlement ", LostKind::Guest, foundBy(findTakenBack)},
@@ -130,7 +141,11 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     // Those of one account tell of all.
     order.what = rowsWith(changed, [&](const Account &line) { return line.accnt == changed.first().accnt; });
-    sendOnce(order, send, findChangedLines, done, failed);
+    const auto changedThem = [=] {
+        forgetArrived(changed);
+        done();
+    };
+    sendOnce(order, send, findChangedLines, {UserManager::whileLoggedIn(), changedThem}, failed);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed)
