@@ -264,6 +264,7 @@ private Q_SLOTS:
         row("", "201", "10001");                     // and not who had the room before
         row("", "305", "10015");
         row("", "+86 139 0001 0101", "10101");
+        row("", "lindqvist", "10005 10105"); // and who comes after the day was closed
         row("", "%", "");
         row("", " - ", "");
         row("gname", "ZHANG qiu", "10102");
@@ -281,7 +282,8 @@ private Q_SLOTS:
                             "update master_guest set name2 = 'Zhang Qiuyue' where id = 10006;"
                             "update master_guest set name = '-' where id = 10103;"
                             "update master_base set rsv_no = 'R10108' where id = 10003;"
-                            "update master_base set rmno = '201' where id = 10006");
+                            "update master_base set rmno = '201' where id = 10006;"
+                            "update master_base set sta = 'N', arr = datetime(arr, '-1 day') where id = 10105");
         const auto rows = field.isEmpty()
                               ? value(ask("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()
                               : value(ask("fMasterFacadeService.listReserve1",

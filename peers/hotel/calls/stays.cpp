@@ -544,15 +544,16 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
 }
 
 // What the quick search finds: a reservation by its number, before its rooms, rooms by theirs, guests by name,
-// telephone or document, then what they have booked for others, and at last who has left today. A room's number means
-// those only while nobody else has the room.
+// telephone or document, then what they have booked for others, and at last who has left today, or didn't come until
+// the day was closed. A room's number means those only while nobody else has the room.
 QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     return {
         {"lm",
          call.store.objects(
              "with here as materialized (select f.*, sta not in ('I', 'R') as has_left from front_desk f, today where "
-             "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date)))), found as "
+             "sta in ('I', 'R') or (sta in ('O', 'S', 'T') and date(dep) >= min(date(day), date(biz_date))) or "
+             "(sta = 'N' and date(arr) >= date(biz_date, '-1 day'))), found as "
              "(select *, case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
              "when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
              "plain(?1) in (plain(id_no), plain(crs_no)) or "
@@ -560,9 +561,10 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "here.rmno and sta in ('I', 'R')))) then 1 when instr(plain(rsv_man), plain(?1)) then 2 end as place "
              "from here) "
              "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, sta, case sta when 'I' then ?2 "
-             "when 'R' then ?3 else ?4 end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from "
-             "found where place >= 0 order by has_left, place, sta, rmno limit 20",
-             {text, call.say("在住", "In house"), call.say("预订", "Reserved"), call.say("已离店", "Checked out")})}};
+             "when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') "
+             "as is_secret from found where place >= 0 order by has_left, place, sta, rmno limit 20",
+             {text, call.say("在住", "In house"), call.say("预订", "Reserved"), call.say("已离店", "Checked out"),
+              call.say("未到店", "No-show")})}};
 }
 
 } // namespace
