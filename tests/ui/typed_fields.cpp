@@ -602,6 +602,7 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
             QCOMPARE(field.selectedDate(), before);
             QVERIFY(isRefused(window));
+            QCOMPARE(returnToLeft(&window), !isTyped); // a day that is only picked isn't saved as it was
         }
     }
 

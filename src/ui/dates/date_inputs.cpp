@@ -60,8 +60,8 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     const auto text = event->text();
     const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
-        remark(this, Language::text("day_is_picked"));
-        TypedAhead::refuse({}); // what goes on believes in another day
+        refuseLeft(this, Language::text("day_is_picked")); // or the former day is saved
+        TypedAhead::refuse({});                            // what goes on believes in another day
         return true;
     }
     if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
