@@ -61,15 +61,6 @@ bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder,
     return true;
 }
 
-void RoomGuests::makeWay(int guest, FMasterDto former)
-{
-    former.masterBase.sta = StaySta::RESERVED; // somebody comes in their place
-    if (MasterUtil::forgetFormer(at(guest), former))
-        forgetCard(guest);
-    isMeant(guest);
-    Q_EMIT changed(guest);
-}
-
 void RoomGuests::takeCard(int guest)
 {
     auto &base = at(guest).masterBase;
