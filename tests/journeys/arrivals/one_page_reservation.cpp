@@ -157,7 +157,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("OC 27"));
         QVERIFY(journey.click(journey.text("res_model")));
         QVERIFY(journey.click(journey.text("mem_gridColumn")));
-        journey.type("\t13900020002\t");
+        journey.type("13900020002\t");
         QVERIFY(journey.shows("V80002"));
         journey.picture("found");
         journey.type("\n");
