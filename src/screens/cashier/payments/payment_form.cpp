@@ -11,6 +11,7 @@
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
+#include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"
 #include "local/codes/pay_kind.h"
 #include "local/codes/pay_ways.h"
