@@ -140,17 +140,22 @@ private Q_SLOTS:
         arrived.keep();
         QVERIFY(!post("9000", 112, {}, true));
         QCOMPARE(booked(112), ++times);
-        // Who has reversed it takes it anew.
+        // Who has reversed it takes it anew, whether it was looked for by then or not.
         Account line;
         line.accnt = guest;
         line.genDate = arrived.begun;
-        bool isReversed = false;
-        FolioChanges::changeLines({line}, "Cash", newMoment(),
-                                  [](const Reply<> &done, const Reply<Fault> &) { done(); },
-                                  {this, [&] { isReversed = true; }}, {});
-        QTRY_VERIFY(isReversed);
-        QVERIFY(!post("9000", 112));
-        QCOMPARE(booked(112), ++times);
+        for (const bool isFound : {true, false}) {
+            arrived.isDone = isFound;
+            arrived.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
+            arrived.keep();
+            bool isReversed = false;
+            FolioChanges::changeLines({line}, "Cash", newMoment(),
+                                      [](const Reply<> &done, const Reply<Fault> &) { done(); },
+                                      {this, [&] { isReversed = true; }}, {});
+            QTRY_VERIFY(isReversed);
+            QVERIFY(!post("9000", 112));
+            QCOMPARE(booked(112), ++times);
+        }
     }
 };
 

@@ -74,12 +74,14 @@ void listFixedCharges(const Underway &sent, const Reply<QVariantList> &rows, con
                                           failed);
 }
 
-// Who reverses a line that arrived unheard knows of it, and means another one when the same is typed next.
+// Who reverses a line that arrived unheard knows of it, even before it was looked for, and means another one when the
+// same is typed next.
 void forgetArrived(const QList<Account> &lines)
 {
     for (const auto &sent : Underway::all())
         for (const auto &line : lines)
-            if (sent.hasArrived() && toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
+            if ((!sent.isDone || sent.hasArrived()) &&
+                toRecord<Account>(value(sent.what, "payment")).accnt == line.accnt &&
                 DateUtils::datetimeCompare(sent.begun, line.genDate) == 0)
                 sent.forget();
 }
