@@ -107,6 +107,20 @@ private Q_SLOTS:
             QVERIFY(isSameForm ? !again : again && Underway::isThisThere(*again));
             QCOMPARE(booked(58), times);
         }
+        // Of two that arrived unheard both are known.
+        for (const int amount : {61, 62}) {
+            trouble(*hotel, "saveAccount", "cut");
+            trouble(*hotel, "listAccountByAccnt", "fail");
+            const auto unheard = post("2020", amount);
+            QVERIFY(unheard);
+            QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived());
+        }
+        QVERIFY(!post("2020", 63));
+        for (const int amount : {61, 62}) {
+            const auto again = post("2020", amount);
+            QVERIFY(again && Underway::isThisThere(*again));
+            QCOMPARE(booked(amount), 1);
+        }
 
         trouble(*hotel, "saveAccount", "lost");
         QVERIFY(post("9000", 112));

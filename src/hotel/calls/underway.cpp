@@ -45,14 +45,17 @@ std::optional<Underway> Underway::of(const QString &subject)
     return kept.isValid() ? std::optional(toRecord<Underway>(kept)) : std::nullopt;
 }
 
-static const QLatin1String aside(" aside");
+static const QLatin1String aside(" aside ");
 
 std::optional<Underway> Underway::earlier() const
 {
     const auto last = of(subject);
-    const auto unheard = of(subject + aside);
-    const bool isOpen = last && !last->isDone && !last->hasArrived();
-    return unheard && unheard->key == key && !isOpen ? unheard : last;
+    if (last && !last->isDone && !last->hasArrived())
+        return last;
+    for (const auto &unheard : all())
+        if (unheard.subject.startsWith(subject + aside) && unheard.key == key)
+            return unheard;
+    return last;
 }
 
 QList<Underway> Underway::of(const Fault &fault)
@@ -169,8 +172,7 @@ void Underway::closeUnheard() const
 void Underway::putAside() const
 {
     auto unheard = *this;
-    if (!subject.endsWith(aside))
-        unheard.subject += aside;
+    unheard.subject += aside + begun.toString(Qt::ISODate); // there may be several
     unheard.keep();
 }
 
