@@ -587,6 +587,11 @@ private Q_SLOTS:
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
         QVERIFY(returnToLeft(&window));
         QVERIFY(field.tf->hasFocus());
+        // The former one may be what is typed anew.
+        press("9:3T");
+        field.tf->setFocus();
+        press("2130T");
+        QVERIFY(!returnToLeft(&window));
     }
 
     void aDateIsNotPasted()
@@ -603,6 +608,13 @@ private Q_SLOTS:
             QCOMPARE(field.selectedDate(), before);
             QVERIFY(isRefused(window));
             QCOMPARE(returnToLeft(&window), !isTyped); // a day that is only picked isn't saved as it was
+            if (isTyped)
+                continue;
+            // Unless it is picked, be it the one that stood there.
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_1);
+            field.openDropDown();
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+            QVERIFY(!returnToLeft(&window));
         }
     }
 

@@ -65,9 +65,13 @@ void MaskedField::take(const QDateTime &date)
 
 bool MaskedField::settle(bool leaving)
 {
+    const bool isTyped = input->isTyping();
     input->finish();
-    if (!edited)
+    if (!edited) {
+        if (isTyped) // the same as stands there, in place of what was refused
+            acceptField(this);
         return true;
+    }
     const auto date = typed();
     const bool readable = date.isValid() || input->isBlank();
     if (!readable && !leaving)

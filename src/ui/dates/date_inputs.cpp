@@ -33,6 +33,7 @@ void LightDateInput::setSelectedDate(const QDateTime &date)
 
 void LightDateInput::take(QDate newDay)
 {
+    acceptField(this); // also where the picked day is the one that stood there
     const QDate before = day;
     setSelectedDate(newDay.startOfDay());
     if (day != before)
