@@ -1,6 +1,7 @@
 #include "hotel/stay/stay_desk.h"
 
 #include "base/text/language.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_marks.h"
@@ -67,16 +68,24 @@ void mergeStay(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now
                 mergeOne(part, *before, *in(now, part), whose);
     };
     mergeList(&FMasterDto::masterLiveList, mergeStay);
-    mergeList(&FMasterDto::rsvSrcList, [](RsvSrc &block, const RsvSrc &loaded, const RsvSrc &now, Whose whose) {
-        // Rooms that were arranged meanwhile don't come back.
-        const int rooms = std::max(0, now.rmnum + block.rmnum - loaded.rmnum);
-        merge(block, loaded, now, whose);
-        block.rmnum = rooms;
-    });
+    const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &there, Whose whose) {
+        // As many rooms as were counted last, however many have got a number or were cancelled meanwhile.
+        const int arranged = arrangedRooms(now, there), typed = block.rmnum + arrangedRooms(stay, block),
+                  known = before.rmnum + arrangedRooms(loaded, before);
+        const bool isMine = typed != known && (whose == Whose::Mine || there.rmnum + arranged == known);
+        merge(block, before, there, whose);
+        block.rmnum = isMine ? std::max(0, typed - arranged) : there.rmnum;
+    };
+    mergeList(&FMasterDto::rsvSrcList, mergeBlock);
     for (const auto &block : now.rsvSrcList)
         if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
                          [&](const RsvSrc &other) { return other.id == block.id; }))
             stay.rsvSrcList.append(block);
+    int rooms = 0;
+    for (const auto &block : std::as_const(stay.rsvSrcList))
+        rooms += block.rmnum + arrangedRooms(now, block);
+    if (!stay.rsvSrcList.isEmpty())
+        stay.masterBase.rmnum = rooms;
 }
 
 bool isClosed(const FMasterDto &stay)

@@ -314,6 +314,20 @@ private Q_SLOTS:
             QCOMPARE(stay.masterBase.remark, "quiet");
             QCOMPARE(stay.masterBase.rmno, "302");
         }
+        // A block of three is five for the one, four for the other, who has given one of them a number.
+        auto three = loaded;
+        three.rsvSrcList = {RsvSrc()};
+        three.rsvSrcList[0].id = 5;
+        three.rsvSrcList[0].rmnum = 3;
+        auto five = three, four = three;
+        five.rsvSrcList[0].rmnum = 5;
+        four.masterLinkList = {loaded};
+        four.masterLinkList[0].masterBase.masterRsvSrcId = 5;
+        for (const auto &[whose, left] : {std::pair(Whose::Mine, 4), {Whose::Theirs, 3}}) {
+            const auto stay = StayDesk::withTyped(four, five, three, whose);
+            QCOMPARE(stay.rsvSrcList[0].rmnum, left);
+            QCOMPARE(stay.masterBase.rmnum, left + 1);
+        }
         // Shown under what was typed, it is still asked about at the save.
         const auto received = StayDesk::receivedAs(now, typed, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);

@@ -80,27 +80,6 @@ QList<Fact> factsOf(const FMasterDto &stay)
     return all;
 }
 
-// As many rooms as were typed, however many have got a number or were cancelled meanwhile.
-FMasterDto countedAgain(FMasterDto stay, const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now)
-{
-    const auto rooms = [](const FMasterDto &reservation, Num id) {
-        for (const auto &block : reservation.rsvSrcList)
-            if (!block.isNew() && block.id == id)
-                return block.rmnum + arrangedRooms(reservation, block);
-        return 0;
-    };
-    int all = 0;
-    for (auto &block : stay.rsvSrcList) {
-        const int arranged = arrangedRooms(now, block);
-        if (const int wanted = rooms(typed, block.id); wanted != rooms(loaded, block.id))
-            block.rmnum = std::max(0, wanted - arranged);
-        all += block.rmnum + arranged;
-    }
-    if (!stay.rsvSrcList.isEmpty())
-        stay.masterBase.rmnum = all;
-    return stay;
-}
-
 // The user has seen why, and wants it otherwise.
 Fault givenUp()
 {
@@ -125,7 +104,7 @@ void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
             if (before.contains(fact.name) && there.contains(fact.name) && fact.value != before[fact.name])
                 changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
         auto *login = UserManager::whileLoggedIn();
-        changes.layOver(there, {login, [=](const QVariant &) { go(countedAgain(stay, typed, loaded, now), now); }},
+        changes.layOver(there, {login, [=](const QVariant &) { go(stay, now); }},
                         {login, [failed] { failed(givenUp()); }});
     };
     StayDesk::asItIs(typed, loaded, {UserManager::whileLoggedIn(), lay}, failed);
