@@ -263,6 +263,7 @@ private Q_SLOTS:
         row("", "zhangqiuyue", "10001 10102 10006"); // who is booked for, and who has left, come after her
         row("", "201", "10001");                     // and not who had the room before
         row("", "305", "10015");
+        row("", "501", "10021 10013"); // the main guest first
         row("", "+86 139 0001 0101", "10101");
         row("", "lindqvist", "10005 10105"); // and who comes after the day was closed
         row("", "%", "");
@@ -283,6 +284,7 @@ private Q_SLOTS:
                             "update master_guest set name = '-' where id = 10103;"
                             "update master_base set rsv_no = 'R10108' where id = 10003;"
                             "update master_base set rmno = '201' where id = 10006;"
+                            "update master_base set rmno = '501', master_id = 10021 where id = 10013;"
                             "update master_base set sta = 'N', arr = datetime(arr, '-1 day') where id = 10105");
         const auto rows = field.isEmpty()
                               ? value(ask("superSystemFacadeService.findSearchCondition", {typed}), "lm").toList()

@@ -562,7 +562,8 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
              "from here) "
              "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, sta, case sta when 'I' then ?2 "
              "when 'R' then ?3 when 'N' then ?5 else ?4 end as type, 'MASTER' as clas, iif(is_secret = '0', 'F', 'T') "
-             "as is_secret from found where place >= 0 order by has_left, place, sta, rmno limit 20",
+             "as is_secret from found where place >= 0 order by has_left, place, sta, rmno, "
+             "(select id <> master_id from master_base where id = accnt) limit 20", // a room's main guest first
              {text, call.say("在住", "In house"), call.say("预订", "Reserved"), call.say("已离店", "Checked out"),
               call.say("未到店", "No-show")})}};
 }
