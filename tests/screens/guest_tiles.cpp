@@ -281,10 +281,11 @@ private Q_SLOTS:
     void whoWasTypedComesBackWhenTheNumberWasASlip()
     {
         typeInto("name", "Ben Berg");
+        typeInto("cellphone", "13800002222");
         typeNumber("990101198803121226");
         QTRY_COMPARE(guest(0).name, "沈若兰");
         typeNumber("P7654321");
-        QCOMPARE(guest(0).name + guest(0).sex + guest(0).nation + guest(0).mobile, "Ben BergCN");
+        QCOMPARE(guest(0).name + guest(0).sex + guest(0).nation + guest(0).mobile, "Ben BergCN13800002222");
         QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
     }
 

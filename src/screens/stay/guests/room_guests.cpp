@@ -438,7 +438,8 @@ void RoomGuests::idNoLeft(int guest)
         std::tie(person.name, person.name2) = std::tie(meant.name, meant.name2);
     if (!forgetFormer(guest, last) && beforeNumber.value(who).masterGuest.name.isEmpty())
         beforeNumber.insert(who, last);
-    for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
+    for (const auto field :
+         {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race, &MasterGuest::mobile, &MasterGuest::email})
         if (isBack && (person.*field).isEmpty())
             person.*field = meant.*field;
     // These followed from the number.
