@@ -66,7 +66,15 @@ private Q_SLOTS:
         const auto loaded = load();
         auto mine = loaded, theirs = loaded;
         theirs.masterBase.remark = "late";
-        theirs.rsvSrcList[0].rmnum = 4;
+        ResrvListDto room;
+        room.masterRsvSrcId = loaded.rsvSrcList[0].id.toString();
+        room.rmno =
+            hotel->store
+                .cell("select code from room_now where occ_sta = 'V' and room_sta = 'R' and rmtype = ? and code "
+                      "not in (select rmno from master_base where sta = 'R')",
+                      {loaded.rsvSrcList[0].rmtype})
+                .toString();
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
         mine.rsvSrcList[0].rmnum = 6;
         for (const auto &stay : {theirs, mine})
             wait<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
