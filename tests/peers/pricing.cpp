@@ -2,6 +2,8 @@
 #include "own_codes.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/company/company_search.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"
@@ -87,6 +89,19 @@ private Q_SLOTS:
         pricing->chosen();
         QVERIFY(known());
         QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
+    }
+
+    void aContractHoldsThroughItsLastDay()
+    {
+        setOption("reserve", "company_type_filter_date", "T");
+        const auto found = [&](const char *days) {
+            hotel->store.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
+            return !ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
+                        MivoUtil::companyCondition("C", {}, false))
+                        .isEmpty();
+        };
+        QVERIFY(found("0 days"));
+        QVERIFY(!found("-1 day"));
     }
 
     // A guest pays for the nights that are sold: from the arrival on, also where it is moved, and before the day is

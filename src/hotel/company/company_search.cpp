@@ -17,7 +17,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
                               {typed, '%' + typed + '%', '%' + typed + '%'});
     if (isOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
-                      "now())";
+                      "DATE(now()))"; // the last day counts as a whole
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
     return conditions.join(QLatin1String(" AND "));
 }
