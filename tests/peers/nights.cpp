@@ -409,20 +409,22 @@ private Q_SLOTS:
             const char *inhseMode, *rmrateMode;
             double rate;
             const char *isHalt, *earned;
-        } rules[] = {{"0", "0", 0.1, "F", "40 40"},
-                     {"0", "1", 30, "F", "30 30"},
-                     {"0", "2", 380, "F", "20 20"},
-                     {"1", "1", 30, "F", "30"},
-                     {"0", "1", 30, "T", ""}};
+            int begins = 0, ends = 1; // days from now
+        } rules[] = {{"0", "0", 0.1, "F", "40 40"},  {"0", "1", 30, "F", "30 30"}, {"0", "2", 380, "F", "20 20"},
+                     {"1", "1", 30, "F", "30"},      {"0", "1", 30, "T", ""},      {"0", "1", 30, "F", "30", -9, 0},
+                     {"0", "1", 30, "F", "30", 1, 9}};
+        const auto day = hotel->store.cell("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
-        for (const auto &[inhseMode, rmrateMode, rate, isHalt, earned] : rules) {
-            auto guest = somebody(stays.size() % 2 ? "ST" : "SK", 3);
+        for (const auto &[inhseMode, rmrateMode, rate, isHalt, earned, begins, ends] : rules) {
+            auto guest = somebody(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
             auto &base = guest.masterBase;
             base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
             base.agentId = 3;
             hotel->store.run("insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, rate, is_halt) "
                              "values (?, ?, ?, ?, ?, ?)",
                              {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
+            hotel->store.run("insert into code_cms(code, date_begin, date_end) values (?, ?, ?)",
+                             {base.cmscode, day.addDays(begins), day.addDays(ends)});
             const auto other = guest;
             guest.masterLiveList = {other};
             stays << ask(FMasterFacadeService::saveWalkIn, HotelIds(), guest);

@@ -180,6 +180,8 @@ from due_charge n join usual_code u on u.room = n.ta_code join master_base m on 
 where n.fixed_id is null and n.charge > 0 and m.rsv_class = 'F' and not exists (select 1 from cms_list l
     join master_base s on s.id = l.accnt where s.master_id = m.master_id and l.belong_id = c.id and
     (d.inhse_mode = '1' or date(l.biz_date) = date(n.night)))
+    and not exists (select 1 from code_cms k, business_day b where k.code = d.cmscode and
+    date(b.biz_date) not between coalesce(date(k.date_begin), '') and coalesce(date(k.date_end), '9999'))
 group by n.accnt, c.id, iif(d.inhse_mode = '1', '', n.night);
 
 -- What a room type costs by the hour.
