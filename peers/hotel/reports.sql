@@ -77,14 +77,14 @@ parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business
 column(项目 Item, 165); column(本日 Day, 80, money); column(去年同日 Last year, 85, money); column(本月 Month, 85, money);
 column(去年同月 Last year, 90, money);
 select t.descript || '  ' || t.descript_en, total(iif(r.day = date(:BIZ_DATE), charge, 0)),
-total(iif(r.day = date(:BIZ_DATE, '-1 year'), charge, 0)),
+total(iif(r.day = year_before(:BIZ_DATE), charge, 0)),
 total(iif(r.day between date(:BIZ_DATE, 'start of month') and date(:BIZ_DATE), charge, 0)),
-total(iif(r.day between date(:BIZ_DATE, '-1 year', 'start of month') and date(:BIZ_DATE, '-1 year'), charge, 0))
+total(iif(r.day between date(year_before(:BIZ_DATE), 'start of month') and year_before(:BIZ_DATE), charge, 0))
 from code_transaction t left join revenue r on r.ta_code = t.code where t.arrange_code < '9' group by t.code order by t.code;
 column(客房 Rooms, 165); column(本日 Day, 80, right); column(去年同日 Last year, 85, right); column(本月 Month, 85, right);
 column(去年同月 Last year, 90, right);
-with period(n, first, last) as (values (1, date(:BIZ_DATE), date(:BIZ_DATE)), (2, date(:BIZ_DATE, '-1 year'), date(:BIZ_DATE, '-1 year')),
-(3, date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)), (4, date(:BIZ_DATE, '-1 year', 'start of month'), date(:BIZ_DATE, '-1 year'))),
+with period(n, first, last) as (values (1, date(:BIZ_DATE), date(:BIZ_DATE)), (2, year_before(:BIZ_DATE), year_before(:BIZ_DATE)),
+(3, date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)), (4, date(year_before(:BIZ_DATE), 'start of month'), year_before(:BIZ_DATE))),
 figure as (select n, total(r.nights) sold, total(r.charge) money, (julianday(last) - julianday(first) + 1) * (select count(*) from room_no) rooms
 from period join usual_code u left join revenue r on r.ta_code = u.room and r.day between first and last group by n),
 line(k, caption, n, text) as (select 1, '售出房晚  Nights sold', n, printf('%d', sold) from figure union all

@@ -33,8 +33,8 @@ QString plain(const QString &text)
 // Functions of the hotel server's dialect that SQLite lacks.
 void addDialect(sqlite3 *file)
 {
-    const auto add = [file](const char *name, int arguments, auto function) {
-        sqlite3_create_function(file, name, arguments, SQLITE_UTF8, nullptr, function, nullptr, nullptr);
+    const auto add = [file](const char *name, int arguments, auto function, int flags = 0) {
+        sqlite3_create_function(file, name, arguments, SQLITE_UTF8 | flags, nullptr, function, nullptr, nullptr);
     };
     add("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
         answer(context, QDateTime::currentDateTime().toString(moment));
@@ -46,6 +46,14 @@ void addDialect(sqlite3 *file)
             text.replace(place, time.toString(format));
         answer(context, text);
     });
+    // Of 29 February, the 28th.
+    add(
+        "year_before", 1,
+        [](sqlite3_context *context, int, sqlite3_value **values) {
+            const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
+            answer(context, day.addYears(-1).toString(Qt::ISODate));
+        },
+        SQLITE_DETERMINISTIC);
     add("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
         QString text;
         for (int i = 0; i < count; ++i)
@@ -57,8 +65,8 @@ void addDialect(sqlite3 *file)
     });
     // Of what is typed and of what it is looked for in: "instr(plain(name, name2), plain(?))". Null where nothing is
     // left, so that it finds nothing.
-    sqlite3_create_function(
-        file, "plain", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+    add(
+        "plain", -1,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
             QString all;
             for (int i = 0; i < count; ++i)
@@ -67,7 +75,7 @@ void addDialect(sqlite3 *file)
             all.chop(1);
             all.isEmpty() ? sqlite3_result_null(context) : answer(context, all);
         },
-        nullptr, nullptr);
+        SQLITE_DETERMINISTIC);
 }
 
 int onlyRead(void *, int action, const char *table, const char *, const char *, const char *)

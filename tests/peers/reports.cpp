@@ -145,6 +145,17 @@ private Q_SLOTS:
         }
     }
 
+    void aLeapDayComparesWithTheEndOfFebruary()
+    {
+        for (const auto &[day, charge] : {std::pair("2019-02-01", 10), {"2019-02-28", 100}, {"2019-03-01", 7}})
+            hotel->store.run(
+                "insert into account(accnt, biz_date, ta_code, arrange_code, charge) values (1, ?, '3000', "
+                "'30', ?)",
+                {day, charge});
+        const auto sums = total(report("REVENUE", {{"BIZ_DATE", QDate(2020, 2, 29).startOfDay()}}));
+        QCOMPARE(sums.mid(1), (QStringList{"0.00", "100.00", "0.00", "110.00"}));
+    }
+
     void aReversedNightWasNotSold()
     {
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}};
