@@ -27,7 +27,10 @@ bool isGroup(const QVariant &row) { return row.isValid() && !isActivity(row); }
 bool isSignedUp(const QVariant &row) { return value(row, "signUp").toBool(); }
 bool canSignUp(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
 bool isAudited(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
-bool hasEnded(const QVariant &row) { return value(row, "endDatetime").toDateTime() < DateUtils::localTime(); }
+bool hasEnded(const QVariant &row)
+{
+    return DateUtils::dateCompare(value(row, "endDatetime").toDateTime(), DateUtils::localTime()) < 0;
+}
 
 QVariant signUpText(const QVariant &row)
 {
@@ -81,7 +84,8 @@ MktHotelClient::MktHotelClient()
                    // Without the box only those that go on.
                    auto condition = query.condition;
                    if (!query.fields.contains("ended"))
-                       condition += (condition.isEmpty() ? "" : " AND ") + QStringLiteral("(obj.endDatetime >= now())");
+                       condition +=
+                           (condition.isEmpty() ? "" : " AND ") + QStringLiteral("(obj.endDatetime >= DATE(now()))");
                    listMarketActivityHasAuditedPage({}, condition.isEmpty() ? condition : " and " + condition,
                                                     QString::number(std::max(1, query.page)), flags, answer);
                },
