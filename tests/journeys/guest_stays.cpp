@@ -252,7 +252,8 @@ private Q_SLOTS:
             journey.type(room + "\t2\t\n");
             QVERIFY(journey.shows(room + (rmtype == QByteArray("SU") ? "   SU   666.00" : "   DK   366.00")));
             journey.picture(rmtype);
-            journey.key("Return");
+            journey.type("\n\n"); // is no answer
+            QVERIFY(journey.click(say("master_upgrade_free")));
             QTRY_COMPARE(stay(), rmtype + QString(" ST 291.00"));
             QVERIFY(journey.hides(say("room_change_to")));
         }

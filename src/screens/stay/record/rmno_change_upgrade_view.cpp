@@ -25,6 +25,9 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
                                                                          Language::text("house_price_no_define"));
                                          free->setEnabled(true);
                                          paid->setEnabled(rate.isSet());
+                                         // Both are everyday answers, so Enter gives neither.
+                                         if (rate.isSet() && pays.isSet() && rate > pays)
+                                             return rest();
                                          // Who moves to a room that costs no more needs no gift.
                                          const bool isCheaper = rate.isSet() && rate <= pays;
                                          if (isCheaper) {
