@@ -22,10 +22,7 @@ class CheckOutJourney : public QObject
     // The guests leave before their time. Where rooms are chosen, this is asked for those.
     static bool confirm(Journey &journey)
     {
-        if (!journey.shows(journey.text("yesLabel")))
-            return false;
-        journey.key("Return");
-        return journey.hides(journey.text("yesLabel"));
+        return journey.click(journey.text("yesLabel")) && journey.hides(journey.text("yesLabel"));
     }
 
 private Q_SLOTS:
@@ -160,6 +157,10 @@ private Q_SLOTS:
         QVERIFY(journey.click("All linked"));
         QVERIFY(journey.shows("3000.00 (3)"));
         journey.picture("linked");
+        journey.key("Alt+G");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return"); // sends nobody away who is staying
+        QVERIFY(journey.hides(journey.text("yesLabel")));
         QVERIFY(bill(journey, "Alt+G"));
         QVERIFY(journey.shows("-2955.00"));
         journey.picture("bill");

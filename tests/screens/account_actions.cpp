@@ -124,6 +124,23 @@ private Q_SLOTS:
         QVERIFY(has(marketplace, "marketplace_settle settle_room"));
     }
 
+    // Enter sends away one guest who leaves early, and nobody with them.
+    void whoLeavesAlone()
+    {
+        const auto alone = view("I");
+        auto coGuest = alone, couple = alone, linked = alone, other = alone;
+        coGuest.stay.masterBase.id = 10002;
+        couple.stay.masterLiveList = {coGuest.stay};
+        other.stay.masterBase.id = other.stay.masterBase.masterId = 10003;
+        linked.stay.masterLinkList = {other.stay};
+        QVERIFY(alone.isOneGuest({10001}));
+        QVERIFY(linked.isOneGuest({10003}));
+        QVERIFY(!linked.isOneGuest({10001, 10003}));
+        QVERIFY(!couple.isOneGuest({10001}));
+        QVERIFY2(!coGuest.isOneGuest({10002}), "the room leaves with them");
+        QVERIFY(!view("I", "H").isOneGuest({10001}));
+    }
+
     void theChosenLinesDecide()
     {
         const char *aboutLines = "settle_lines folio_transfer folio_split folio_reverse";

@@ -80,6 +80,13 @@ QList<Num> FolioView::sharedBy(const QList<Num> &rooms) const
     return accounts;
 }
 
+bool FolioView::isOneGuest(const QList<Num> &rooms) const
+{
+    const auto accounts = sharedBy(rooms);
+    const auto only = accounts.size() == 1 ? guest(accounts[0]) : std::nullopt;
+    return only && !only->isCoGuest() && only->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+}
+
 QList<FolioView::Room> FolioView::rooms(bool linked) const
 {
     QList<Room> rooms{room(stay)};

@@ -42,6 +42,8 @@ struct FolioView
     QString nameOf(Num accnt) const;
     // The accounts of these rooms, with those of who shares them.
     QList<Num> sharedBy(const QList<Num> &rooms) const;
+    // Nobody else leaves with these rooms, and no house account is closed.
+    bool isOneGuest(const QList<Num> &rooms) const;
     // The lines that an invoice may cover, as a condition on the folio table "a".
     QString invoiceCondition() const;
 };

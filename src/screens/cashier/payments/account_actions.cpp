@@ -80,19 +80,19 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
         anyway);
 }
 
-void askBefore(const QList<View::Room> &rooms, const Done &goOn)
+void askBefore(const View &view, bool linked, const Done &goOn)
 {
     QList<Num> accounts;
-    for (const auto &room : rooms)
+    for (const auto &room : view.rooms(linked))
         accounts.append(room.accnt);
-    SettlementPanel::askBefore(accounts, goOn);
+    SettlementPanel::askBefore(view, accounts, goOn);
 }
 
 // The remark of the stay is shown to who settles it, where the hotel wants it.
 void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLeave = true)
 {
     // Where rooms are chosen, it is asked for those that are.
-    const Done returned(login(), [=] { allLeave ? askBefore(view.rooms(linked), goOn) : goOn(); });
+    const Done returned(login(), [=] { allLeave ? askBefore(view, linked, goOn) : goOn(); });
     const Done remarked(login(), [=] { askForRentals(view, linked && allLeave, returned); });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOn("account", "isShowRemark") || remark.isEmpty())
@@ -469,7 +469,7 @@ const QList<Action<FolioView>> &accountActions()
          .refusal = whyNotOpen,
          .first =
              [](const View &view, const Done &goOn) {
-                 askForRentals(view, false, {login(), [=] { askBefore(view.rooms(false), goOn); }});
+                 askForRentals(view, false, {login(), [=] { askBefore(view, false, goOn); }});
              },
          .question = "suspend_sure",
          .call = leaveOpen,

@@ -234,15 +234,18 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
-void SettlementPanel::askBefore(const QList<Num> &accounts, const Done &goOn)
+void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto ask = [=](const QStringList &questions) {
+    const auto ask = [=, isOneGuest = view.isOneGuest(rooms)](const QStringList &questions) {
         if (questions.isEmpty())
             return goOn();
-        TheAlert::ask(questions.join(u'\n') + u'\n' + Language::text("settle_anyway"), {login, [goOn] { goOn(); }});
+        const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
+        const Reply<> yes{login, [goOn] { goOn(); }};
+        // Who came for one of them may not know of the others.
+        isOneGuest ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
     };
-    AccountSubFacadeService::getCheckOutPromp(FolioRequest{accounts}.dto(), {login, ask});
+    AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask});
 }
 
 void SettlementPanel::press()
@@ -250,10 +253,10 @@ void SettlementPanel::press()
     if (!balance)
         return ask();
     if (const auto chosen = request().accounts; bill.choosesRooms && confirmed != chosen)
-        return askBefore(chosen, {this, [=, this] {
-                                      confirmed = chosen;
-                                      press();
-                                  }});
+        return askBefore({bill.stay}, chosen, {this, [=, this] {
+                                                   confirmed = chosen;
+                                                   press();
+                                               }});
     if (balance == Money(0))
         return settle();
     const PaymentForm::Answers answers{{this,

@@ -6,6 +6,7 @@
 #include "ui/panels/done.h"
 
 struct CardPayment;
+struct FolioView;
 class PaymentForm;
 class QLabel;
 class TextLabel;
@@ -37,7 +38,7 @@ public:
     SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid);
 
     // What should be asked at the desk before these rooms leave.
-    static void askBefore(const QList<Num> &accounts, const Done &goOn);
+    static void askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn);
 
 private:
     void closeRequested() override;
