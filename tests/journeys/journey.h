@@ -209,12 +209,13 @@ public:
     // The same, without waiting for it.
     bool presses(const QString &text) { return order("click", text).toBool(); }
     // A notice that has just appeared takes no press yet.
-    bool answer(const QString &text)
+    bool rings(const QString &text)
     {
-        const bool rings = shows(text);
+        const bool isShown = shows(text);
         QTest::qWait(500);
-        return rings && click(text);
+        return isShown;
     }
+    bool answer(const QString &text) { return rings(text) && click(text); }
     bool locks() { return shows(text("input_open_password")); }
     // Tabs and line feeds are pressed as keys.
     void type(const QString &text)

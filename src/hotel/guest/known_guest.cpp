@@ -169,6 +169,20 @@ bool MasterUtil::isRenamed(const MasterGuest &guest, const MasterGuest &former)
            (former.profileId.orZero() > 0 && guest.profileId == former.profileId);
 }
 
+bool MasterUtil::isSlip(const QString &name, const QString &other)
+{
+    auto a = name.simplified().toLower().toUcs4(), b = other.simplified().toLower().toUcs4();
+    for (int side = 0; side < 2; ++side) { // what both end with goes, then what both begin with
+        while (!a.isEmpty() && !b.isEmpty() && a.last() == b.last()) {
+            a.removeLast();
+            b.removeLast();
+        }
+        std::ranges::reverse(a);
+        std::ranges::reverse(b);
+    }
+    return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b));
+}
+
 bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
 {
     const auto before = guest.masterGuest;

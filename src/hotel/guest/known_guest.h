@@ -26,6 +26,9 @@ void giveBack(FMasterDto &guest, const FMasterDto &former);
 bool isKnown(const MasterGuest &guest);
 // Another name alone was typed over a known guest: the document or the profile is still theirs.
 bool isRenamed(const MasterGuest &guest, const MasterGuest &former);
+// Whether a name may be a slip of the hand for the other: one character is wrong, missing or too many, or two changed
+// places.
+bool isSlip(const QString &name, const QString &other);
 // Whether it may be the same person, whose name may stand in Latin letters here and in others there.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);

@@ -104,13 +104,14 @@ void BookerNames::rename(const FMasterDto &guest, const FMasterDto &former, cons
     const auto &before = former.masterGuest;
     if (!MasterUtil::forgetNamed(other, former) || !MasterUtil::isKnown(before))
         return renamed(other);
-    TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, before.name),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {UserManager::whileLoggedIn(),
-                    [=](TheAlert::Button pressed) {
-                        pressed == TheAlert::CANCEL ? givenUp() : renamed(pressed == TheAlert::YES ? other : guest);
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::show(
+        LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, before.name),
+        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+        {UserManager::whileLoggedIn(),
+         [=](TheAlert::Button pressed) {
+             pressed == TheAlert::CANCEL ? givenUp() : renamed(pressed == TheAlert::YES ? other : guest);
+         }},
+        {.defaultButtonFlag = MasterUtil::isSlip(guest.masterGuest.name, before.name) ? TheAlert::NO : TheAlert::YES});
 }
 
 void BookerNames::whenSplit(const Reply<> &next)

@@ -186,6 +186,28 @@ private Q_SLOTS:
         }
     }
 
+    void aSlipChangesOneCharacter()
+    {
+        const struct
+        {
+            const char *name, *other;
+            bool isSlip;
+        } cases[] = {{"王方", "王芳", true},
+                     {"王芳", "李芳", true},
+                     {"Sandra Tayler", "sandra  taylor ", true},
+                     {"Jon Smith", "John Smith", true},
+                     {"Anna", "Ana", true},
+                     {"Jhon Smith", "John Smith", true},
+                     {"王芳", "李敏", false},
+                     {"Jon Smyth", "John Smith", false},
+                     {"Tom Taylor", "Sandra Taylor", false},
+                     {"Nhoj", "John", false},
+                     {"Ann Lee", "ann lee", false}};
+        for (const auto &[name, other, isSlip] : cases)
+            for (const auto &[one, two] : {std::pair(name, other), {other, name}})
+                QVERIFY2(MasterUtil::isSlip(one, two) == isSlip, one);
+    }
+
     void aGuestIsKnownByNameAndBirth()
     {
         const struct

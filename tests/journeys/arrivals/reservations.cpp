@@ -199,10 +199,11 @@ private Q_SLOTS:
             return hotel.cell("select g.name || ' ' || g.id_no || g.nation || g.mobile from master_guest g join "
                               "master_base m on m.id = g.id where m.rsv_id = 10123 and m.id <> 10123");
         };
-        for (const auto &[name, answer, left] :
-             {std::tuple("Sandra Tayler", "noLabel", " P5010123US13900010123"), {"Tom Taylor", "yesLabel", " CN"}}) {
+        // Enter is the likelier answer.
+        for (const auto &[name, left] : {std::pair("Sandra Tayler", " P5010123US13900010123"), {"Tom Taylor", " CN"}}) {
             journey.type(QString(name) + '\n');
-            QVERIFY(journey.answer(journey.text(answer)));
+            QVERIFY(journey.rings(journey.text("noLabel")));
+            journey.key("Return");
             QTRY_COMPARE(known().toString(), name + QString(left));
         }
 
@@ -220,16 +221,16 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("check_in")));
         journey.key("Alt+2");
         // Who types the former name again has the former guest.
-        journey.type("黄子伟\t");
+        journey.type("王芳\t");
         QVERIFY(journey.hides("990101198612091618"));
         journey.key("Shift+Tab");
         journey.type("黄子轩\t");
         QVERIFY(journey.shows("990101198612091618"));
         journey.key("Shift+Tab");
         journey.type("黄子萱\t");
-        QVERIFY(journey.answer(journey.text("noLabel")));
-        QVERIFY(journey.shows("990101198612091618"));
         journey.key("Alt+S");
+        QVERIFY(journey.rings(journey.text("noLabel")));
+        journey.key("Return");
         QTRY_COMPARE(numberOf("黄子萱"), "990101198612091618");
     }
 

@@ -15,7 +15,10 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
 {
     auto booked = stay.loaded();
     const auto *known = at(guest).isNew() ? nullptr : StayDesk::guestOf(booked, at(guest).masterBase.id);
-    if (!known || known->masterGuest.name != former.masterGuest.name)
+    const auto &before = former.masterGuest;
+    const bool isAskedLater =
+        MasterUtil::isKnown(before) && MasterUtil::isSlip(at(guest).masterGuest.name, before.name);
+    if (!known || known->masterGuest.name != before.name || isAskedLater)
         former.masterBase.sta.clear();
     if (!MasterUtil::forgetFormer(at(guest), former))
         return false;
