@@ -362,6 +362,55 @@ private Q_SLOTS:
         journey.picture("by-the-hour");
     }
 
+    // Whoever answers each question with Enter takes neither a room nor a night from anybody.
+    void whoIsInAHurryHarmsNobody_data()
+    {
+        QTest::addColumn<QString>("room");
+        QTest::addColumn<QString>("begin");
+        QTest::addColumn<QString>("asked");
+        QTest::addColumn<QString>("before"); // state and class
+        QTest::addColumn<QString>("after");
+        QTest::newRow("reserved") << "702"
+                                  << "cancel_inlive"
+                                  << "ok_cancel_inlive_reserved"
+                                  << "IF"
+                                  << "XF";
+    }
+    void whoIsInAHurryHarmsNobody()
+    {
+        QFETCH(QString, room);
+        QFETCH(QString, begin);
+        QFETCH(QString, asked);
+        QFETCH(QString, before);
+        QFETCH(QString, after);
+        Journey journey("hurry-" + room);
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set arr = datetime(arr, '+4 days'), dep = datetime(dep, '+4 days') where rmno = "
+                  "'306'");
+        hotel.run("update master_base set sta = 'I' where rmno = '702'");
+        const auto now = [&] {
+            return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
+        };
+        const auto question = journey.text(asked.toLatin1()).section(u'{', 0, 0);
+        const auto asks = [&](bool isAsked) {
+            return journey.waitsFor([&] { return journey.texts().filter(question).isEmpty() != isAsked; });
+        };
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(find(journey, room));
+        QVERIFY(journey.click(journey.text(begin.toLatin1())));
+        if (begin == "stay_day_use")
+            QVERIFY(journey.shows("136.00") && journey.click(journey.text("okLabel")));
+        QVERIFY(asks(true));
+        journey.picture("asked");
+        QTest::qWait(500); // a question that has just appeared takes no press yet
+        journey.key("Return");
+        QVERIFY(asks(false));
+        QCOMPARE(now(), before);
+        QVERIFY(journey.click(journey.text(begin == "stay_day_use" ? "okLabel" : begin.toLatin1())));
+        QVERIFY(journey.answer(journey.text("yesLabel")));
+        QTRY_COMPARE(now(), after);
+    }
+
     // A coupon, a night for points, and a file beside the stay.
     void aMemberIsServed()
     {

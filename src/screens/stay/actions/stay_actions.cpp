@@ -158,17 +158,19 @@ Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 }
 
 // Those who share the room go with its main guest.
-auto asksForRoom(const char *reserved, const char *walkIn)
+auto asksForRoom(const char *question)
 {
-    return [=](const Stay &at) {
+    return [question](const Stay &at) {
         auto names = at.names();
         for (const auto &sharer : at.stay.masterLiveList)
             if (at.stay.isRoomMain() && sharer.masterBase.sta == at.stay.masterBase.sta)
                 names << sharer.masterGuest.name;
-        const bool isRoom = isReserved(at) && !at.stay.isCoGuest(); // that was reserved
-        return TheAlert::about(Language::text(isRoom ? reserved : walkIn), names);
+        return TheAlert::about(Language::text(question), names);
     };
 }
+
+// Who only shares the room leaves it to its main guest.
+bool losesReservedRoom(const Stay &at) { return isReserved(at) && !at.stay.isCoGuest(); }
 
 // The rate of the group goes with it, so the next thing to look at is the rate.
 void leaveGroup(ShownStay &shown, const Done &done)
@@ -417,8 +419,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .refusal = [](const Stay &at) { return cancelRefusal(at.stay); },
          .question =
              [](const Stay &at) {
-                 return MivoUtil::withDeposit(asksForRoom("ok_cancel_master", "ok_cancel_master")(at),
-                                              MivoUtil::depositOf(at.stay));
+                 return MivoUtil::withDeposit(asksForRoom("ok_cancel_master")(at), MivoUtil::depositOf(at.stay));
              },
          .call = [&shown](const Stay &at, const Done &done) { cancelsRoom(shown, at, done)(); }},
         {.caption = "cancel_inlive",
@@ -427,13 +428,19 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .works = isSta("I"),
          .right = "recept!fit!ci!cxl",
          .refusal = whenCredit("credit_stay_not_cancelled_in"),
-         .question = asksForRoom("ok_cancel_inlive_reserved", "ok_cancel_inlive"),
+         .first =
+             [](const Stay &at, const Done &goOn) {
+                 losesReservedRoom(at) ? void(TheAlert::offer(asksForRoom("ok_cancel_inlive_reserved")(at), goOn))
+                                       : goOn();
+             },
+         .question =
+             [](const Stay &at) { return losesReservedRoom(at) ? QString() : asksForRoom("ok_cancel_inlive")(at); },
          .call = cancelsCheckIn(shown, false)},
         {.caption = "renew_res",
          .icon = "reservation",
          .shows = [](const Stay &at) { return at.isSta(u"I") && isReserved(at); },
          .right = "resrv!fit!back",
-         .question = asksForRoom("ok_renew_res", "ok_renew_res"),
+         .question = asksForRoom("ok_renew_res"),
          .call = cancelsCheckIn(shown, true)},
         {.caption = "log",
          .icon = "history",
