@@ -370,6 +370,11 @@ private Q_SLOTS:
         QTest::addColumn<QString>("asked");
         QTest::addColumn<QString>("before"); // state and class
         QTest::addColumn<QString>("after");
+        QTest::newRow("due later") << "306"
+                                   << "in_live"
+                                   << "check_in_early"
+                                   << "RF"
+                                   << "IF";
         QTest::newRow("reserved") << "702"
                                   << "cancel_inlive"
                                   << "ok_cancel_inlive_reserved"

@@ -335,17 +335,23 @@ private Q_SLOTS:
         QVERIFY(journey.shows(text("resrv_add_block")));
         book(journey);
         QVERIFY(journey.shows("308"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set arr = datetime(arr, '+1 day') where rmno = '307' and sta = 'R'");
         journey.key("Ctrl+A");
         QVERIFY(journey.click(text("quick_reg_model")));
         QVERIFY(journey.shows("307 Lake Tours"));
         for (int i = 0; i < 2; ++i)
             QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.shows("307 郑伟"));
+        // They are a day early. Who came for another room goes on typing.
         journey.tellHotel("trouble?call=checkIn&kind=cut");
-        journey.key("Alt+S");
+        for (const auto *answer : {"noLabel", "yesLabel"}) {
+            journey.key("Alt+S");
+            QVERIFY(journey.answer(text(answer)));
+        }
         QVERIFY(journey.shows("308 Lake Tours"));
         QCOMPARE(inHouse(journey), "307 周敏,307 郑伟");
-        QTRY_COMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 2);
+        QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 2);
     }
 
 private:

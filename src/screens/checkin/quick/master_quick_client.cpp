@@ -432,10 +432,14 @@ void MasterQuickClient::save(const std::function<void()> &then)
 void MasterQuickClient::send(const std::function<void()> &then)
 {
     const auto &base = room.loaded().masterBase;
+    const auto keysWait = std::exchange(nextRoom, nullptr); // for no other room, where this one isn't saved
     if (const auto why = earlyRefusal(room.loaded()); !why.isEmpty())
         return void(TheAlert::show(Language::text(why)));
     confirmEarly(base.sta == StaySta::RESERVED ? base.arr : QDateTime(),
-                 {whileOpen(), confirmed([this, then] { sendKnown(then); })});
+                 {whileOpen(), confirmed([this, then, keysWait] {
+                      nextRoom = keysWait;
+                      sendKnown(then);
+                  })});
 }
 
 void MasterQuickClient::sendKnown(const std::function<void()> &then)

@@ -48,20 +48,14 @@ void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> 
                                              }});
 }
 
-static void confirm(const QString &question, const Reply<> &goOn)
-{
-    if (question.isEmpty())
-        goOn();
-    else
-        TheAlert::ask(question, goOn);
-}
-
 void confirmEarly(const QDateTime &due, const Reply<> &goOn)
 {
-    confirm(FrontDesk::askEarly(due.date(), FrontDesk::Days::now()), goOn);
+    const auto question = FrontDesk::askEarly(due.date(), FrontDesk::Days::now());
+    question.isEmpty() ? goOn() : void(TheAlert::offer(question, goOn));
 }
 
 void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn)
 {
-    confirm(FrontDesk::askNextDay(quoted, now), goOn);
+    const auto question = FrontDesk::askNextDay(quoted, now);
+    question.isEmpty() ? goOn() : void(TheAlert::ask(question, goOn));
 }
