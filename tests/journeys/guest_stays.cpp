@@ -380,6 +380,11 @@ private Q_SLOTS:
                                   << "ok_cancel_inlive_reserved"
                                   << "IF"
                                   << "XF";
+        QTest::newRow("nights") << "205"
+                                << "stay_day_use"
+                                << "stay_to_hours_ask"
+                                << "IF"
+                                << "ID";
     }
     void whoIsInAHurryHarmsNobody()
     {

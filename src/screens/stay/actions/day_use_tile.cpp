@@ -1,9 +1,11 @@
 #include "screens/stay/actions/day_use_tile.h"
 
+#include "base/date_utils.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -50,9 +52,20 @@ void DayUseToNormalTile::doOk()
 {
     pricing.askAgain();
     const auto confirmed = [this] {
-        FieldTable::submit({fields}, {this, [this] { send(); }}); // also what has only come by now
+        FieldTable::submit({fields}, {this, [this] { giveUpNights(); }}); // also what has only come by now
     };
     FieldTable::submit({fields}, {this, [this, confirmed] { pricing.confirm({this, confirmed}); }});
+}
+
+void DayUseToNormalTile::giveUpNights()
+{
+    const auto &base = changed->masterBase;
+    const bool losesNights = changed->isDayuse() && StayTime{base.arr, changed.loaded().masterBase.dep}.nights() > 0;
+    if (isTyped || !losesNights)
+        return send();
+    const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
+    TheAlert::offer(LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, minute)),
+                    {this, [this] { send(); }});
 }
 
 void DayUseToNormalTile::send()

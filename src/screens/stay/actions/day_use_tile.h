@@ -18,6 +18,8 @@ protected:
     void doOk() override;
 
 private:
+    // Who only pressed Enter may have come for more of them.
+    void giveUpNights();
     void send();
 
     ShownStay &stay;
