@@ -13,6 +13,7 @@
 #include "ui/forms/stored.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/drop_down.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -603,7 +604,9 @@ private Q_SLOTS:
         save();
         answer("noLabel");
         QCOMPARE(std::pair(name->text(), sent), std::pair(QString("Lin"), 1));
+        QVERIFY(passingNote());
         save();
+        QVERIFY(!passingNote());
         QCOMPARE(hotel, QVariantMap({{"id", 7}, {"name", "Lin"}, {"count", 4}, {"isHalt", "T"}}));
         name->setText("Leigh");
         hotel["name"] = "Linda";

@@ -110,6 +110,7 @@ struct Typed
 };
 
 // Whether what was typed counts, though a colleague has changed the same meanwhile: a line for each field.
+// A no saves nothing, and it is said so.
 void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no = {});
 
 // A form is a table, one row a field:

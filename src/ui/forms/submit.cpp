@@ -285,8 +285,11 @@ QList<FieldTable *> FieldTable::withInner(QList<FieldTable *> forms)
     return forms;
 }
 
+static QPointer<QWidget> notSaved; // says so until the next save
+
 void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver) const
 {
+    delete notSaved;
     QString others;
     QList<Edit> changed;
     for (const auto &edit : edits) {
@@ -321,7 +324,13 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Repl
 
 void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)
 {
-    const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? yes() : no(); };
+    const auto answered = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            return yes();
+        no();
+        sayInPassing(Language::text("typed_not_saved"), Passing::Fault); // nor is what no colleague has changed
+        notSaved = passingNote();
+    };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::whileLoggedIn(), carried(answered)},
                    {.defaultButtonFlag = TheAlert::NO});

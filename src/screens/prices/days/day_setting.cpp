@@ -9,6 +9,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/hands/shortcut.h"
+#include "ui/panels/passing_note.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -119,8 +120,10 @@ void DaySetting::save()
 // One after the other, so that what couldn't be saved still stands out.
 void DaySetting::send(QList<CodeRatecodeDetailDtoS> requests)
 {
-    if (requests.isEmpty())
+    if (requests.isEmpty()) {
+        endPassing(); // it may still say that nothing is saved
         return Q_EMIT saved();
+    }
     const auto request = requests.takeFirst();
     RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                           {this,
