@@ -333,6 +333,52 @@ private Q_SLOTS:
         QTEST(reported + (isRefused(window) ? "r" : ""), "reported");
     }
 
+    // Guests come on the day that isn't closed yet and later, also when the year is left out.
+    void theYearIsLeftOut_data()
+    {
+        QTest::addColumn<QDate>("today");
+        QTest::addColumn<QDate>("open");
+        QTest::addColumn<QString>("keys"); // typed over today
+        QTest::addColumn<QDate>("day");
+        const QDate newYear(2027, 1, 1), eve(2026, 12, 31), leap(2028, 2, 29);
+        for (const auto &[today, open, keys, day] : {std::tuple{newYear, eve, "1231", eve},
+                                                     {newYear, eve, "0101", newYear},
+                                                     {newYear, eve, "1230", QDate(2027, 12, 30)},
+                                                     {newYear, newYear, "1231", QDate(2027, 12, 31)},
+                                                     {newYear, QDate(), "1231", QDate(2027, 12, 31)},
+                                                     {eve, newYear, "1231", eve}, // closed early
+                                                     {leap, leap, "0301", QDate(2028, 3, 1)},
+                                                     {leap, leap, "0228", QDate(2029, 2, 28)},
+                                                     {leap.addDays(1), leap, "0229", leap},
+                                                     {leap.addDays(1), leap.addDays(1), "0229", QDate()},
+                                                     {leap.addDays(1), leap, "02260301", QDate()}})
+            QTest::addRow("%s %s %s", qPrintable(today.toString(Qt::ISODate)), qPrintable(open.toString(Qt::ISODate)),
+                          keys)
+                << today << open << keys << day;
+    }
+    void theYearIsLeftOut()
+    {
+        QFETCH(QDate, today);
+        QFETCH(QDate, open);
+        QFETCH(QString, keys);
+        const auto clock = DateUtils::serverTime();
+        const auto restore = qScopeGuard([&] {
+            DateUtils::setLastTimestamp(clock.toMSecsSinceEpoch());
+            DateUtils::bizDate = QDateTime();
+        });
+        DateUtils::setLastTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
+        DateUtils::bizDate = open.startOfDay();
+        QWidget window;
+        CDateInput field(true);
+        Column{&field, stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        field.setSelectedDate(today.startOfDay());
+        field.setFocus();
+        press(keys + 'E');
+        QTEST(isRefused(window) ? QDate() : field.selectedDate().date(), "day");
+    }
+
     void aPressBesideTheDateStartsIt()
     {
         QWidget window;

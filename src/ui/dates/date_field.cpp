@@ -30,7 +30,7 @@ QDateTime MaskedField::typed() const
     return parseFunction ? parseFunction(value, text, formatString()) : input->mask().read(text, value);
 }
 
-bool MaskedField::isYearTyped() const { return input->typedUntil() >= 4; }
+bool MaskedField::isOnlyYearTyped() const { return input->typedUntil() == input->mask().caretAt(4); }
 
 QDateTime MaskedField::selectedDate() const
 {

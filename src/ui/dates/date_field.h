@@ -30,8 +30,8 @@ public:
     // In place of the format, for fields that write or read in another way.
     void setLabelFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
-    // Whether all digits of the year, which comes first, were typed; else some of the former one stand behind them.
-    bool isYearTyped() const;
+    // Whether the digits of the year, which comes first, were typed, all of them and no others.
+    bool isOnlyYearTyped() const;
 
 Q_SIGNALS:
     void selectedDateChanged();

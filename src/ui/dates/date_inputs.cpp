@@ -79,15 +79,20 @@ bool LightDateInput::keyPress(QKeyEvent *event)
 // month or day typed as well, it is a slip.
 static QDateTime readComing(const DateField &field, const QDateTime &base, const QString &text, const QString &format)
 {
-    const auto date = DateField::stringToDate(base, text, format);
-    if (!date.isValid() || date.date().year() >= 1900)
-        return date;
-    if (!field.isYearTyped() || date.date().month() != base.date().month() || date.date().day() != base.date().day())
+    const auto parts = dateParts(text, format);
+    const int typed = parts ? parts->orZero(DateParts::Year) : 0;
+    if (typed < 100 || typed >= 1900)
+        return DateField::stringToDate(base, text, format);
+    // The year 301 had no 29th of February.
+    const auto date = DateField::stringToDate(base, "0000" + text.sliced(4), format);
+    if (!field.isOnlyYearTyped() || !date.isValid() || date.date() != base.date())
         return {};
-    const auto today = DateUtils::serverTime().date();
-    const auto in = [typed = date.date().year()](int year) { return QDate(year, typed / 100, typed % 100); };
-    const auto day = in(today.year()) < today ? in(today.year() + 1) : in(today.year());
-    return day.isValid() ? QDateTime(day, date.time()) : QDateTime();
+    // Until the day is closed, guests still come for it.
+    const auto today = DateUtils::serverTime().date(), open = DateUtils::bizDate.value().date();
+    const auto first = open.isValid() ? std::min(today, open) : today;
+    const auto in = [typed](int year) { return QDate(year, typed / 100, typed % 100); };
+    const auto day = in(first.year()) < first ? in(first.year() + 1) : in(first.year());
+    return day.isValid() ? momentAt(day, date.time()) : QDateTime();
 }
 
 DoubleDateField::DoubleDateField(QWidget *parent)
