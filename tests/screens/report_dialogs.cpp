@@ -283,6 +283,19 @@ private Q_SLOTS:
         QTRY_COMPARE(answer.value("_num").toInt(), 42);
     }
 
+    // Who leaves out the year doesn't get a report of the next one.
+    void aReportLooksBack()
+    {
+        askParams(*ReportDialogRegistry::lookup("EditArticleDialog", {}), {this, [](const QVariantMap &) {}});
+        const auto *dialog = window.findChildren<FormDialog *>().last();
+        dialog->fields->control("BIZ_DATE_END")->setFocus();
+        for (const auto key : {Qt::Key_0, Qt::Key_3, Qt::Key_1, Qt::Key_2})
+            QTest::keyClick(QApplication::focusWidget(), key);
+        dialog->defaultButton()->click();
+        QVERIFY(dialog->isVisible());
+        Popup::closeAll();
+    }
+
     void everyCaptionHasAText()
     {
         for (const auto &name : ReportDialogRegistry::names()) {
