@@ -22,19 +22,6 @@ qint64 lastTimestamp = 0, serverIsAhead = 0; // in milliseconds
 
 QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
-QDateTime toDate(const QVariant &value)
-{
-    switch (value.typeId()) {
-    case QMetaType::QString:
-        return parseDateString(value.toString());
-    case QMetaType::QDateTime:
-    case QMetaType::QDate:
-        return value.toDateTime();
-    default:
-        return {};
-    }
-}
-
 QString weekday(int day, bool full)
 {
     // The short Chinese names are those that follow 星期.
@@ -61,6 +48,19 @@ void setLastTimestamp(qint64 milliseconds)
 QDateTime atServer(const QDateTime &moment) { return moment.addMSecs(serverIsAhead); }
 
 QDateTime localTime() { return QDateTime::currentDateTime(); }
+
+QDateTime toDate(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::QString:
+        return parseDateString(value.toString());
+    case QMetaType::QDateTime:
+    case QMetaType::QDate:
+        return value.toDateTime();
+    default:
+        return {};
+    }
+}
 
 QString format(const QVariant &value, const QString &mask) { return format(toDate(value), mask); }
 

@@ -29,7 +29,9 @@ void setLastTimestamp(qint64 milliseconds);
 QDateTime atServer(const QDateTime &moment);
 QDateTime localTime();
 
-// Takes a date or a date text; anything else gives an empty text. Without a mask: date and time.
+// Of a date or a date text; anything else is none.
+QDateTime toDate(const QVariant &value);
+// Takes the same. Without a mask: date and time.
 QString format(const QVariant &value, const QString &mask = {});
 QString format(const QDateTime &date, const QString &mask = {});
 QString formatDate(const QVariant &value);

@@ -231,13 +231,19 @@ private Q_SLOTS:
         QTest::addRow("numbers") << QVariantList{QVariant::fromValue(Num()), 9, 10.5, 100};
         QTest::addRow("room numbers") << QVariantList{"", "2", "10", "A2", "a10"};
         QTest::addRow("dates") << QVariantList{QDateTime(), QDateTime({2023, 12, 31}, {}), QDateTime({2024, 1, 1}, {})};
+        QTest::addRow("texts of dates") << QVariantList{"", "2023-12-31 14:00:00", "2024-01-01 09:00:00"};
     }
     void sortsByWhatTheValuesAre()
     {
         QFETCH(QVariantList, values);
         GridColumn computed{{}, "v"};
         computed.text = [](const QVariant &row) { return value(row, "v"); };
-        for (const auto &column : {GridColumn{"v", "v"}, computed}) {
+        GridColumn brief{"v", "v"}; // shows no year
+        brief.text = [](const QVariant &row) {
+            const auto day = DateUtils::format(value(row, "v"), DateUtils::MM_DD);
+            return day.isEmpty() ? plainText(value(row, "v")) : day;
+        };
+        for (const auto &column : {GridColumn{"v", "v"}, computed, brief}) {
             Grid grid({column});
             QVariantList rows;
             for (const auto &value : values)

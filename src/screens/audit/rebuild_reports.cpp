@@ -81,10 +81,12 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
 
 GridColumn startTimeColumn()
 {
-    return {.field = "startTime", .title = "night_audit_started", .width = 100, .text = [](const QVariant &row) {
-                return value(row, "isDone") == QVariant("T")
-                           ? DateUtils::format(value(row, "startTime").toDateTime(), "JJ:NN:SS")
-                           : QString();
+    return {.field = "startTime",
+            .title = "night_audit_started",
+            .width = 100,
+            .format = "JJ:NN:SS",
+            .text = [](const QVariant &row) {
+                return value(row, "isDone") == QVariant("T") ? value(row, "startTime").toDateTime() : QDateTime();
             }};
 }
 

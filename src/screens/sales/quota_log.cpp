@@ -32,11 +32,13 @@ struct LogWnd : AbstractWnd
 
 QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, const QString &format)
 {
-    QList<GridColumn> columns{
-        {.title = "quota_period", .width = format.size() > 5 ? 175 : 100, .text = [=](const QVariant &quota) {
-             return DateUtils::format(value(quota, begin), format) + u'-' +
-                    DateUtils::format(value(quota, end), format);
-         }}};
+    QList<GridColumn> columns{{.field = begin,
+                               .title = "quota_period",
+                               .width = format.size() > 5 ? 175 : 100,
+                               .text = [=](const QVariant &quota) {
+                                   return DateUtils::format(value(quota, begin), format) + u'-' +
+                                          DateUtils::format(value(quota, end), format);
+                               }}};
     const auto heads = weekdayHeads(1);
     for (int day = 1; day <= 7; ++day)
         columns << GridColumn{.title = heads[day - 1],

@@ -388,6 +388,17 @@ Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
     return flags;
 }
 
+// The first row that has something in the field tells.
+bool RecordModel::showsDatesAsText(const Nodes &nodes, int column) const
+{
+    if (!columns[column].text)
+        return false;
+    for (const auto &node : nodes)
+        if (const auto held = value(node->row, columns[column].field); !plainText(held).isEmpty())
+            return DateUtils::toDate(held).isValid() && content(node->row, column).typeId() == QMetaType::QString;
+    return false;
+}
+
 void RecordModel::sortNodes(Nodes &nodes) const
 {
     if (sortColumn < 0 || sortColumn >= columns.size())
@@ -402,10 +413,16 @@ void RecordModel::sortNodes(Nodes &nodes) const
     QCollator collator{QLocale(Language::locale())};
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
+    const bool byField = showsDatesAsText(nodes, column); // or 01-02 would stand before 12-31
+    const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
+        const auto held = value(row, columns[column].field);
+        const auto date = DateUtils::toDate(held);
+        return date.isValid() || plainText(held).isEmpty() ? date : content(row, column);
+    };
     std::vector<Key> keys;
     keys.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto value = content(node->row, column);
+        const auto value = byField ? dateOrText(node->row) : content(node->row, column);
         Key key{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
             key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;

@@ -26,7 +26,7 @@ struct GridColumn
     int width = 80;     // points on a window of 1024 by 768
     Kind kind = Text;
     QString format{}; // of a date
-    // Shown in place of the field: a text, or a number.
+    // Shown in place of the field: a text, a number or a date. A text is sorted by the field where that holds a date.
     std::function<QVariant(const QVariant &row)> text{};
     std::function<QIcon(const QVariant &row)> icon{};
     // Makes the field that changes a cell.
@@ -136,6 +136,7 @@ private:
     void list(const Nodes &nodes, std::vector<Node *> &into) const;
     // How many rows below a node are shown.
     int below(int row) const;
+    bool showsDatesAsText(const Nodes &nodes, int column) const;
     void sortNodes(Nodes &nodes) const;
     void setMark(Node &node, const QByteArray &field, const QString &mark);
 

@@ -55,8 +55,9 @@ GridColumn computed(const char *title, int width, std::function<QVariant(const R
 
 GridColumn time(const char *title, QDateTime RoomCheckReportInfoDto::*field)
 {
-    return computed(title, 130,
-                    [field](const auto &request) { return DateUtils::format(request.*field, "MM-DD JJ:NN:SS"); });
+    auto column = computed(title, 130, [field](const auto &request) { return request.*field; });
+    column.format = "MM-DD JJ:NN:SS";
+    return column;
 }
 
 QList<GridColumn> columns()

@@ -31,11 +31,15 @@ QVariant amount(const QVariant &line)
 }
 
 // Corrections are told by the time at which they were made.
-QString postedAt(const QVariant &line)
+QVariant postedAt(const QVariant &line)
 {
     const auto action = value(line, "actFlag").toString();
-    return DateUtils::format(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"),
-                             "YY-MM-DD JJ:NN");
+    return DateUtils::toDate(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"));
+}
+
+GridColumn postedColumn(int width)
+{
+    return {.field = "genDate", .title = "datetime", .width = width, .format = "YY-MM-DD JJ:NN", .text = postedAt};
 }
 
 QString postedBy(const QVariant &line)
@@ -55,7 +59,7 @@ const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
                                     {"taCode", "code", 55},
                                     {"taDescript|taDescriptEn", "descript", 130},
                                     {.field = "charge", .title = "amount", .width = 75, .text = amount},
-                                    {.field = "genDate", .title = "datetime", .width = 125, .text = postedAt},
+                                    postedColumn(125),
                                     {.field = "createUser", .title = "user", .width = 62, .text = postedBy},
                                     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
                                     {.field = "taRemark", .title = "remark", .width = 70, .text = shownRemark}};
@@ -84,7 +88,7 @@ const QList<GridColumn> reservationColumns{
          [](const QVariant &row) {
              return value(row, "lines").isValid() || isUnread(row) ? balance(row) : QVariant();
          }},
-    {.field = "genDate", .title = "datetime", .width = 120, .text = postedAt}};
+    postedColumn(120)};
 
 int pageSize()
 {
