@@ -94,14 +94,15 @@ private Q_SLOTS:
     void aContractHoldsThroughItsLastDay()
     {
         setOption("reserve", "company_type_filter_date", "T");
-        const auto found = [&](const char *days) {
+        const auto found = [&](const char *days, bool isSoldTo = true) {
             hotel->store.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
             return !ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
-                        MivoUtil::companyCondition("C", {}, false))
+                        MivoUtil::companyCondition("C", {}, false, isSoldTo))
                         .isEmpty();
         };
         QVERIFY(found("0 days"));
         QVERIFY(!found("-1 day"));
+        QVERIFY(found("-1 day", false)); // what it earned before is paid
     }
 
     // A guest pays for the nights that are sold: from the arrival on, also where it is moved, and before the day is

@@ -7,7 +7,7 @@
 #include "local/options.h"
 #include "remote/background.h"
 
-QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch)
+QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch, bool isSoldTo)
 {
     QStringList conditions;
     if (!kinds.isEmpty())
@@ -15,7 +15,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
     if (!typed.isEmpty() && typed != u"0")
         conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?)",
                               {typed, '%' + typed + '%', '%' + typed + '%'});
-    if (isOn("reserve", "company_type_filter_date"))
+    if (isSoldTo && isOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "DATE(now()))"; // the last day counts as a whole
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';

@@ -5,8 +5,8 @@
 namespace MivoUtil {
 
 // The condition for profiles of some kinds, such as "AC", that a typed id, number or name goes with. Without kinds any
-// will do.
-QString companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch);
+// will do. Who is sold to may need a contract that holds today; who is owed something for earlier nights doesn't.
+QString companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch, bool isSoldTo = true);
 
 // What every search for companies, travel agents and booking centres adds to its condition: the profiles that this
 // hotel may see, or those of the hotel group.

@@ -61,10 +61,11 @@ const CodeList &CompanyInput::list()
     return list;
 }
 
-CompanyInput::CompanyInput(std::function<const RateKind &()> kind)
+CompanyInput::CompanyInput(std::function<const RateKind &()> kind, bool isSoldTo)
     : SuggestDataInputNumber(list(),
                              [this](const QString &typed, const SuggestAnswer &answer) { search(typed, answer); })
     , kind(std::move(kind))
+    , isSoldTo(isSoldTo)
 {
     takesOnlyOne = true;
     preOpenWndFunction = [this] { showBoxes(); };
@@ -126,7 +127,8 @@ void CompanyInput::search(const QString &typed, const SuggestAnswer &answer)
         if (box->isChecked())
             kinds += box->objectName();
     const bool ofGroup = isGroupSearchBtn && isGroupSearchBtn->isChecked();
-    FCommonFacadeService::listBySyslistMeta({}, "list_company_f", MivoUtil::companyCondition(kinds, typed, ofGroup),
+    FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
+                                            MivoUtil::companyCondition(kinds, typed, ofGroup, isSoldTo),
                                             {this, [answer, ofGroup](QVariantList companies) {
                                                  for (auto &company : companies)
                                                      ::setValue(company, "isGroupCompany", ofGroup);

@@ -13,7 +13,8 @@ class CompanyInput : public SuggestDataInputNumber
     Q_OBJECT
 
 public:
-    explicit CompanyInput(std::function<const RateKind &()> kind);
+    // Who isn't sold to is found after the end of the contract, too.
+    explicit CompanyInput(std::function<const RateKind &()> kind, bool isSoldTo = true);
     ~CompanyInput() override;
 
     // The chosen one; of one that can't be looked up only the number, as typed.
@@ -28,6 +29,7 @@ private:
     void showDetail();
 
     std::function<const RateKind &()> kind;
+    const bool isSoldTo;
     QList<QCheckBox *> include; // by kind of profile
     QCheckBox *isGroupSearchBtn = nullptr;
     QPointer<QLabel> detail;

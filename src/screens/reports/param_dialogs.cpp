@@ -91,7 +91,7 @@ QList<Param> ofCompany(const QList<Param> &dates, bool orGroup = false)
         params << onlyFilled(
             {.key = profile.key,
              .caption = "company_lable_colon",
-             .control = [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }); },
+             .control = [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }, false); },
              .rules = shownFor("M_CMS_CODE", profile.kind)});
     }
     if (orGroup)

@@ -31,7 +31,7 @@ constexpr CodeList stays{.key = "masterId",
 void findPayees(Num id, bool isOfGroup, const Reply<QVariantList> &found)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
-                                            MivoUtil::companyCondition({}, id.toString(), isOfGroup), found);
+                                            MivoUtil::companyCondition({}, id.toString(), isOfGroup, false), found);
 }
 
 // One form of one record, as long as its dialog lives.
@@ -285,5 +285,5 @@ SuggestDataInput *commissionStayField()
 SuggestDataInput *commissionPayeeField()
 {
     static constexpr RateKind anybody{0, 0};
-    return new CompanyInput([]() -> const RateKind & { return anybody; });
+    return new CompanyInput([]() -> const RateKind & { return anybody; }, false);
 }
