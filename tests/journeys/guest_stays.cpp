@@ -416,6 +416,10 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(asks(false));
         QCOMPARE(now(), before);
+        if (begin == "stay_day_use") { // nor does it help to type how long the guest stays
+            QVERIFY(journey.goTo(journey.text("leaving_colon")));
+            journey.type(QDate::currentDate().addDays(4).toString("yyyy-MM-dd") + '\t');
+        }
         QVERIFY(journey.click(journey.text(begin == "stay_day_use" ? "okLabel" : begin.toLatin1())));
         QVERIFY(journey.answer(journey.text("yesLabel")));
         QTRY_COMPARE(now(), after);

@@ -61,7 +61,8 @@ void DayUseToNormalTile::giveUpNights()
 {
     const auto &base = changed->masterBase;
     const bool losesNights = changed->isDayuse() && StayTime{base.arr, changed.loaded().masterBase.dep}.nights() > 0;
-    if (isTyped || !losesNights)
+    const bool areHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
+    if (!losesNights || (isTyped && areHours))
         return send();
     const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     TheAlert::offer(LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, minute)),

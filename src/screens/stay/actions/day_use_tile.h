@@ -18,7 +18,7 @@ protected:
     void doOk() override;
 
 private:
-    // Who only pressed Enter may have come for more of them.
+    // Who only pressed Enter, or typed a later day, may have come for more of them.
     void giveUpNights();
     void send();
 
