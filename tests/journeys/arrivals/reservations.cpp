@@ -226,8 +226,13 @@ private Q_SLOTS:
         journey.key("Shift+Tab");
         journey.type("黄子轩\t");
         QVERIFY(journey.shows("990101198612091618"));
+        // Or nearly, and leaves the field in the middle of it.
+        journey.key("Shift+Tab");
+        journey.type("黄\t");
+        QVERIFY(journey.hides("990101198612091618"));
         journey.key("Shift+Tab");
         journey.type("黄子萱\t");
+        QVERIFY(journey.shows("990101198612091618"));
         journey.key("Alt+S");
         QVERIFY(journey.rings(journey.text("noLabel")));
         journey.key("Return");

@@ -47,9 +47,10 @@ void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
         if (const auto &card = former.masterBase.memberNo; person.masterBase.memberNo != card)
             useCard(person, "self", card);
     };
-    if (asked.masterGuest.name == before.name) {
+    if (asked.masterGuest.name == before.name || MasterUtil::isSlip(asked.masterGuest.name, before.name)) {
         withdrawDocument();
         same();
+        noteName(find(asked), former);
     } else if (!ways.hasBooked || !ways.hasBooked(before.name)) {
         offerCorrection(asked.masterGuest.name, before.name, {this, [=, this] { replaced.remove(who); }}, {this, same});
     }
