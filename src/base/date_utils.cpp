@@ -115,6 +115,8 @@ QString format(const QDateTime &date, const QString &mask)
 
 QString formatDate(const QVariant &value) { return format(value, dateformat); }
 
+bool isNear(const QDateTime &date) { return std::abs(date.daysTo(serverTime())) < 183; }
+
 QString formatTimestamp(qint64 milliseconds, const QString &mask)
 {
     return format(QDateTime::fromMSecsSinceEpoch(milliseconds), mask.isEmpty() ? dateformat : mask);

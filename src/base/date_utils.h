@@ -35,6 +35,8 @@ QDateTime toDate(const QVariant &value);
 QString format(const QVariant &value, const QString &mask = {});
 QString format(const QDateTime &date, const QString &mask = {});
 QString formatDate(const QVariant &value);
+// May the year be left out? Who reads "12-31" thinks of the nearest one.
+bool isNear(const QDateTime &date);
 QString formatTimestamp(qint64 milliseconds, const QString &mask = {});
 QString serverDateStr(const QString &mask = {});
 QString getWeekNameOfDayNum(int sundayIsZero);

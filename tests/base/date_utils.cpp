@@ -137,6 +137,9 @@ private Q_SLOTS:
         setLastTimestamp(0); // a fault that never reached the server
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
+        // A reader thinks of the nearest day.
+        QVERIFY(isNear(at("2023-12-31")) && isNear(at("2024-06-30")));
+        QVERIFY(!isNear(at("2023-01-05")) && !isNear(at("2024-12-31")));
         // The clocks are as far apart later on.
         QVERIFY(std::abs(atServer(localTime().addSecs(600)).secsTo(serverTime().addSecs(600))) < 5);
     }

@@ -1,6 +1,7 @@
 #include "screens/home/quick_search.h"
 
 #include "app/open_stay.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/system/system_service.h"
@@ -21,6 +22,12 @@ namespace {
 
 constexpr int mostRows = 8;
 
+QString day(const QVariant &row, const char *field)
+{
+    const auto date = DateUtils::toDate(value(row, field));
+    return DateUtils::isNear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
+}
+
 // Guests who want to stay unnamed stand out, so that nobody calls them by name.
 std::optional<QColor> secretColour()
 {
@@ -34,11 +41,12 @@ std::optional<QColor> secretColour()
 
 QuickSearch::QuickSearch()
     : down(new DropDown(this))
-    , list(new Grid({{"rmno", "room_no", 78},
-                     {"name", "guest_name", 150, GridColumn::Names},
-                     {"arr", "arr", 60, GridColumn::Text, "MM-DD"},
-                     {"dep", "dep", 84, GridColumn::Text, "MM-DD"},
-                     {"type", "status", 70}}))
+    , list(new Grid(
+          {{"rmno", "room_no", 78},
+           {"name", "guest_name", 150, GridColumn::Names},
+           {.field = "arr", .title = "arr", .width = 84, .text = [](const auto &row) { return day(row, "arr"); }},
+           {.field = "dep", .title = "dep", .width = 84, .text = [](const auto &row) { return day(row, "dep"); }},
+           {"type", "status", 70}}))
 {
     setPlaceholder(this, "quick_search");
     takesInputMethod = true;
@@ -48,7 +56,7 @@ QuickSearch::QuickSearch()
     list->setIdentity("masterId");
     list->setFocusPolicy(Qt::NoFocus);
     list->setContextMenuPolicy(Qt::NoContextMenu);
-    list->setFixedWidth(Theme::size(468));
+    list->setFixedWidth(Theme::size(492));
     connect(list, &Grid::clicked, this, [this] { choose(list->selectedItem()); });
     connect(down, &DropDown::givenUp, this, &QuickSearch::giveUp);
     Column{noMargin, list}.attachTo(down);

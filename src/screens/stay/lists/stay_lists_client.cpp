@@ -72,15 +72,19 @@ int arrangedRooms(const QVariant &row)
     return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
 }
 
+constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
+
 // Who is expected comes until the room is no longer kept.
-QString arrival(const QVariant &row, const char *format)
+QString arrival(const QVariant &row)
 {
-    const auto comes = DateUtils::format(value(row, "arr"), format);
+    const auto day = DateUtils::toDate(value(row, "arr"));
+    if (!DateUtils::isNear(day))
+        return DateUtils::format(day, fullTime);
+    const auto comes = DateUtils::format(day, dayAndTime);
     const auto kept = value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
     return kept.isEmpty() ? comes : comes + u'/' + kept;
 }
 
-constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
 constexpr auto balanceField = "a.charge-a.pay"; // as the server sorts by it
 
 // Every column by the first part of its title's key; the second one is the list's.
@@ -106,8 +110,7 @@ const QHash<QByteArray, GridColumn> &columns()
          {.field = balanceField,
           .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
-        {"arr_time_gridColumn",
-         {.field = "arr", .width = 136, .text = [](const QVariant &row) { return arrival(row, dayAndTime); }}},
+        {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrival}},
         {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
         {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
         {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
