@@ -140,9 +140,9 @@ select column1, column2, column3 from (values ('期初余额  Brought forward', 
 
 -- BALANCE|CASHIER|住客余额表|Balances of Guests
 REPORT(){
-column(房号 Room, 58); column(姓名 Name, 147); column(离店 Departure, 60); column(消费 Charges, 80, money);
+column(房号 Room, 58); column(姓名 Name, 132); column(离店 Departure, 75); column(消费 Charges, 80, money);
 column(付款 Payments, 80, money); column(余额 Balance, 80, money);
-select rmno, name, strftime('%m-%d', dep), charge, pay, charge - pay from master_base m join master_guest g on g.id = m.id
+select rmno, name, date(dep), charge, pay, charge - pay from master_base m join master_guest g on g.id = m.id
 where charge <> pay or (sta = 'I' and rsv_class <> 'H') order by rmno, m.id
 }
 
