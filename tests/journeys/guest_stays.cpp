@@ -277,10 +277,9 @@ private Q_SLOTS:
             journey.type(free(rmtype) + "\t2\t\n");
             QVERIFY(journey.shows(say(answer)));
             journey.picture(answer);
-            if (rmtype == QByteArray("SU"))
-                QVERIFY(journey.click(say(answer)));
-            else
-                journey.key("Return");
+            if (rmtype == QByteArray("SU")) // has no default, and the second answer is meant
+                journey.key("Right"), journey.key("Right");
+            journey.key("Return");
             QTRY_COMPARE(stay(), pays);
             QVERIFY(journey.hides(say("room_change_to")));
         }

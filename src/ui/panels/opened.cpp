@@ -200,6 +200,11 @@ void OCContainer::focusInEvent(QFocusEvent *event)
 
 void OCContainer::keyPressEvent(QKeyEvent *event)
 {
+    // As from a button.
+    if (const auto key = event->key(); hasFocus() && rests && (key == Qt::Key_Left || key == Qt::Key_Right)) {
+        focusNextPrevChild(key == Qt::Key_Right);
+        return;
+    }
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) {
         QFrame::keyPressEvent(event);
         return;

@@ -36,7 +36,7 @@ public:
     void setDefaultButton(QPushButton *button);
 
     // Where the keyboard stays when an action has ended and its button is gone or off. The next Enter may be on its
-    // way: from here none presses anything, and Tab goes on.
+    // way: from here none presses anything, and Tab or an arrow goes on.
     void rest();
     // The same on one of its buttons, fields or lists, for as long as a second Enter may follow the first. Tab ends it,
     // and whoever types there or goes to another row of a list.
