@@ -180,6 +180,14 @@ private Q_SLOTS:
     {
         Journey journey("parts");
         QVERIFY(journey.openFolio());
+        // Somebody has moved in meanwhile, and stays.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set master_id = 10057, rmno = '807' where id = 10013");
+        journey.key("Alt+O");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("yesLabel")));
+        hotel.run("update master_base set master_id = id, rmno = '303' where id = 10013");
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("-1000.00"));
         journey.type("9100\n\n"); // the code of a card, in place of the amount
@@ -195,7 +203,6 @@ private Q_SLOTS:
         journey.tellHotel("trouble?call=saveAccount&kind=slow");
         journey.type("\n\n");
         QVERIFY(journey.shows(journey.text("settle_taking")));
-        Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 100 "
                   "from master_base where rmno = '807' and sta = 'I'");
         QVERIFY(journey.hides(journey.text("settle_taking")));

@@ -242,8 +242,9 @@ void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, 
             return goOn();
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
         const Reply<> yes{login, [goOn] { goOn(); }};
-        // Who came for one of them may not know of the others.
-        isOneGuest ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
+        // Who came for one of them may not know of the others, and the hotel may know of more.
+        const bool leaveAlone = isOneGuest && questions.size() == 1;
+        leaveAlone ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
     };
     AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask});
 }
