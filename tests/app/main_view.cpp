@@ -276,6 +276,25 @@ private Q_SLOTS:
         NoticeBar::takeBack("card");
     }
 
+    // Nobody sleeps on because of a Tab and an Enter too many after a room number.
+    void onlyF10AnswersANotice()
+    {
+        QStringList answers;
+        const auto answer = [&](const char *key) {
+            return NoticeBar::Answer{key, {this, [&answers, key] { answers << key; }}};
+        };
+        NoticeBar::say("call", "Taxi", {answer("yes_deal"), answer("later")});
+        auto *bar = view->findChild<NoticeBar *>();
+        QTest::qWait(500); // who has only just seen it hasn't read it
+        for (int i = 0; i < 40; ++i) {
+            press(Qt::Key_Tab);
+            QVERIFY(!bar->isAncestorOf(view->focusWidget()));
+        }
+        for (const int key : {Qt::Key_F10, Qt::Key_Tab, Qt::Key_Return})
+            press(key);
+        QCOMPARE(answers.join(' '), "later");
+    }
+
     void logoutKeepsUnsavedWork()
     {
         QStringList commands;

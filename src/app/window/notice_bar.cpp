@@ -33,7 +33,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     Row row{bell, {text, 1}, more, key};
     for (int i = 0; i < 2; ++i) {
         auto *button = new QPushButton;
-        button->setFocusPolicy(Qt::TabFocus); // a click leaves the focus where somebody types
+        button->setFocusPolicy(Qt::NoFocus); // neither a click nor a Tab takes it from where somebody types
         connect(button, &QPushButton::clicked, this, [this, i] { answer(i); });
         buttons.append(button);
         row->addWidget(button);
@@ -144,6 +144,16 @@ void NoticeBar::keyPressEvent(QKeyEvent *event)
         goBack();
     else
         QFrame::keyPressEvent(event);
+}
+
+// From one answer to the other.
+bool NoticeBar::focusNextPrevChild(bool)
+{
+    auto *other = buttons[buttons[0]->hasFocus()];
+    if (!other->isVisible())
+        return false;
+    other->setFocus(Qt::TabFocusReason);
+    return true;
 }
 
 void NoticeBar::answer(int index)

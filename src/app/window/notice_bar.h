@@ -13,7 +13,8 @@ class QPushButton;
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
 // offers. It stands below the open screen until it is answered, what a guest waits for before all else and then the
 // newest, but of wake-up calls the earliest that rings. It takes neither the focus nor a key from whoever types. F10
-// goes there and back. Of those behind it one about money or the hotel's day is named, or else the next one.
+// goes there and back, and Tab from one answer to the other. Of those behind it one about money or the hotel's day is
+// named, or else the next one.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -46,6 +47,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     bool isAimedAbove();
