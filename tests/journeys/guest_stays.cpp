@@ -200,6 +200,12 @@ private Q_SLOTS:
             journey.type(byCode ? "6" : "4\t1400"); // and a little later
             journey.key("Alt+S");
             QVERIFY(journey.shows(say("stay_longer_until")));
+            if (!byCode) { // nothing is saved yet, and it is said so
+                journey.key("Escape");
+                QVERIFY(journey.shows(say("typed_not_saved")));
+                journey.key("Alt+S");
+                QVERIFY(journey.shows(say("stay_longer_until")));
+            }
             if (byCode)
                 QVERIFY(journey.click(say("stay_longer_code_rates")));
             journey.picture(byCode ? "by-code" : "one-rate");
@@ -222,6 +228,8 @@ private Q_SLOTS:
         journey.type("\t1900");
         journey.key("Alt+S");
         QTRY_VERIFY(!journey.texts().filter(say("rooms_sold_out").right(5)).isEmpty());
+        journey.key("Return"); // sells nothing, and is told so
+        QVERIFY(journey.shows(say("typed_not_saved")));
     }
 
     // Whatever room the hotel gives them, the guest pays for the one that was booked, also for another night.

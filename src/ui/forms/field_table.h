@@ -109,6 +109,10 @@ struct Typed
     void layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver = {}) const;
 };
 
+// A no has ended a save: it is said so until the next one.
+void sayNotSaved();
+void endNotSaved();
+
 // Whether what was typed counts, though a colleague has changed the same meanwhile: a line for each field.
 // A no saves nothing, and it is said so.
 void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no = {});

@@ -285,11 +285,19 @@ QList<FieldTable *> FieldTable::withInner(QList<FieldTable *> forms)
     return forms;
 }
 
-static QPointer<QWidget> notSaved; // says so until the next save
+static QPointer<QWidget> notSaved;
+
+void sayNotSaved()
+{
+    sayInPassing(Language::text("typed_not_saved"), Passing::Fault);
+    notSaved = passingNote();
+}
+
+void endNotSaved() { delete notSaved; }
 
 void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver) const
 {
-    delete notSaved;
+    endNotSaved();
     QString others;
     QList<Edit> changed;
     for (const auto &edit : edits) {
@@ -328,8 +336,7 @@ void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)
         if (pressed == TheAlert::YES)
             return yes();
         no();
-        sayInPassing(Language::text("typed_not_saved"), Passing::Fault); // nor is what no colleague has changed
-        notSaved = passingNote();
+        sayNotSaved(); // nor is what no colleague has changed
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::whileLoggedIn(), carried(answered)},

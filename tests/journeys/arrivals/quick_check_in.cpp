@@ -279,6 +279,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("206" + text("dirty_room_live")));
         journey.picture("dirty");
         QVERIFY(journey.answer(text("cancelLabel")));
+        QVERIFY(journey.shows(text("typed_not_saved")));
         hotel.run("update room_no set room_sta = 'R' where code = '206'");
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 林婉清")));

@@ -13,6 +13,7 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/refusal.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -70,6 +71,13 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, cons
 }
 
 void StayLiveView::focusStart() { rate->setFocus(Qt::TabFocusReason); }
+
+// The form behind it shows the new days all the same.
+void StayLiveView::closeRequested()
+{
+    ResultPanel::closeRequested();
+    sayNotSaved();
+}
 
 // Hours have no price in the rate code's calendar.
 bool StayLiveView::byRatecode() const { return rule->selectedIndex() == 1 && !before.isDayuse(); }

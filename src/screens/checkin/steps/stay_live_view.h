@@ -28,6 +28,7 @@ public:
 
 protected:
     void focusStart() override;
+    void closeRequested() override;
 
 private:
     bool byRatecode() const;

@@ -23,6 +23,7 @@
 #include "screens/stay/record/same_id_panel.h"
 #include "screens/stay/record/stay_owed.h"
 #include "screens/stay/record/typed_over.h"
+#include "ui/forms/field_table.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
@@ -51,6 +52,7 @@ void StaySave::begin()
                   {this,
                    [this] {
                        Q_EMIT declined();
+                       sayNotSaved();
                        deleteLater();
                    }},
                   {this, [this](const Fault &fault) {

@@ -113,6 +113,7 @@ void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
 void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
                const Reply<Fault> &failed, const Reply<FMasterDto, FMasterDto> &leaving)
 {
+    endNotSaved();
     auto *login = UserManager::whileLoggedIn();
     const auto sell = [=](const FMasterDto &stay, const FMasterDto &now) {
         const auto send = [=] {
@@ -127,7 +128,12 @@ void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
 void whenFree(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto answered = [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : failed(givenUp()); };
+    const auto answered = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            return goOn();
+        failed(givenUp());
+        sayNotSaved(); // whoever didn't read it hands out the room
+    };
     const auto ask = [=, sold = roomsSold(stay, now)](const QString &full, bool isRefused) {
         const auto today = DateUtils::bizDate.value().date();
         if (std::ranges::any_of(sold, [&](const RoomsSold &rooms) { return rooms.from < today; }))
