@@ -67,13 +67,6 @@ void takeSale(MasterBase &base, const MasterBase &from)
         base.*company = from.*company;
 }
 
-// Who leaves on the day of arrival has come for the night that is ending.
-QDate firstNight(const StayTime &days)
-{
-    const auto day = DateUtils::bizDate.value();
-    return days.nights() > 0 || !day.isValid() ? days.arr.date() : day.date();
-}
-
 // As the buttons of a form call it.
 char classOf(const MasterBase &base)
 {

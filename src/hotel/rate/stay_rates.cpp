@@ -21,7 +21,10 @@ RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner)
     query.dateDayCount = nightsOf(stay);
     if (stay.masterBase.sta != StaySta::RESERVED) {
         const int nights = DateUtils::dayDifference(DateUtils::bizDate.value(), stay.masterBase.dep);
-        query.arr = DateUtils::serverTime();
+        // A code that ends with the old year is sold until that day is closed.
+        const auto night =
+            std::max(firstNight({stay.masterBase.arr, stay.masterBase.dep}), DateUtils::bizDate.value().date());
+        query.arr = QDateTime(night, DateUtils::serverTime().time());
         query.dateDayCount = nights < 0 ? 1 : nights;
     }
     query.rmtypes = pricedRmtype(stay);

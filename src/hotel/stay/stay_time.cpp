@@ -57,6 +57,12 @@ QDateTime arrivalNow()
     return day.date() > now.date() ? QDateTime(day.date(), now.time()) : now;
 }
 
+QDate firstNight(const StayTime &days)
+{
+    const auto day = DateUtils::bizDate.value();
+    return days.nights() > 0 || !day.isValid() ? days.arr.date() : day.date();
+}
+
 QString arrivalSlip(const QDate &arrival)
 {
     constexpr int yearsAhead = 10;

@@ -36,6 +36,8 @@ struct StayTime
 
 // Who comes for a night comes on the hotel's day, which may have begun before midnight already.
 QDateTime arrivalNow();
+// Who leaves on the day of arrival has come for the night that is ending.
+QDate firstNight(const StayTime &days);
 
 // What can only be a slip in the year, as a text for the user; empty when it is none.
 QString arrivalSlip(const QDate &arrival);

@@ -460,6 +460,18 @@ private Q_SLOTS:
         QCOMPARE(rateSearch(reserved, {}).dateDayCount, Num(2));
     }
 
+    // After midnight the old day's codes are sold for its night, and no others.
+    void theNightDecidesWhichRateCodesHold()
+    {
+        DateUtils::bizDate = day(2);
+        auto late = inHouse();
+        QCOMPARE(rateSearch(late, {}).arr.date(), day(2).date());
+        late.masterBase.arr = day(3).addSecs(1200);
+        QCOMPARE(rateSearch(late, {}).arr.date(), day(2).date());
+        late.masterBase.dep = day(4, 12);
+        QCOMPARE(rateSearch(late, {}).arr.date(), day(3).date());
+    }
+
     void addedNightsCostWhatTheirDayCosts()
     {
         CodeRatecodeDetail friday;
