@@ -293,7 +293,7 @@ private Q_SLOTS:
         }
     }
 
-    // What was typed just before belongs to who comes in.
+    // What was typed just before belongs to who comes in; whom a colleague has cancelled doesn't.
     void aReservedGuestComesInAsTyped()
     {
         Journey journey("as-typed");
@@ -307,7 +307,14 @@ private Q_SLOTS:
                               "m.id = ?",
                               {value(row, "id")});
         };
+        const auto isIn = journey.text("stay_checked_in");
         QVERIFY(journey.logIn("lin"));
+        QVERIFY(find(journey, "702"));
+        hotel.run("update master_base set sta = 'X' where rmno = '702'");
+        journey.key("Alt+I");
+        QVERIFY(journey.answer(journey.text("okLabel")) && journey.shows(journey.text("re_in_live")));
+        QVERIFY(journey.texts().filter(isIn.section(u'}', 1)).isEmpty());
+
         QVERIFY(find(journey, value(row, "rmno").toString()));
         journey.key("Alt+2");
         QVERIFY(journey.goTo(journey.text("cellphone_colon")));
@@ -315,9 +322,8 @@ private Q_SLOTS:
         journey.type("13800001111");
         journey.key("Alt+I");
         QTRY_COMPARE_WITH_TIMEOUT(now(), "I13800001111", 60000);
-        QVERIFY(
-            journey.shows(journey.text("stay_checked_in")
-                              .replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
+        QVERIFY(journey.shows(
+            QString(isIn).replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
     }
 
     // Into a group and out of it, and from nights to hours.

@@ -86,8 +86,9 @@ void checkIn(ShownStay &shown, const Stay &at, const Done &done)
                        {&shown,
                         [&shown, done](const std::optional<FMasterDto> &reservation) {
                             shown.reload({&shown, [&shown](const FMasterDto &now) {
-                                              Q_EMIT shown.told(LanguageUtil::getMessage(
-                                                  Language::text("stay_checked_in"), now.called()));
+                                              if (now.masterBase.sta == StaySta::IN_HOUSE)
+                                                  Q_EMIT shown.told(LanguageUtil::getMessage(
+                                                      Language::text("stay_checked_in"), now.called()));
                                           }});
                             if (reservation)
                                 offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
