@@ -1,6 +1,7 @@
 #include "hotel/stay/stay_desk.h"
 
 #include "base/text/language.h"
+#include "hotel/guest/known_guest.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
@@ -138,10 +139,11 @@ StayTime followed(const MasterBase &own, const MasterBase &was, const MasterBase
     return comesAlong && (hasMoved || isEarly) ? room : days;
 }
 
-// Somebody has given the room to another guest.
+// Somebody has given the room to another guest, and not only mended the name.
 bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
 {
-    return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name;
+    return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name &&
+           !MasterUtil::isSlip(now.name, loaded.name);
 }
 
 } // namespace

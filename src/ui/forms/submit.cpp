@@ -298,7 +298,7 @@ void endNotSaved() { delete notSaved; }
 void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Reply<> &takenOver) const
 {
     endNotSaved();
-    QString others;
+    QStringList others;
     QList<Edit> changed;
     for (const auto &edit : edits) {
         const auto stored = value(now, edit.name);
@@ -307,8 +307,8 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Repl
         if (edit.isBox || stored == edit.before || same == edit.now)
             continue;
         changed << edit;
-        others += u'\n' + (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
-                  shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
+        others << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
+                      shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
     }
     const auto lay = [edits = edits, now, laid] {
         auto record = now;
@@ -327,7 +327,8 @@ void Typed::layOver(const QVariant &now, const Reply<QVariant> &laid, const Repl
         takenOver();
     };
     auto *login = UserManager::whileLoggedIn();
-    askOver(others, {login, lay}, {login, takeOver});
+    others.removeDuplicates(); // one control may write several fields
+    askOver(u'\n' + others.join(u'\n'), {login, lay}, {login, takeOver});
 }
 
 void askOver(const QString &changed, const Reply<> &yes, const Reply<> &no)

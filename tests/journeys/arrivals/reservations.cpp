@@ -237,6 +237,15 @@ private Q_SLOTS:
         QVERIFY(journey.rings(journey.text("noLabel")));
         journey.key("Return");
         QTRY_COMPARE(numberOf("黄子萱"), "990101198612091618");
+        // A colleague who corrects the same letter has given the room to nobody else.
+        hotel.run("update master_guest set name = '黄子轩' where name = '黄子萱'");
+        journey.key("Shift+Tab");
+        journey.type("黄子宣\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.rings(journey.text("noLabel")));
+        journey.key("Return");
+        QVERIFY(journey.answer(journey.text("yesLabel")));
+        QTRY_COMPARE(numberOf("黄子宣"), "990101198612091618");
     }
 
     // Both counted on two more rooms and another number.
