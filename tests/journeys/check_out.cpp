@@ -170,6 +170,10 @@ private Q_SLOTS:
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.shows("B9;"));
         journey.picture("gone");
+        journey.key("Alt+V");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return"); // brings nobody back who has gone
+        QVERIFY(journey.hides(journey.text("yesLabel")));
         QVERIFY(journey.click(journey.text("print_bills")));
         QVERIFY2(journey.shows("B9"), "what they paid together, before what one of them had");
     }
@@ -229,6 +233,11 @@ private Q_SLOTS:
         hotel.run("insert into accredit(accnt, ta_code, card_no, amount) values (10004, '9100', '62221111', 300), "
                   "(10045, '9100', '62222222', 80)");
         QVERIFY(journey.openFolio("201"));
+        journey.key("Alt+X");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.picture("release");
+        journey.key("Return"); // releases nothing of who is staying
+        QVERIFY(journey.hides(journey.text("yesLabel")));
         QVERIFY(bill(journey, "Alt+M"));
         QVERIFY(journey.click("201 张秋月"));
         journey.key("Space");

@@ -249,17 +249,20 @@ void takeSettlementBack(const View &view, const Done &done)
         QStringList question{
             LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(), settlementText(*wanted))};
         const auto settled = value(*wanted, "genDate").toDateTime(); // unless nothing was on the bill
-        if (value(*wanted, "guests").toInt() > 0) {
+        const int guests = value(*wanted, "guests").toInt();
+        if (guests > 0) {
             const auto &stay = view.stay.masterBase;
-            question << Language::text("settle_back_guests")
+            question << LanguageUtil::getMessage(Language::text("settle_back_guests"), guests)
                      << nightsToCheck(stay, settled.isValid() ? settled : stay.dep);
         }
         if (settled.isValid())
             question << Language::text("settle_back_money");
         question.removeAll(QString());
-        TheAlert::ask(
-            question.join(u'\n'),
-            {login(), [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done); }});
+        const Reply<> yes{login(),
+                          [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done); }};
+        // Who comes back to one room may have left with others, who are gone.
+        const bool othersCome = guests > view.sharedBy({view.stay.masterBase.id}).size();
+        othersCome ? TheAlert::offer(question.join(u'\n'), yes) : TheAlert::ask(question.join(u'\n'), yes);
     };
     AccountFacadeService::listAccountClose(account, {login(), ask});
 }

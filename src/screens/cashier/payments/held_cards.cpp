@@ -79,15 +79,18 @@ void HeldCards::release(const FolioView &view, const QList<Num> &accounts, const
                            }};
     const auto ask = [=](QList<Accredit> held) {
         held.removeIf(isOnPhone);
-        QStringList texts{Language::text("card_release_sure")};
-        for (const auto &hold : held)
-            texts.append(hold.text());
         if (held.isEmpty()) { // a colleague was quicker
             for (const auto accnt : accounts)
                 NoticeBar::takeBack(noticeOf(accnt));
             return void(TheAlert::show(Language::text("card_held_none")));
         }
-        TheAlert::ask(texts.join(u'\n'), {UserManager::whileLoggedIn(), [=] { releaseAll(view, held, released); }});
+        // Who came for this guest's may not know of the others, who may stay.
+        const bool areOwn = std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
+        QStringList texts{Language::text("card_release_sure")};
+        for (const auto &hold : held)
+            texts.append(areOwn ? hold.text() : view.nameOf(hold.accnt) + QStringLiteral(": ") + hold.text());
+        const Reply<> yes{UserManager::whileLoggedIn(), [=] { releaseAll(view, held, released); }};
+        areOwn ? TheAlert::ask(texts.join(u'\n'), yes) : TheAlert::offer(texts.join(u'\n'), yes);
     };
     CardEntry::afterEarlier(accounts, {UserManager::whileLoggedIn(), [=] {
                                            Deposits::held(accounts, {UserManager::whileLoggedIn(), ask});
