@@ -279,6 +279,16 @@ private Q_SLOTS:
         arrives(later.toString("yyyy-M-d"));
         QCOMPARE(prices.part().arr.date(), later);
         QCOMPARE(prices.part().days().nights(), 3);
+        // Who books after midnight for the night before books no second one.
+        const auto tonight = DateUtils::serverTime().date().addDays(-1);
+        DateUtils::bizDate = tonight.startOfDay();
+        const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
+        stay.replace(record);
+        prices.load(record, 0);
+        step.setPageValues();
+        arrives(tonight.toString("yyyyMMdd"));
+        QCOMPARE(prices.part().arr.date(), tonight);
+        QCOMPARE(prices.part().days().nights(), 1);
         step.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));

@@ -169,9 +169,14 @@ void BlockFields::arrivalChanged()
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
     if (arrival.date() != days.arr.date()) {
+        const auto &usual = stay.loaded().masterBase.dep;
+        int nights = std::exchange(nightsAhead, 0);
+        // After midnight the form begins with the next night, and nobody has chosen its end.
+        if (!nights && block().isNew() && arrival.date() < DateUtils::serverTime().date() && days.dep == usual)
+            nights = days.nights();
         days.setArrival(arrival, DateUtils::bizDate.value());
-        if (const int nights = std::exchange(nightsAhead, 0))
-            days.setNights(nights, stay.loaded().masterBase.dep.time());
+        if (nights)
+            days.setNights(nights, usual.time());
     }
     days.arr = arrival;
     showTime(days);
