@@ -291,7 +291,7 @@ private Q_SLOTS:
         dialog->fields->control("BIZ_DATE_END")->setFocus();
         for (const auto key : {Qt::Key_0, Qt::Key_3, Qt::Key_1, Qt::Key_2})
             QTest::keyClick(QApplication::focusWidget(), key);
-        dialog->defaultButton()->click();
+        QTest::mouseClick(dialog->defaultButton(), Qt::LeftButton);
         QVERIFY(dialog->isVisible());
         Popup::closeAll();
     }

@@ -27,7 +27,11 @@ MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidge
 QDateTime MaskedField::typed() const
 {
     const auto text = input->meant();
-    return parseFunction ? parseFunction(value, text, formatString()) : input->mask().read(text, value);
+    if (parseFunction)
+        return parseFunction(value, text, formatString());
+    const auto date = input->mask().read(text, value);
+    // 1231 in place of the year: it was left out.
+    return input->mask().has(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
 bool MaskedField::isOnlyYearTyped() const { return input->typedUntil() == input->mask().caretAt(4); }
