@@ -215,6 +215,8 @@ private Q_SLOTS:
         both("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
         both("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
+        add("past time", pastTimeField, may)("0507T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+
         const auto stay = add(
             "days of a stay",
             [] {

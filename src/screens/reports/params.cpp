@@ -33,11 +33,7 @@ Param day(const char *key, const char *caption, int from)
 
 Param moment(const char *key, const char *caption, int from, bool isEnd)
 {
-    Param param{.key = key, .caption = caption, .control = [] {
-                    auto *field = new DateTimeField;
-                    field->ddf->parseFunction = {}; // reports look back, and 1231 is no day to come
-                    return field;
-                }};
+    Param param{.key = key, .caption = caption, .control = pastTimeField};
     if (from != NoDay)
         param.begin = [=] { return QDateTime(dayFrom(from).date(), isEnd ? QTime(23, 59) : QTime(0, 0)); };
     return param;

@@ -163,6 +163,13 @@ void DateTimeField::join()
     Q_EMIT changed();
 }
 
+DateTimeField *pastTimeField()
+{
+    auto *field = new DateTimeField;
+    field->ddf->parseFunction = {};
+    return field;
+}
+
 bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem("system", "use_full_date") == u"Y"; }
 
 CDateInput::CDateInput(bool fullDate, QWidget *parent)

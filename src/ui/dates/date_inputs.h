@@ -74,6 +74,9 @@ private:
     QDateTime value;
 };
 
+// Of what may lie behind: 1231 in place of the year is refused, and is no next December.
+DateTimeField *pastTimeField();
+
 // A date as the hotel wants it entered: its option "use_full_date" decides between a DateField and a LightDateInput.
 class CDateInput : public QWidget
 {

@@ -58,9 +58,9 @@ BillEditWnd::BillEditWnd(const BillView &bill)
                                    {"companyName", "company", new QLineEdit},
                                    {"accnt", "accounts", new QLineEdit, {.locks = {"accnt"}}},
                                    {"groupName", "group", new QLineEdit},
-                                   {"arr", "arr_date", new DateTimeField},
+                                   {"arr", "arr_date", pastTimeField()},
                                    {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
-                                   {"dep", "dep_date", new DateTimeField},
+                                   {"dep", "dep_date", pastTimeField()},
                                    {"rate", "bill_rate", new NumericTextinput}});
     fields->lock("accnt", true);
     fields->show(bill.parameters);
