@@ -376,6 +376,32 @@ private Q_SLOTS:
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
     }
 
+    // Four more rooms are to come, for which it is as well.
+    void whoComesFirstLeavesTheDeposit()
+    {
+        Journey journey("deposit-of-all");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update room_no set room_sta = 'R'");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        journey.key("Alt+4");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("1000\n\n");
+        QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1000.00")));
+        journey.key("Alt+5");
+        journey.key("Alt+Z");
+        QVERIFY(journey.shows("1 of 5 rooms assigned"));
+        journey.key("Alt+I");
+        QVERIFY(journey.shows(journey.text("vad_if_together")));
+        for (int i = 0; i < 2; ++i) { // also once more than it takes
+            journey.key("Return");
+            QTest::qWait(500);
+        }
+        QCOMPARE(hotel.cell("select accnt from account where pay = 1000 order by id desc limit 1").toInt(), 10108);
+    }
+
     // The caller doesn't come, and then does.
     void theOnlyRoomIsCancelledAndTakenBack()
     {

@@ -42,14 +42,15 @@ void offerDeposit(const FMasterDto &reservation, const char *question, const Rep
         StaticVar::updatedByMe.insert(stay.toId());
         AccountFacadeService::transAccountCreditToMB({}, from, stay, moved);
     };
-    // Who comes first of several isn't given the money of all unasked.
+    // Who comes first of several isn't given the money of all unasked, nor by an Enter.
     const bool othersCome =
-        std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; });
+        std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; }) ||
+        std::ranges::any_of(receivers, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
     if (receivers.size() == 1 && !othersCome)
         return move(receivers[0].masterBase.id);
     auto *login = UserManager::whileLoggedIn();
+    const Reply<> choose{login, [=] { (new DepositReceiver(receivers))->open(nullptr, {login, move}); }};
     if (!receivers.isEmpty())
-        TheAlert::ask(Language::text(question), {login, [=] {
-                                                     (new DepositReceiver(receivers))->open(nullptr, {login, move});
-                                                 }});
+        othersCome ? TheAlert::offer(Language::text(question), choose)
+                   : TheAlert::ask(Language::text(question), choose);
 }
