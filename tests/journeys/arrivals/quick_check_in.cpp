@@ -269,7 +269,7 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
         journey.picture("nobody");
-        journey.key("Escape");
+        journey.key("Return");
         journey.tellDevice("101", "works");
         // A reserved guest is asked about a dirty room, too, and no longer once it is clean.
         comeIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军"});

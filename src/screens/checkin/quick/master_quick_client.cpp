@@ -421,7 +421,7 @@ void MasterQuickClient::save(const std::function<void()> &then)
                                 return;
                             // A document that can't be read brings in nobody under the name of who booked.
                             if (!room.isChanged() && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
-                                return void(TheAlert::ask(
+                                return void(TheAlert::offer(
                                     LanguageUtil::getMessage(Language::text("no_document_check_in"), title->text()),
                                     {whileOpen(), [this, then] { send(then); }}));
                             nextRoom = keysWait;
