@@ -143,8 +143,10 @@ private Q_SLOTS:
         QCOMPARE(refusal, "");
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
         // The reservation has no other room, and is for the same days.
-        QCOMPARE(cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime(),
-                 stay.masterBase.dep);
+        const auto reservedUntil = [&] {
+            return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
+        };
+        QCOMPARE(reservedUntil(), stay.masterBase.dep);
 
         closeDay();
         closeDay();
@@ -154,6 +156,13 @@ private Q_SLOTS:
         stay.masterBase.realRate = 350;
         stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
+
+        stay.masterBase.rsvClass = StayClass::DAY_USE;
+        stay.masterBase.ratecode = "DAY";
+        stay.masterBase.dep = hotel->businessDate().addSecs(20 * 3600);
+        ask(FMasterFacadeService::updateNormalToDayUse, HotelIds(), stay);
+        QCOMPARE(refusal, "");
+        QCOMPARE(reservedUntil(), stay.masterBase.dep);
     }
 
     // A day before the room is free and the price begins.

@@ -28,6 +28,7 @@ void changeClass(Call &call, const QVariant &, const QVariant &, const FMasterDt
     const auto id = keep(call, stay);
     demandRoom(call, id);
     priceNights(call, id);
+    followRooms(call, id);
 }
 
 template <class T>
