@@ -324,6 +324,16 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(now(), "I13800001111", 60000);
         QVERIFY(journey.shows(
             QString(isIn).replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
+
+        // Who has left meanwhile keeps the reservation.
+        journey.key("Alt+5");
+        QVERIFY(journey.click(journey.text("cancel_inlive")));
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        hotel.run("update master_base set sta = 'O' where id = ?", {value(row, "id")});
+        QVERIFY(journey.answer(journey.text("yesLabel")) && journey.shows(journey.text("re_in_live")));
+        QCOMPARE(hotel.cell("select r.sta from master_base r join master_base m on m.rsv_id = r.id where m.id = ?",
+                            {value(row, "id")}),
+                 "R");
     }
 
     // Into a group and out of it, and from nights to hours.

@@ -147,14 +147,13 @@ Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 {
     return [&shown, backToReservation](const Stay &at, const Done &done) {
-        const auto cancel = [&](bool back, const auto &cancelled) {
-            FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, back, cancelled);
+        // Who was reserved is so again before the room is cancelled, unless they have left meanwhile.
+        const auto undone = [cancelsToo = !backToReservation && isReserved(at), cancel = cancelsRoom(shown, at, done),
+                             show = Reply<FMasterDto>(follows(shown, done))](const FMasterDto &now) {
+            cancelsToo &&now.masterBase.sta == StaySta::RESERVED ? cancel() : show(now);
         };
-        // Who was reserved is so again before the room is cancelled.
-        if (!backToReservation && isReserved(at))
-            cancel(true, cancelsRoom(shown, at, done));
-        else
-            cancel(backToReservation, follows(shown, done));
+        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation || isReserved(at),
+                                            {login(), undone}, done);
     };
 }
 
