@@ -421,6 +421,9 @@ private Q_SLOTS:
         hotel.run("update master_base set arr = datetime(arr, '+4 days'), dep = datetime(dep, '+4 days') where rmno = "
                   "'306'");
         hotel.run("update master_base set sta = 'I' where rmno = '702'");
+        // Who comes later shares their room.
+        hotel.run("update master_base set (rmno, master_id, rsv_id) = (select rmno, id, rsv_id from master_base where "
+                  "rmno = '702') where rmno = '809'");
         const auto now = [&] {
             return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
         };
@@ -434,6 +437,8 @@ private Q_SLOTS:
         if (begin == "stay_day_use")
             QVERIFY(journey.shows("136.00") && journey.click(journey.text("okLabel")));
         QVERIFY(asks(true));
+        if (room == "702")
+            QVERIFY(journey.texts().filter(question).first().endsWith("\n赵小雨"));
         journey.picture("asked");
         QTest::qWait(500); // a question that has just appeared takes no press yet
         journey.key("Return");

@@ -157,13 +157,14 @@ Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
     };
 }
 
-// Those who share the room go with its main guest.
-auto asksForRoom(const char *question)
+// Those who share the room go with its main guest, and who is still expected there where it is lost.
+auto asksForRoom(const char *question, bool isLost = false)
 {
-    return [question](const Stay &at) {
+    return [=](const Stay &at) {
         auto names = at.names();
         for (const auto &sharer : at.stay.masterLiveList)
-            if (at.stay.isRoomMain() && sharer.masterBase.sta == at.stay.masterBase.sta)
+            if (const auto &sta = sharer.masterBase.sta;
+                at.stay.isRoomMain() && (sta == at.stay.masterBase.sta || (isLost && sta == StaySta::RESERVED)))
                 names << sharer.masterGuest.name;
         return TheAlert::about(Language::text(question), names);
     };
@@ -430,7 +431,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .refusal = whenCredit("credit_stay_not_cancelled_in"),
          .first =
              [](const Stay &at, const Done &goOn) {
-                 losesReservedRoom(at) ? void(TheAlert::offer(asksForRoom("ok_cancel_inlive_reserved")(at), goOn))
+                 losesReservedRoom(at) ? void(TheAlert::offer(asksForRoom("ok_cancel_inlive_reserved", true)(at), goOn))
                                        : goOn();
              },
          .question =
