@@ -216,11 +216,13 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.answer(journey.text("noLabel")));
         QTRY_COMPARE(numberOf("Sandra Tailor"), "P5010123");
+        hotel.run(
+            "update master_base set ratecode_category = 'R', ratecode = 'RACK', real_rate = 388 where id = 10016");
         QVERIFY(journey.finds("306"));
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("check_in")));
         journey.key("Alt+2");
-        // Who types the former name again has the former guest.
+        // Who types the former name again has the former guest, at the price that was agreed.
         journey.type("王芳\t");
         QVERIFY(journey.hides("990101198612091618"));
         journey.key("Shift+Tab");
@@ -246,6 +248,7 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.answer(journey.text("yesLabel")));
         QTRY_COMPARE(numberOf("黄子宣"), "990101198612091618");
+        QCOMPARE(hotel.cell("select member_no || real_rate from master_base where id = 10016"), "M10016388");
     }
 
     // Both counted on two more rooms and another number.

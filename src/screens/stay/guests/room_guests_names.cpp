@@ -41,11 +41,16 @@ void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
         replaced.remove(who);
         auto &person = at(guest);
         MasterUtil::giveBack(person, former);
+        const auto &base = former.masterBase;
+        if (!person.isNew() && person.masterBase.memberNo.isEmpty()) { // the card had brought no rate
+            person.masterBase.setCard(base.memberNo, base.innerCardId);
+            person.masterDes.cardLevelDes = former.masterDes.cardLevelDes;
+        }
         lookedAt[nameOf(person)] = person;
         Q_EMIT changed(guest);
         stay.edited();
-        if (const auto &card = former.masterBase.memberNo; person.masterBase.memberNo != card)
-            useCard(person, "self", card);
+        if (person.masterBase.memberNo != base.memberNo)
+            useCard(person, "self", base.memberNo);
     };
     if (asked.masterGuest.name == before.name || MasterUtil::isSlip(asked.masterGuest.name, before.name)) {
         withdrawDocument();
