@@ -408,6 +408,11 @@ private Q_SLOTS:
                                 << "stay_to_hours_ask"
                                 << "IF"
                                 << "ID";
+        QTest::newRow("a partner's nights") << "205"
+                                            << "stay_day_use"
+                                            << "stay_to_hours_ask"
+                                            << "IF"
+                                            << "ID";
     }
     void whoIsInAHurryHarmsNobody()
     {
@@ -424,6 +429,10 @@ private Q_SLOTS:
         // Who comes later shares their room.
         hotel.run("update master_base set (rmno, master_id, rsv_id) = (select rmno, id, rsv_id from master_base where "
                   "rmno = '702') where rmno = '809'");
+        const bool hasPartner = qstrcmp(QTest::currentDataTag(), "a partner's nights") == 0; // who stays on longer
+        if (hasPartner)
+            hotel.run("update master_base set (rmno, master_id) = ('205', 10005), dep = datetime(dep, '+9 days') where "
+                      "rmno = '302'");
         const auto now = [&] {
             return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
         };
@@ -444,7 +453,10 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(asks(false));
         QCOMPARE(now(), before);
-        if (begin == "stay_day_use") { // nor does it help to type how long the guest stays
+        if (hasPartner) { // nor does it help to type
+            QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+            journey.type("DAY\t");
+        } else if (begin == "stay_day_use") {
             QVERIFY(journey.goTo(journey.text("leaving_colon")));
             journey.type(QDate::currentDate().addDays(4).toString("yyyy-MM-dd") + '\t');
         }

@@ -59,14 +59,20 @@ void DayUseToNormalTile::doOk()
 
 void DayUseToNormalTile::giveUpNights()
 {
-    const auto &base = changed->masterBase;
-    const bool losesNights = changed->isDayuse() && StayTime{base.arr, changed.loaded().masterBase.dep}.nights() > 0;
+    const auto &base = changed->masterBase, &before = changed.loaded().masterBase;
+    const bool losesNights = changed->isDayuse() && StayTime{base.arr, before.dep}.nights() > 0;
     const bool areHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
-    if (!losesNights || (isTyped && areHours))
+    QStringList others; // who shares the room leaves with its main guest
+    for (const auto &sharer : changed.loaded().masterLiveList)
+        if (const auto &own = sharer.masterBase; changed->isDayuse() && changed->isRoomMain() &&
+                                                 own.sta == StaySta::IN_HOUSE && own.dep.date() > before.dep.date())
+            others << sharer.masterGuest.name;
+    if (others.isEmpty() && (!losesNights || (isTyped && areHours)))
         return send();
     const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
-    TheAlert::offer(LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, minute)),
-                    {this, [this] { send(); }});
+    const auto question =
+        LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, minute));
+    TheAlert::offer(TheAlert::about(question, others), {this, [this] { send(); }});
 }
 
 void DayUseToNormalTile::send()
