@@ -293,6 +293,15 @@ private Q_SLOTS:
         for (const int key : {Qt::Key_F10, Qt::Key_Tab, Qt::Key_Return})
             press(key);
         QCOMPARE(answers.join(' '), "later");
+
+        // Somebody else answers the next one.
+        const auto *typing = view->focusWidget();
+        NoticeBar::say("call", "Taxi", {answer("yes_deal")});
+        press(Qt::Key_F10);
+        press(Qt::Key_Tab);
+        QVERIFY(bar->isAncestorOf(view->focusWidget()));
+        NoticeBar::takeBack("call");
+        QCOMPARE(view->focusWidget(), typing);
     }
 
     void logoutKeepsUnsavedWork()

@@ -146,14 +146,14 @@ void NoticeBar::keyPressEvent(QKeyEvent *event)
         QFrame::keyPressEvent(event);
 }
 
-// From one answer to the other.
-bool NoticeBar::focusNextPrevChild(bool)
+// From one answer to the other, and back from a bar that goes by itself.
+bool NoticeBar::focusNextPrevChild(bool next)
 {
-    auto *other = buttons[buttons[0]->hasFocus()];
-    if (!other->isVisible())
-        return false;
-    other->setFocus(Qt::TabFocusReason);
-    return true;
+    if (auto *other = buttons[buttons[0]->hasFocus()]; other->isVisible())
+        other->setFocus(Qt::TabFocusReason);
+    else if (!isVisible())
+        goBack();
+    return isVisible() || !isAncestorOf(window()->focusWidget()) || QFrame::focusNextPrevChild(next);
 }
 
 void NoticeBar::answer(int index)

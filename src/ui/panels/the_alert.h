@@ -33,10 +33,10 @@ public:
                           QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = usual);
     // Yes or No; only a yes runs the function.
     static TheAlert *ask(const QString &question, Reply<> yes, QWidget *parent = nullptr);
-    // A question, and below it whom or what it is about: the first three.
-    static QString about(const QString &question, const QStringList &names);
     // The same about something that the user didn't come for: Enter leaves it as it is.
     static TheAlert *offer(const QString &question, Reply<> yes);
+    // A question, and below it whom or what it is about: the first three.
+    static QString about(const QString &question, const QStringList &names);
 
     // Takes the box away without an answer.
     void dismiss();
