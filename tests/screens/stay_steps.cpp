@@ -279,6 +279,11 @@ private Q_SLOTS:
         arrives(later.toString("yyyy-M-d"));
         QCOMPARE(prices.part().arr.date(), later);
         QCOMPARE(prices.part().days().nights(), 3);
+        // A slip in the arrival that is put right leaves no longer stay.
+        nights->setValue(1);
+        arrives(later.addDays(20).toString("yyyyMMdd"));
+        arrives(later.addDays(2).toString("yyyyMMdd"));
+        QCOMPARE(prices.part().days().nights(), 1);
         // Who books after midnight for the night before books no second one.
         const auto tonight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = tonight.startOfDay();

@@ -77,6 +77,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         nightsAhead = leftReason(arrDF->ddf).isEmpty() ? 0 : nights;
+        pushedTo = {};
         auto days = this->pricing.part().days();
         days.setNights(nights, this->stay.loaded().masterBase.dep.time());
         showTime(days);
@@ -89,6 +90,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 void BlockFields::setPageValues()
 {
     nightsAhead = 0;
+    pushedTo = {};
     // What is stored stays, however much it is.
     const auto days = pricing.part().days();
     const int count = block().rmnum + arrangedRooms(*stay, block());
@@ -169,14 +171,21 @@ void BlockFields::arrivalChanged()
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
     if (arrival.date() != days.arr.date()) {
+        if (days.dep == pushedTo) // by a slip that is put right now
+            days = beforePush;
+        const auto before = days;
         const auto &usual = stay.loaded().masterBase.dep;
         int nights = std::exchange(nightsAhead, 0);
         // After midnight the form begins with the next night, and nobody has chosen its end.
         if (!nights && block().isNew() && arrival.date() < DateUtils::serverTime().date() && days.dep == usual)
             nights = days.nights();
         days.setArrival(arrival, DateUtils::bizDate.value());
-        if (nights)
+        if (nights) {
             days.setNights(nights, usual.time());
+        } else if (days.dep != before.dep) {
+            beforePush = before;
+            pushedTo = days.dep;
+        }
     }
     days.arr = arrival;
     showTime(days);
@@ -186,6 +195,7 @@ void BlockFields::arrivalChanged()
 void BlockFields::departureChanged()
 {
     nightsAhead = 0;
+    pushedTo = {};
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
     if (pricing.part().days().nights() == 0 && days.nights() > 0)
         days.leaveAt(stay.loaded().masterBase.dep.time());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/stay/stay_time.h"
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/field_table.h"
 
@@ -53,6 +54,8 @@ private:
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
     int nightsAhead = 0; // typed while the arrival stood refused, and counted from the right one
+    StayTime beforePush; // an arrival pushed the departure on,
+    QDateTime pushedTo;  // and nobody has chosen another one since
     enum { Nothing, Due, Asked } upgrade = Nothing;
     QString rmtypeBefore;
     Reply<> waiting; // a save, for the answer
