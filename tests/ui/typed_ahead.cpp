@@ -390,6 +390,9 @@ private Q_SLOTS:
                                    static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&asks)})
             press(*button, twice);
         QCOMPARE(done, "ossbb?");
+        press(above, once); // nobody has seen it yet
+        QCOMPARE(done, "ossbb?");
+        QTest::qWait(400);
         press(above, once);
         press(order, once);
         press(order, once);

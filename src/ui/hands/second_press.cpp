@@ -1,18 +1,56 @@
 #include "ui/hands/second_press.h"
 
+#include "ui/panels/popup.h"
+
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QStyleHints>
 
 static constexpr auto stepping = "stepping";
 
+namespace {
+
+struct Fresh
+{
+    QPointer<const QAbstractButton> button;
+    QDeadlineTimer seen{400}; // sooner nobody aims at it
+};
+QList<Fresh> fresh;
+
+template <typename Kind>
+const Kind *around(const QWidget *widget)
+{
+    while (widget && !qobject_cast<const Kind *>(widget))
+        widget = widget->parentWidget();
+    return static_cast<const Kind *>(widget);
+}
+
+// A panel looks after itself.
+bool isFresh(const QWidget *widget)
+{
+    const auto *button = around<QAbstractButton>(widget);
+    return !SecondPress::takesBoth(widget) && !around<Popup>(widget) &&
+           std::ranges::any_of(fresh,
+                               [button](const Fresh &one) { return one.button == button && !one.seen.hasExpired(); });
+}
+
+} // namespace
+
+void SecondPress::noteShown(const QObject *object)
+{
+    const auto *button = qobject_cast<const QAbstractButton *>(object);
+    if (!button)
+        return;
+    fresh.removeIf([](const Fresh &one) { return one.seen.hasExpired(); });
+    fresh.append({button});
+}
+
 bool SecondPress::takesBoth(const QWidget *widget)
 {
-    const QAbstractButton *button = nullptr;
-    while (widget && !(button = qobject_cast<const QAbstractButton *>(widget)))
-        widget = widget->parentWidget();
+    const auto *button = around<QAbstractButton>(widget);
     return !button || button->isCheckable() || button->property(stepping).toBool();
 }
 
@@ -24,20 +62,23 @@ bool SecondPress::counts(const QMouseEvent &press)
         QPoint place;
         quint64 at = 0;
         Qt::MouseButton button = Qt::NoButton;
+        bool isSecond = false;
     } last;
     const auto place = press.globalPosition().toPoint();
     auto *widget = QApplication::widgetAt(place);
     const auto *hints = QGuiApplication::styleHints();
     const auto away = place - last.place;
-    const bool follows = press.button() == last.button &&
-                         press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) &&
+    const bool isThere = press.button() == last.button &&
                          std::max(std::abs(away.x()), std::abs(away.y())) <= hints->mouseDoubleClickDistance();
+    const bool follows = isThere && press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval());
+    const bool isUnseen = isThere && last.isSecond && widget != last.widget && isFresh(widget);
     if (!follows)
-        last.widget = widget;
+        last.widget = isUnseen ? nullptr : widget;
     last.place = place;
     last.at = press.timestamp();
     last.button = press.button();
-    return !follows || (widget == last.widget && takesBoth(widget));
+    last.isSecond = follows;
+    return !isUnseen && (!follows || (widget == last.widget && takesBoth(widget)));
 }
 
 void SecondPress::steps(QAbstractButton *button) { button->setProperty(stepping, true); }

@@ -2,14 +2,17 @@
 
 class QAbstractButton;
 class QMouseEvent;
+class QObject;
 class QWidget;
 
 // The second press of a double click is no second order: what has come up under the pointer meanwhile isn't meant, and
-// a button is pressed once.
+// a button is pressed once. Nor does whoever double-clicks again because nothing has opened yet mean the button of the
+// next screen, which comes there at that moment.
 namespace SecondPress {
 
 // Asked once for each press that comes to a window.
 bool counts(const QMouseEvent &press);
+void noteShown(const QObject *object);
 // A box is ticked and cleared again.
 bool takesBoth(const QWidget *widget);
 // Months, pages, plus and minus: who presses such a button twice means two.

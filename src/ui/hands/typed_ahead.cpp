@@ -139,6 +139,7 @@ protected:
             return false;
         case QEvent::Show:
             refused.noteShown(object);
+            SecondPress::noteShown(object);
             return false;
         case QEvent::InputMethod:
             return holdsComposed(*static_cast<QInputMethodEvent *>(event));
