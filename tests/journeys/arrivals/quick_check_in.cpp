@@ -291,6 +291,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.shows(text("trans_account_lable")));
         journey.picture("deposit");
+        journey.tellHotel("trouble?call=transAccountCreditToMB&kind=cut"); // it has arrived all the same
         journey.key("Return");
         QVERIFY(journey.shows("700.00"));
     }

@@ -8,6 +8,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/callout_panel.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -38,9 +39,11 @@ public:
 void offerDeposit(const FMasterDto &reservation, const char *question, const Reply<> &moved)
 {
     const auto receivers = StayLists::depositReceivers(reservation);
-    const auto move = [from = reservation.masterBase.id, moved](Num stay) {
+    auto *login = UserManager::whileLoggedIn();
+    const auto move = [=, from = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());
-        AccountFacadeService::transAccountCreditToMB({}, from, stay, moved);
+        AccountFacadeService::transAccountCreditToMB({}, from, stay, moved,
+                                                     {login, [moved](const Fault &fault) { tellFault(fault, moved); }});
     };
     // Who comes first of several isn't given the money of all unasked, nor by an Enter.
     const bool othersCome =
@@ -48,7 +51,6 @@ void offerDeposit(const FMasterDto &reservation, const char *question, const Rep
         std::ranges::any_of(receivers, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
     if (receivers.size() == 1 && !othersCome)
         return move(receivers[0].masterBase.id);
-    auto *login = UserManager::whileLoggedIn();
     const Reply<> choose{login, [=] { (new DepositReceiver(receivers))->open(nullptr, {login, move}); }};
     if (!receivers.isEmpty())
         othersCome ? TheAlert::offer(Language::text(question), choose)
