@@ -131,7 +131,8 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("rates_room_types")));
         journey.type("SK\t\t\tx\t90\t"); // percent, perhaps
         QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("rates_operation_factor")));
-        QVERIFY(journey.goTo(QDate::currentDate().toString("MM-dd")));
+        const auto today = QDate::currentDate(), sunday = today.addDays(7 - today.dayOfWeek());
+        QVERIFY(journey.goTo(sunday.toString("MM-dd")));
         journey.key("Shift+Tab");
         journey.type("+\t50\t");
         journey.key("Space");
