@@ -70,8 +70,14 @@ private Q_SLOTS:
         journey.picture("reserved");
         journey.key("Return");
         journey.tellHotel("trouble?call=arrangeAndCheckIn&kind=cut");
+        // A no to the dirty room is forgotten once the guest is in.
+        Store store(journey.folder.filePath("hotel.db"));
+        store.run("update room_no set room_sta = 'D' where code = '703'");
         QVERIFY(journey.click(journey.text("police_confirm")));
-        QVERIFY(journey.shows(ask));
+        QVERIFY(journey.answer(journey.text("cancelLabel")) && journey.shows(journey.text("typed_not_saved")));
+        QVERIFY(journey.click(journey.text("police_confirm")));
+        QVERIFY(journey.answer(journey.text("yesLabel")) && journey.shows(ask));
+        QVERIFY(!journey.texts().contains(journey.text("typed_not_saved")));
         journey.key("Return");
         QVERIFY(journey.shows("沈若兰"));
         journey.picture("stay");
@@ -93,7 +99,6 @@ private Q_SLOTS:
         QVERIFY(journey.hides(join));
         QVERIFY(journey.shows("SMITH JOHN"));
 
-        Store store(journey.folder.filePath("hotel.db"));
         const auto guests =
             store.cell("select group_concat(x) from (select m.rmno || g.name || m.is_send as x from "
                        "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "

@@ -46,6 +46,7 @@ bool StaySave::comesIn() const
 
 void StaySave::begin()
 {
+    endNotSaved();
     if (!comesIn())
         return save();
     askDirtyRooms({stay.masterBase.rmno}, {this, [this] { save(); }},
