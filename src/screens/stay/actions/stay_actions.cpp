@@ -147,13 +147,14 @@ Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 {
     return [&shown, backToReservation](const Stay &at, const Done &done) {
+        const Reply<FMasterDto> show = follows(shown, done);
+        if (backToReservation || !isReserved(at))
+            return FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation, show, done);
         // Who was reserved is so again before the room is cancelled, unless they have left meanwhile.
-        const auto undone = [cancelsToo = !backToReservation && isReserved(at), cancel = cancelsRoom(shown, at, done),
-                             show = Reply<FMasterDto>(follows(shown, done))](const FMasterDto &now) {
-            cancelsToo &&now.masterBase.sta == StaySta::RESERVED ? cancel() : show(now);
+        const auto undone = [show, cancel = cancelsRoom(shown, at, done)](const FMasterDto &now) {
+            now.masterBase.sta == StaySta::RESERVED ? cancel() : show(now);
         };
-        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation || isReserved(at),
-                                            {login(), undone}, done);
+        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, true, {login(), undone}, done);
     };
 }
 
