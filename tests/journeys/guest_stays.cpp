@@ -413,6 +413,11 @@ private Q_SLOTS:
                                             << "stay_to_hours_ask"
                                             << "IF"
                                             << "ID";
+        QTest::newRow("an expected partner's nights") << "205"
+                                                      << "stay_day_use"
+                                                      << "stay_to_hours_ask"
+                                                      << "RF"
+                                                      << "RD";
     }
     void whoIsInAHurryHarmsNobody()
     {
@@ -429,10 +434,12 @@ private Q_SLOTS:
         // Who comes later shares their room.
         hotel.run("update master_base set (rmno, master_id, rsv_id) = (select rmno, id, rsv_id from master_base where "
                   "rmno = '702') where rmno = '809'");
-        const bool hasPartner = qstrcmp(QTest::currentDataTag(), "a partner's nights") == 0; // who stays on longer
-        if (hasPartner)
+        const bool hasPartner = QByteArray(QTest::currentDataTag()).contains("partner"); // who stays on longer
+        if (hasPartner) {
             hotel.run("update master_base set (rmno, master_id) = ('205', 10005), dep = datetime(dep, '+9 days') where "
                       "rmno = '302'");
+            hotel.run("update master_base set sta = ? where rmno = '205'", {before.first(1)});
+        }
         const auto now = [&] {
             return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
         };
@@ -446,8 +453,8 @@ private Q_SLOTS:
         if (begin == "stay_day_use")
             QVERIFY(journey.shows("136.00") && journey.click(journey.text("okLabel")));
         QVERIFY(asks(true));
-        if (room == "702")
-            QVERIFY(journey.texts().filter(question).first().endsWith("\n赵小雨"));
+        if (room == "702" || hasPartner)
+            QVERIFY(journey.texts().filter(question).first().endsWith(hasPartner ? "\n张思远" : "\n赵小雨"));
         journey.picture("asked");
         QTest::qWait(500); // a question that has just appeared takes no press yet
         journey.key("Return");

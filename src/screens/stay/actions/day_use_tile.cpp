@@ -64,8 +64,8 @@ void DayUseToNormalTile::giveUpNights()
     const bool areHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     QStringList others; // who shares the room leaves with its main guest
     for (const auto &sharer : changed.loaded().masterLiveList)
-        if (const auto &own = sharer.masterBase; changed->isDayuse() && changed->isRoomMain() &&
-                                                 own.sta == StaySta::IN_HOUSE && own.dep.date() > before.dep.date())
+        if (const auto &own = sharer.masterBase;
+            changed->isDayuse() && changed->isRoomMain() && own.sta == before.sta && own.dep.date() > before.dep.date())
             others << sharer.masterGuest.name;
     if (others.isEmpty() && (!losesNights || (isTyped && areHours)))
         return send();
