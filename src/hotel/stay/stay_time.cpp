@@ -51,6 +51,17 @@ void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
         setNights(std::max(1, length));
 }
 
+void StayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual)
+{
+    if (days.dep.date() == pushed)
+        days.dep.setDate(until);
+    until = days.dep.date();
+    days.setArrival(arrival, now);
+    pushed = days.dep.date() == until ? QDate() : days.dep.date();
+    if (nights)
+        days.setNights(nights, usual);
+}
+
 QDateTime arrivalNow()
 {
     const auto now = DateUtils::serverTime(), day = DateUtils::bizDate.value();

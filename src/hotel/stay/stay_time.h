@@ -34,6 +34,16 @@ struct StayTime
     void arrive(const QDateTime &now, bool byHour, bool isNightEnding);
 };
 
+// What somebody has chosen of the length of a stay, which another arrival leaves alone.
+struct StayLength
+{
+    int nights = 0; // typed, and no departure since
+    QDate until, pushed;
+
+    // As StayTime::setArrival. A departure that a slip has pushed on goes back when the arrival is put right.
+    void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual);
+};
+
 // Who comes for a night comes on the hotel's day, which may have begun before midnight already.
 QDateTime arrivalNow();
 // Who leaves on the day of arrival has come for the night that is ending.

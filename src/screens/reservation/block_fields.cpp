@@ -22,6 +22,7 @@
 #include "ui/theme/theme.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
 
@@ -76,23 +77,26 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     rooms = new FieldTable(this, own + others);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
-        nightsAhead = leftReason(arrDF->ddf).isEmpty() ? 0 : nights;
-        pushedTo = {};
+        length = {.nights = nights};
         auto days = this->pricing.part().days();
         days.setNights(nights, this->stay.loaded().masterBase.dep.time());
         showTime(days);
         chosen();
     });
+    // Who types the day that stands there has chosen it, too.
+    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
 }
 
 void BlockFields::setPageValues()
 {
-    nightsAhead = 0;
-    pushedTo = {};
-    // What is stored stays, however much it is.
     const auto days = pricing.part().days();
+    const auto &usual = stay.loaded().masterBase.dep;
+    // After midnight the form begins with the next night, and nobody has chosen its end.
+    const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
+    length = {.nights = isLate && block().isNew() && days.dep == usual ? days.nights() : 0};
+    // What is stored stays, however much it is.
     const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs);
     rmnumNs->setMaximum(qMax(mostRooms(), count));
@@ -170,23 +174,8 @@ void BlockFields::arrivalChanged()
         return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
-    if (arrival.date() != days.arr.date()) {
-        if (days.dep == pushedTo) // by a slip that is put right now
-            days = beforePush;
-        const auto before = days;
-        const auto &usual = stay.loaded().masterBase.dep;
-        int nights = std::exchange(nightsAhead, 0);
-        // After midnight the form begins with the next night, and nobody has chosen its end.
-        if (!nights && block().isNew() && arrival.date() < DateUtils::serverTime().date() && days.dep == usual)
-            nights = days.nights();
-        days.setArrival(arrival, DateUtils::bizDate.value());
-        if (nights) {
-            days.setNights(nights, usual.time());
-        } else if (days.dep != before.dep) {
-            beforePush = before;
-            pushedTo = days.dep;
-        }
-    }
+    if (arrival.date() != days.arr.date())
+        length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
     days.arr = arrival;
     showTime(days);
     chosen();
@@ -194,10 +183,11 @@ void BlockFields::arrivalChanged()
 
 void BlockFields::departureChanged()
 {
-    nightsAhead = 0;
-    pushedTo = {};
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    if (pricing.part().days().nights() == 0 && days.nights() > 0)
+    const auto before = pricing.part().days();
+    if (days.dep.date() != before.dep.date())
+        length = {};
+    if (before.nights() == 0 && days.nights() > 0)
         days.leaveAt(stay.loaded().masterBase.dep.time());
     if (const auto slip = departureSlip(days, mostNights(block(), stay.loaded())); !slip.isEmpty())
         return void(refuseField(leaveDate->ddf, slip));

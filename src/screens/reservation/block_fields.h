@@ -53,9 +53,7 @@ private:
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    int nightsAhead = 0; // typed while the arrival stood refused, and counted from the right one
-    StayTime beforePush; // an arrival pushed the departure on,
-    QDateTime pushedTo;  // and nobody has chosen another one since
+    StayLength length;
     enum { Nothing, Due, Asked } upgrade = Nothing;
     QString rmtypeBefore;
     Reply<> waiting; // a save, for the answer

@@ -43,6 +43,47 @@ private Q_SLOTS:
         QCOMPARE(stay.dep, at("05-07 12:00"));
     }
 
+    // From the 3rd to the 5th: arrivals typed one after the other, with nights (n) or a departure (d) between them.
+    void anotherArrivalLeavesTheLengthThatWasChosen_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("stay");
+        QTest::newRow("a day later") << "4"
+                                     << "4-5";
+        QTest::newRow("past the departure") << "9"
+                                            << "9-10";
+        QTest::newRow("a slip") << "20 4"
+                                << "4-5";
+        QTest::newRow("two slips") << "20 25 6"
+                                   << "6-7";
+        QTest::newRow("nights before") << "n4 9"
+                                       << "9-13";
+        QTest::newRow("nights after a slip") << "20 n3 4"
+                                             << "4-7";
+        QTest::newRow("a departure after a slip") << "20 d23 4"
+                                                  << "4-23";
+    }
+    void anotherArrivalLeavesTheLengthThatWasChosen()
+    {
+        QFETCH(QString, typed);
+        StayTime stay{at("05-03 18:00"), at("05-05 12:00")};
+        StayLength length;
+        const auto on = [](int day, int hour) { return at("05-01 00:00").addDays(day - 1).addSecs(hour * 3600); };
+        for (const auto &key : typed.split(u' ')) {
+            const int number = key.mid(key[0].isLetter()).toInt();
+            if (key[0] == u'n') {
+                length = {.nights = number};
+                stay.setNights(number);
+            } else if (key[0] == u'd') {
+                length = {};
+                stay.dep = on(number, 12);
+            } else {
+                length.setArrival(stay, on(number, 18), at("05-03 14:00"), {});
+            }
+        }
+        QTEST(QStringLiteral("%1-%2").arg(stay.arr.date().day()).arg(stay.dep.date().day()), "stay");
+    }
+
     // A form may be begun at night, parked, and finished the next day.
     void whoComesLaterStaysAsLong_data()
     {

@@ -351,10 +351,15 @@ void MasterCheckInByPolice::edited(const QByteArray &name)
         guestFields->take(*stay, name);
     isArrivalTyped |= name == "masterBase.arr";
     StayTime days{base.arr, base.dep};
-    if (name == "masterBase.arr")
-        days.setArrival(base.arr, DateUtils::serverTime());
-    else if (name == "liveDayNum")
-        days.setNights(int(stay->liveDayNum.orZero()), stay.loaded().masterBase.dep.time());
+    const auto usual = stay.loaded().masterBase.dep.time();
+    if (name.isEmpty() || name == "masterBase.dep")
+        length = {};
+    if (name == "masterBase.arr") {
+        length.setArrival(days, base.arr, DateUtils::serverTime(), usual);
+    } else if (name == "liveDayNum") {
+        length = {.nights = int(stay->liveDayNum.orZero())};
+        days.setNights(length.nights, usual);
+    }
     if (stay->isDayuse() && name == "masterBase.arr")
         days.setHours(before.exactHours());
     else if (name == "liveHour")

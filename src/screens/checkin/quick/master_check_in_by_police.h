@@ -61,6 +61,7 @@ private:
     QString whyEmpty;      // stands beside the list then
     QString nightRatecode; // while the stay is by the hour
     bool isArrivalTyped = false;
+    StayLength length;
     Latest latestMatch, latestId;
     bool busy = false;
 

@@ -23,6 +23,7 @@
 #include "ui/theme/theme.h"
 
 #include <QEvent>
+#include <QLineEdit>
 
 namespace {
 
@@ -159,6 +160,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         field->holdsKeys = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);
     livedayNum->installEventFilter(this);
+    // Who types the day that stands there has chosen it, too.
+    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
     connect(days, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
     });
@@ -202,6 +205,7 @@ void RoomFields::showTime(const StayTime &time)
 
 void RoomFields::showClass()
 {
+    length = {};
     setCaption(daysCaption, byHour() ? "hour_colon" : "inlive_days_colon");
     showTime(pricing.part().days());
     lock();
@@ -293,7 +297,8 @@ void RoomFields::lengthChanged()
     if (byHour()) {
         days.setHours(dayuseHours->value());
     } else {
-        days.setNights(livedayNum->value(), stay.loaded().masterBase.dep.time());
+        length = {.nights = livedayNum->value()};
+        days.setNights(length.nights, stay.loaded().masterBase.dep.time());
     }
     showTime(days);
     chosen();
@@ -306,7 +311,7 @@ void RoomFields::arrivalChanged()
         return;
     if (const auto slip = arrivalSlip(days.arr.date()); !slip.isEmpty())
         return void(refuseField(arrDf, slip));
-    days.setArrival(days.arr, DateUtils::serverTime());
+    length.setArrival(days, days.arr, DateUtils::serverTime(), stay.loaded().masterBase.dep.time());
     if (byHour())
         days.setHours(pricing.part().days().exactHours());
     showTime(days);
@@ -319,6 +324,8 @@ void RoomFields::departureChanged()
     if (!days.dep.isValid())
         return;
     const auto before = pricing.part().days();
+    if (days.dep.date() != before.dep.date())
+        length = {};
     if (before.nights() == 0 && days.nights() > 0)
         days.leaveAt(stay.loaded().masterBase.dep.time());
     if (isToday())

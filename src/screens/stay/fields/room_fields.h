@@ -83,6 +83,7 @@ private:
     SuggestDataInput *rmtypeInput, *upRmtypeInput, *roomChgReason;
     StayRoom oldRoom;
     std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
-    StayTime checkedDays;                      // for which the room is free
+    StayLength length;
+    StayTime checkedDays; // for which the room is free
     Latest roomAsked;
 };
