@@ -34,15 +34,12 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
 {
     identity->setParent(form);
     const auto noteNumbers = [this] {
-        lookedAt.clear();
         lent.clear();
-        beforeNumber.clear();
-        replaced.clear();
         typed.clear();
-        gaveWay.clear();
-        wishes.clear();
+        for (auto &[who, known] : traces)
+            known = {.renamed = known.renamed, .isNewcomer = known.isNewcomer};
         for (int i = 0; i < count(); ++i) {
-            lookedAt.insert(nameOf(at(i)), at(i));
+            tracesOf(at(i)).lookedAt = at(i);
             told << at(i).masterGuest.mobile << at(i).masterGuest.email;
         }
         // A number that came with a new guest is looked at like one that was typed.
@@ -58,7 +55,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         for (int i = 0; i < count(); ++i) {
             const auto former = at(i).isNew() ? at(i) : stored(i);
             if (!at(i).isNew() && at(i).masterGuest.name == former.masterGuest.name)
-                renamed.remove(nameOf(at(i))); // the name that was corrected is saved
+                tracesOf(at(i)).renamed.reset(); // the name that was corrected is saved
             noteName(i, former);
             if (i > 0 || !isTyped)
                 askWishes(i);
@@ -134,7 +131,7 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
 bool RoomGuests::isBeingReplaced(int guest)
 {
     const auto booked = stored(guest);
-    const auto former = lookedAt.value(nameOf(at(guest))).masterGuest.name;
+    const auto former = tracesOf(at(guest)).lookedAt.masterGuest.name;
     return booked.masterBase.sta == StaySta::RESERVED && former == booked.masterGuest.name &&
            at(guest).masterGuest.name != former;
 }
@@ -247,8 +244,8 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     // What was found for this guest goes with them.
     for (const auto field : {&MasterGuest::mobile, &MasterGuest::email})
         if (at(guest).masterGuest.*field != before.*field)
-            lookedAt[nameOf(at(guest))].masterGuest.*field = at(guest).masterGuest.*field;
-    if (const auto was = renamed.find(nameOf(at(guest))); was != renamed.end()) {
+            tracesOf(at(guest)).lookedAt.masterGuest.*field = at(guest).masterGuest.*field;
+    if (auto &was = tracesOf(at(guest)).renamed) {
         auto &former = was->former.masterGuest;
         const auto latin = former.name2;
         merge(former, before, at(guest).masterGuest);
@@ -257,8 +254,8 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     }
     const auto &person = at(guest).masterGuest;
     if (MasterUtil::isRenamed(person, before) && !MasterUtil::isSameGuest(person, before)) {
-        if (const auto who = nameOf(at(guest)); !gaveWay.contains(who))
-            gaveWay.insert(who, before);
+        if (auto &gaveWay = tracesOf(at(guest)).gaveWay; !gaveWay)
+            gaveWay = before;
         if (!ways.hasBooked || !ways.hasBooked(before.name))
             NoticeBar::say(
                 "holder" + person.idNo,
@@ -269,7 +266,7 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
     if (const auto now = at(guest); now.masterGuest.idNo != before.idNo) {
-        lookedAt[nameOf(now)] = now;
+        tracesOf(now).lookedAt = now;
         identity->askOtherStays(now);
         askWishes(guest);
     }
@@ -373,7 +370,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     ways.take();
     const auto name = value(chosen, "name").toString(), idNo = value(chosen, "idNo").toString();
     auto &person = at(guest);
-    const auto last = lookedAt.value(nameOf(person));
+    const auto last = tracesOf(person).lookedAt;
     // What was typed for another number goes with it.
     const auto former = person.masterGuest.idNo == last.masterGuest.idNo ? last : person;
     if (std::exchange(person.masterGuest.name, name) != name)
@@ -423,21 +420,21 @@ void RoomGuests::idNoLeft(int guest)
     if (ways.asksAuthorities)
         identity->askValidity(at(guest));
     auto &person = at(guest).masterGuest;
-    auto &last = lookedAt[nameOf(at(guest))];
+    auto &known = tracesOf(at(guest));
+    auto &last = known.lookedAt;
     if (person.idNo == last.masterGuest.idNo)
         return;
     isNobodys(last.masterGuest.idNo);
-    // Of several numbers typed for another guest the first one tells who was there, if anybody.
-    const auto who = nameOf(at(guest));
     // Where the number was a slip, its holder isn't meant.
-    auto meant = gaveWay.take(who);
+    auto meant = std::exchange(known.gaveWay, {}).value_or(MasterGuest());
     if (MasterUtil::birthOf(last.masterGuest).isValid())
         meant.sex = ""; // which it told
     const bool isBack = !meant.name.isEmpty() && person.name == last.masterGuest.name;
     if (isBack)
         std::tie(person.name, person.name2) = std::tie(meant.name, meant.name2);
-    if (!forgetFormer(guest, last) && beforeNumber.value(who).masterGuest.name.isEmpty())
-        beforeNumber.insert(who, last);
+    // Of several numbers typed for another guest the first one tells who was there, if anybody.
+    if (!forgetFormer(guest, last) && (!known.beforeNumber || known.beforeNumber->masterGuest.name.isEmpty()))
+        known.beforeNumber = last;
     for (const auto field :
          {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race, &MasterGuest::mobile, &MasterGuest::email})
         if (isBack && (person.*field).isEmpty())
@@ -482,8 +479,8 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
             known = holder;
         }
         auto whenAsked = asked;
-        if (source != GuestSource::IdNumber && beforeNumber.contains(nameOf(guest))) {
-            const auto former = beforeNumber.take(nameOf(guest));
+        if (auto &before = tracesOf(guest).beforeNumber; source != GuestSource::IdNumber && before) {
+            const auto former = *std::exchange(before, {});
             auto found = guest;
             MasterUtil::takeKnown(found, asked, source, known, hasDocument);
             for (auto *each : {&guest, &whenAsked}) {
@@ -507,8 +504,8 @@ void RoomGuests::complete(int guest, const MasterGuest &holder)
 {
     if (guest < 0)
         return;
-    const auto who = nameOf(at(guest));
-    if (auto &last = lookedAt[who]; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
+    auto &known = tracesOf(at(guest));
+    if (auto &last = known.lookedAt; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
         if (!holder.name.isEmpty())
             typed.remove(last.masterGuest.idNo);
         // Another name may be typed by now, or half of it.
@@ -519,8 +516,8 @@ void RoomGuests::complete(int guest, const MasterGuest &holder)
         };
         last = at(guest);
         name(last.masterGuest);
-        if (renamed.contains(who) && !holder.name.isEmpty())
-            name(renamed[who].former.masterGuest);
+        if (known.renamed && !holder.name.isEmpty())
+            name(known.renamed->former.masterGuest);
         noteName(guest, last);
     }
     if (at(guest).masterGuest.name2.isEmpty())
@@ -542,7 +539,7 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
         return fault;
     // The form was being saved with the number of who was there before.
-    if (asked.masterGuest.idNo.isEmpty() && newcomers.remove(nameOf(asked)))
+    if (asked.masterGuest.idNo.isEmpty() && std::exchange(tracesOf(asked).isNewcomer, false))
         return {"idNo", "dax_ID_No_not_null"};
     // What went with who was there before is asked for, and what wasn't known until the document was there. Where it
     // can't be seen, the hotel's usual one stands in.

@@ -137,7 +137,7 @@ private:
     // The hotel's stay hasn't the wishes, so whoever changes one for a save changes nothing that was there.
     void forgetWishes();
     void guessUnseen();
-    void offerFormer(const FMasterDto &asked, const FMasterDto &former);
+    void offerFormer(const FMasterDto &asked, FMasterDto former);
     // The number was scanned, or the hotel has it.
     bool hasDocument(int guest);
     // As the hotel has them; nobody when they are new.
@@ -171,23 +171,30 @@ private:
         std::shared_ptr<void> due;       // a save waits for it, too
     };
     QList<std::shared_ptr<Scan>> scans;
-    QHash<QString, FMasterDto> lookedAt; // each guest as they were when their number was asked about last
-    // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
-    QHash<QString, FMasterDto> beforeNumber;
-    QHash<QString, FMasterDto> replaced; // who was known before another name was typed, until it is said who is meant
     struct Renamed
     {
         FMasterDto former; // as everything stood when only the name was typed over
         QString corrected; // the name that is theirs, too
     };
-    QHash<QString, Renamed> renamed;
-    QHash<QString, MasterGuest> gaveWay;   // who was typed before the holder of the number came in their place
-    QSet<QString> newcomers;               // who are asked once for their number, wherever they may come without
-    QSet<QString> typed;                   // numbers of which nobody but the user has told whose they are
-    QHash<QString, QVariant> profiles;     // that were asked for wishes, by number
-    QString profilesOf;                    // the stay of these guests
-    QHash<QString, QByteArrayList> wishes; // the fields that each guest has from there
-    QHash<QString, QString> visits;        // by number
-    QSet<QString> regions;                 // that numbers told, in place of an address
-    QSet<QString> told;                    // by the hotel: telephones and mail addresses that nobody typed
+    // What their record doesn't tell of a guest who isn't saved yet.
+    struct Traces
+    {
+        FMasterDto lookedAt; // as they were when their number was asked about last
+        // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
+        std::optional<FMasterDto> beforeNumber;
+        // Who was known before another name was typed, until it is said who is meant
+        std::optional<FMasterDto> replaced;
+        std::optional<Renamed> renamed;
+        std::optional<MasterGuest> gaveWay; // who was typed before the holder of the number came in their place
+        QByteArrayList wishes;              // the fields that they have from their profile
+        bool isNewcomer = false;            // is asked once for their number, wherever they may come without
+    };
+    Traces &tracesOf(const FMasterDto &guest) { return traces[nameOf(guest)]; }
+    std::map<QString, Traces> traces;
+    QSet<QString> typed;               // numbers of which nobody but the user has told whose they are
+    QHash<QString, QVariant> profiles; // that were asked for wishes, by number
+    QString profilesOf;                // the stay of these guests
+    QHash<QString, QString> visits;    // by number
+    QSet<QString> regions;             // that numbers told, in place of an address
+    QSet<QString> told;                // by the hotel: telephones and mail addresses that nobody typed
 };

@@ -27,18 +27,17 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
 }
 
 // A letter may have been wrong, and nobody else has come.
-void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
+void RoomGuests::offerFormer(const FMasterDto &asked, FMasterDto former)
 {
     const auto &before = former.masterGuest;
     if (!MasterUtil::isKnown(before))
         return;
-    const auto who = nameOf(asked);
-    replaced.insert(who, former);
+    tracesOf(asked).replaced = former;
     const auto same = [=, this] {
         const int guest = find(asked);
         if (guest < 0 || at(guest).masterGuest.name != asked.masterGuest.name || !at(guest).masterGuest.idNo.isEmpty())
             return;
-        replaced.remove(who);
+        tracesOf(asked).replaced.reset();
         auto &person = at(guest);
         MasterUtil::giveBack(person, former);
         const auto &base = former.masterBase;
@@ -46,7 +45,7 @@ void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
             person.masterBase.setCard(base.memberNo, base.innerCardId);
             person.masterDes.cardLevelDes = former.masterDes.cardLevelDes;
         }
-        lookedAt[nameOf(person)] = person;
+        tracesOf(person).lookedAt = person;
         Q_EMIT changed(guest);
         stay.edited();
         if (person.masterBase.memberNo != base.memberNo)
@@ -57,7 +56,8 @@ void RoomGuests::offerFormer(const FMasterDto &asked, const FMasterDto &former)
         same();
         noteName(find(asked), former);
     } else if (!ways.hasBooked || !ways.hasBooked(before.name)) {
-        offerCorrection(asked.masterGuest.name, before.name, {this, [=, this] { replaced.remove(who); }}, {this, same});
+        offerCorrection(asked.masterGuest.name, before.name, {this, [=, this] { tracesOf(asked).replaced.reset(); }},
+                        {this, same});
     }
 }
 
@@ -67,22 +67,21 @@ void RoomGuests::nameLeft(int guest)
     if (!has(guest))
         return;
     ways.take();
-    const auto who = nameOf(at(guest));
-    const auto former = beforeNumber.value(who, lookedAt[who]);
+    auto &known = tracesOf(at(guest));
+    const auto former = known.beforeNumber.value_or(known.lookedAt);
     const bool hasNumber = at(guest).masterGuest.idNo == former.masterGuest.idNo;
     if (forgetFormer(guest, former)) {
-        lookedAt[who] = at(guest);
-        beforeNumber.remove(who);
+        known.lookedAt = at(guest);
+        known.beforeNumber.reset();
         Q_EMIT changed(guest);
         if (hasNumber)
             offerFormer(at(guest), former);
-    } else if (const auto &now = at(guest).masterGuest; replaced.contains(who) && !now.name.isEmpty() &&
-                                                        now.idNo.isEmpty() &&
-                                                        now.name != lookedAt[who].masterGuest.name) {
-        lookedAt[who].masterGuest.name = now.name;
-        offerFormer(at(guest), replaced.value(who));
+    } else if (const auto &now = at(guest).masterGuest; known.replaced && !now.name.isEmpty() && now.idNo.isEmpty() &&
+                                                        now.name != known.lookedAt.masterGuest.name) {
+        known.lookedAt.masterGuest.name = now.name;
+        offerFormer(at(guest), *known.replaced);
     }
-    noteName(guest, lookedAt[who]);
+    noteName(guest, known.lookedAt);
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {
             if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
@@ -108,33 +107,29 @@ void RoomGuests::makeWay(int guest, FMasterDto former)
 
 void RoomGuests::isMeant(int guest)
 {
-    const auto who = nameOf(at(guest));
-    if (const auto idNo = lookedAt.value(who).masterGuest.idNo; idNo != at(guest).masterGuest.idNo)
+    auto &known = tracesOf(at(guest));
+    if (const auto idNo = known.lookedAt.masterGuest.idNo; idNo != at(guest).masterGuest.idNo)
         isNobodys(idNo);
-    lookedAt[who] = at(guest);
-    beforeNumber.remove(who);
-    replaced.remove(who);
-    renamed.remove(who);
-    gaveWay.remove(who);
+    known = {.lookedAt = at(guest), .wishes = known.wishes, .isNewcomer = known.isNewcomer};
 }
 
 void RoomGuests::noteName(int guest, const FMasterDto &former)
 {
-    const auto who = nameOf(at(guest));
-    const auto before = renamed.contains(who) ? renamed[who].former.masterGuest : former.masterGuest;
+    auto &renamed = tracesOf(at(guest)).renamed;
+    const auto before = renamed ? renamed->former.masterGuest : former.masterGuest;
     const auto &person = at(guest).masterGuest;
     // Who mends a letter beside the number that they typed themselves has one guest in mind.
     const bool isMended = typed.contains(person.idNo) && !(person.profileId.orZero() > 0) &&
                           person.name.startsWith(before.name.left(1), Qt::CaseInsensitive);
     if (isMended || !MasterUtil::isRenamed(person, before))
-        return void(renamed.remove(who));
+        return renamed.reset();
     NoticeBar::takeBack("holder" + before.idNo);
-    if (renamed.contains(who))
+    if (renamed)
         return;
     auto was = at(guest);
     was.masterGuest.name = before.name;
     was.masterGuest.name2 = before.name2;
-    renamed.insert(who, {was, {}});
+    renamed = {was, {}};
 }
 
 void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
@@ -147,7 +142,7 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
         return allowed();
     }
     const auto asked = at(guest);
-    const auto was = renamed.value(nameOf(asked));
+    const auto was = tracesOf(asked).renamed.value_or(Renamed());
     const auto name = asked.masterGuest.name, before = was.former.masterGuest.name;
     if (!MasterUtil::isRenamed(asked.masterGuest, was.former.masterGuest) || was.corrected == name)
         return askWhoIsMeant(guest + 1, allowed);
@@ -159,9 +154,9 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
             makeWay(guest, was.former);
             nameLeft(guest);
             if (ways.inLines)
-                newcomers.insert(nameOf(asked));
-        } else {
-            renamed[nameOf(asked)].corrected = name;
+                tracesOf(asked).isNewcomer = true;
+        } else if (auto &renamed = tracesOf(asked).renamed) {
+            renamed->corrected = name;
         }
         confirm(allowed);
     };

@@ -44,9 +44,9 @@ void RoomGuests::takeWishes(const QString &idNo)
                 MasterUtil::setGuestField(guest, wish, MasterUtil::guestField(known, wish));
         };
         if (MasterUtil::guestField(before, wish).toString().isEmpty())
-            wishes[who] << wish;
+            traces[who].wishes << wish;
         learn(who, take);
-        take(lookedAt[who]);
+        take(traces[who].lookedAt);
     }
     Q_EMIT changed(guest);
 }
@@ -65,7 +65,7 @@ void RoomGuests::learn(const QString &who, const std::function<void(FMasterDto &
 void RoomGuests::forgetWishes()
 {
     for (int i = 0; i < count(); ++i)
-        for (const auto &wish : wishes.value(nameOf(at(i)))) {
+        for (const auto &wish : QByteArrayList(tracesOf(at(i)).wishes)) {
             const auto typed = MasterUtil::guestField(at(i), wish);
             if (typed == MasterUtil::guestField(stored(i), wish))
                 continue;
