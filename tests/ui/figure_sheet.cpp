@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "remote/background.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
 #include <QApplication>
@@ -142,6 +143,7 @@ private Q_SLOTS:
         answer("noLabel");
         QVERIFY(sent.isEmpty());
         QCOMPARE(shown(), "15.00 20.00, 1.00 2.00,  ");
+        QVERIFY(passingNote()); // says so until the next figure
 
         colleagues = "16.00";
         sheet->setFocus();
@@ -150,6 +152,7 @@ private Q_SLOTS:
         answer("yesLabel");
         QCOMPARE(sent.size(), 1);
         QCOMPARE(body(sent[0]), "2026 ROOMS Jan 12.00");
+        QVERIFY(!passingNote());
     }
 
     // The second would take back the first.

@@ -63,6 +63,7 @@ QVariantList FigureStore::shown() const
 
 void FigureStore::set(const Figure &figure)
 {
+    endNotSaved();
     const auto at = key(figure.row, figure.field);
     if (underway.isEmpty())
         refusals.clear();
