@@ -103,6 +103,20 @@ private Q_SLOTS:
         delete below;
     }
 
+    // Who was shown leaves nothing that the next one waits for.
+    void aStayOpensAsQuicklyAtTheEndOfTheDay()
+    {
+        const auto open = [this](int stays) {
+            const auto begun = std::clock();
+            while (stays-- > 0)
+                stay->replace(DataUtil::generateInitFMasterDto());
+            return std::clock() - begun;
+        };
+        const auto first = open(50);
+        open(900);
+        QCOMPARE_LT(open(50), 5 * first);
+    }
+
     // Each lays theirs down as soon as the one before has it back, and photos take their time.
     void documentsAndPhotosFindTheirGuests()
     {

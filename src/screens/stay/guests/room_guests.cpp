@@ -36,6 +36,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     const auto noteNumbers = [this] {
         lent.clear();
         typed.clear();
+        std::erase_if(traces, [](const auto &each) { return !each.second.renamed && !each.second.isNewcomer; });
         for (auto &[who, known] : traces)
             known = {.renamed = known.renamed, .isNewcomer = known.isNewcomer};
         for (int i = 0; i < count(); ++i) {
