@@ -18,14 +18,18 @@
 #include "screens/reservation/guest_step.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/reservation/sales_step.h"
+#include "screens/stay/fields/daily_rates.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/refusal.h"
 
 #include <QLabel>
+#include <QPushButton>
+#include <QScrollArea>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -295,6 +299,38 @@ private Q_SLOTS:
         QCOMPARE(prices.part().arr.date(), tonight);
         QCOMPARE(prices.part().days().nights(), 1);
         step.hide();
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
+    // From a day on that is typed without its year, and from one that is refused.
+    void aPriceForSomeNightsIsForThemAlone()
+    {
+        QList<RsvRate> nights(5);
+        const auto today = DateUtils::serverTime().date();
+        for (int i = 0; i < nights.size(); ++i) {
+            nights[i].rsvDate = today.addDays(i).startOfDay();
+            nights[i].realRate = "388";
+        }
+        for (const auto &[from, count] : {std::pair(today.addDays(3), 2), {today.addDays(9), 0}}) {
+            EditRsvRateForLBF panel({}, nights, true);
+            panel.show();
+            QVERIFY(QTest::qWaitForWindowActive(&panel));
+            auto *begin = panel.findChildren<DateField *>().first();
+            begin->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), from.toString("MMdd"));
+            auto prices = panel.findChildren<NumericTextinput *>();
+            const auto isNight = [&](const QWidget *price) {
+                return panel.findChild<QScrollArea *>()->isAncestorOf(price);
+            };
+            (*std::ranges::find_if_not(prices, isNight))->setText("300");
+            for (auto *button : panel.findChildren<QPushButton *>())
+                if (button->text() == Language::text("set_nights_price"))
+                    QTest::mouseClick(button, Qt::LeftButton);
+            QCOMPARE(std::ranges::count_if(
+                         prices, [&](const auto *price) { return isNight(price) && price->text() == u"300.00"; }),
+                     count);
+        }
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }

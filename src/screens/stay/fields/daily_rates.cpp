@@ -7,7 +7,7 @@
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "ui/dates/date_field.h"
+#include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/refusal.h"
 #include "ui/panels/the_alert.h"
@@ -139,15 +139,20 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
 {
     if (!mayChange || nights.isEmpty())
         return;
-    auto *begin = new DateField, *end = new DateField;
+    auto *begin = new DoubleDateField, *end = new DoubleDateField;
     auto *price = new NumericTextinput({.isPrice = true});
     auto *set = pushButton("set_nights_price", this, [=, this] {
+        // A start that was refused isn't the first night.
+        if (!checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                          {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+            return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
                 prices[i]->setText(price->text()); // none stays none
     });
     first = price;
+    begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};
     begin->setSelectedDate(nights.first().rsvDate);
     end->setSelectedDate(nights.last().rsvDate);
     static_cast<QVBoxLayout *>(content()->layout())
