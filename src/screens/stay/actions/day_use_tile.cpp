@@ -1,6 +1,7 @@
 #include "screens/stay/actions/day_use_tile.h"
 
 #include "base/date_utils.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/dates/date_inputs.h"
@@ -62,11 +63,14 @@ void DayUseToNormalTile::giveUpNights()
     const auto &base = changed->masterBase, &before = changed.loaded().masterBase;
     const bool losesNights = changed->isDayuse() && StayTime{base.arr, before.dep}.nights() > 0;
     const bool areHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
-    QStringList others; // who shares the room leaves with its main guest
-    for (const auto &sharer : changed.loaded().masterLiveList)
-        if (const auto &own = sharer.masterBase;
-            changed->isDayuse() && changed->isRoomMain() && own.sta == before.sta && own.dep.date() > before.dep.date())
+    auto shared = *changed;
+    StayDesk::shareRoom(shared, changed.loaded());
+    QStringList others; // who would have stayed on
+    for (const auto &sharer : changed.loaded().masterLiveList) {
+        const auto *now = StayDesk::guestOf(shared, sharer.masterBase.id);
+        if (now && sharer.masterBase.dep.date() > std::max(before.dep, now->masterBase.dep).date())
             others << sharer.masterGuest.name;
+    }
     if (others.isEmpty() && (!losesNights || (isTyped && areHours)))
         return send();
     const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
