@@ -643,6 +643,28 @@ private Q_SLOTS:
         QVERIFY(!returnToLeft(&window));
     }
 
+    // Who saves once more hasn't taken it out; what was another record's doesn't come back.
+    void aRefusedDateIsNotLost()
+    {
+        QWidget window;
+        DateField field;
+        QLineEdit after;
+        Column{&field, &after, stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (const bool isAnother : {false, true}) {
+            field.setSelectedDate(QDateTime({2027, 6, 30}, {}));
+            field.setFocus();
+            press("1231T");
+            QCOMPARE(written(field.selectedDate()), "");
+            if (isAnother)
+                field.setSelectedDate({});
+            QVERIFY(returnToLeft(&window));
+            QCOMPARE(written(field.selectedDate()), isAnother ? "" : "2027-06-30 00:00");
+            QVERIFY(!returnToLeft(&window));
+        }
+    }
+
     void aDateIsNotPasted()
     {
         for (const bool isTyped : {true, false}) {

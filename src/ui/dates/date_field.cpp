@@ -48,6 +48,7 @@ void MaskedField::setSelectedDate(const QDateTime &date)
     const bool same = !edited && kept == value;
     edited = false;
     value = kept;
+    former = {};
     const auto before = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
     // An hour that only comes to another day hasn't been typed anew.
@@ -80,10 +81,16 @@ bool MaskedField::settle(bool leaving)
     const bool readable = date.isValid() || input->isBlank();
     if (!readable && !leaving)
         return refuseField(this, "Invalid_date_validate");
+    const auto before = value;
     take(date);
-    if (!readable)
-        refuseLeft(this, Language::text("Invalid_date_validate"));
-    return readable;
+    if (readable)
+        return true;
+    former = before;
+    refuseLeft(this, Language::text("Invalid_date_validate"), [this] {
+        if (former.isValid()) // or the next save has none
+            take(QDateTime(former));
+    });
+    return false;
 }
 
 QString MaskedField::formatString() const { return input->mask().format(); }

@@ -60,6 +60,7 @@ private:
     const QString usualFormat;
     std::function<QString(const QDateTime &date)> labelFunction;
     QDateTime value;
+    QDateTime former; // which a refused text has emptied
     bool edited = false;
 };
 

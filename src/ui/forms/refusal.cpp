@@ -111,6 +111,7 @@ public:
     void show() { showTip(tip, field); }
 
     QString reason;
+    std::function<void()> restore;
     const bool isLeft;
     bool isReturn = false; // the hotel may still tell more
 
@@ -231,11 +232,11 @@ void remark(QWidget *field, const QString &text)
     QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
 }
 
-void refuseLeft(QWidget *field, const QString &reason)
+void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore)
 {
     acceptField(field);
     remark(field, reason);
-    new Refusal(field, reason, true);
+    (new Refusal(field, reason, true))->restore = restore;
 }
 
 QString leftReason(const QWidget *field)
@@ -256,8 +257,11 @@ bool returnToLeft(QWidget *part)
         if (!field->isEnabledTo(step) || !field->isVisibleTo(step)) // a list that has closed, for one
             continue;
         const auto reason = refusal->reason;
+        const auto restore = refusal->restore;
         if (step && !field->isVisible())
             StepContainer::of(field)->showStepOf(field); // which may show its record anew
+        if (restore)
+            restore();
         refuseField(field, reason);
         if (auto *shown = Refusal::of(field))
             shown->isReturn = true;

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <functional>
+
 class QWidget;
 
 // Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the
@@ -15,8 +17,8 @@ void acceptValue(QWidget *field);
 void remark(QWidget *field, const QString &text);
 
 // The same where the value was refused as its field was left, and the former one stands there again. Whoever saves next
-// is back in the field instead, unless it was changed since.
-void refuseLeft(QWidget *field, const QString &reason);
+// is back in the field instead, unless it was changed since. A field that was left empty can restore its value then.
+void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore = {});
 // Why, until it is changed; nothing where it wasn't refused.
 QString leftReason(const QWidget *field);
 // Goes there, once, if such a field is in this part of a screen.
