@@ -393,6 +393,32 @@ private Q_SLOTS:
         QVERIFY(base.memberNo.isEmpty());
     }
 
+    // A card was read by mistake; the room may be another one by then.
+    void anAgreedPriceIsThereAgainWithoutTheCard()
+    {
+        VipGuestInfoDto member;
+        member.cardNo = "V80001";
+        for (const auto *rmtype : {"ST", "SU"}) {
+            init();
+            base.id = 7;
+            base.ratecodeCategory = "R";
+            base.ratecode = "RACK";
+            base.negoRate = price("RACK", "ST", base.arr);
+            base.realRate = base.negoRate - Money(1);
+            const auto agreed = base.realRate;
+            pricing->load(stay);
+            pricing->memberCame(member, true);
+            QVERIFY(known());
+            QCOMPARE(base.ratecode, "MEMB");
+            base.rmtype = rmtype;
+            pricing->chosen();
+            pricing->memberLeft();
+            QVERIFY(known());
+            QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode + base.memberNo, "R RACK");
+            QCOMPARE(base.realRate, base.rmtype == u"ST" ? agreed : price("RACK", rmtype, base.arr));
+        }
+    }
+
     // Nights at the member's rate; long stays and those by the hour keep theirs.
     void theGuestTypeFollowsTheCard()
     {

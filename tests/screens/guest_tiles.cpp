@@ -397,6 +397,29 @@ private Q_SLOTS:
         }
     }
 
+    // A slip may be the number of a member, whose card and rate come with it.
+    void whoReservedKeepsTheirOwnCard()
+    {
+        for (const QString own : {"", "V80002"}) {
+            auto booked = DataUtil::generateInitFMasterDto();
+            booked.masterBase.id = 7;
+            booked.masterBase.sta = StaySta::RESERVED;
+            booked.masterBase.ratecodeCategory = own.isEmpty() ? "R" : "M";
+            booked.masterBase.setCard(own);
+            booked.masterGuest.name = "Ida";
+            booked.masterGuest.idNo = "P1";
+            stay->replace(booked);
+            tiles->setPageValues();
+            tiles->focusFirst();
+            typeNumber("990101198803121226");
+            QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
+            (*stay)->masterBase.ratecodeCategory = "M";
+            typeNumber("P1");
+            QCOMPARE(guest(0).name, "Ida");
+            QCOMPARE((*stay)->masterBase.memberNo, own);
+        }
+    }
+
     // Nor does an answer take away the card that is being typed.
     void aCardIsTypedMeanwhile()
     {

@@ -160,6 +160,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     usualHours = 0;
     priceFailed = false;
     beforeMember = {};
+    beforeCard.reset();
     ratecodes = {};
 
     const auto now = part();

@@ -225,7 +225,8 @@ private:
     void sellAs(const Sale &before);
     std::optional<Sale> own; // of a stay for which another class is looked at
     struct BeforeMember;
-    std::shared_ptr<BeforeMember> beforeMember; // until the member's price is known
+    std::shared_ptr<BeforeMember> beforeMember;          // until the member's price is known
+    std::optional<std::pair<Question, Sale>> beforeCard; // how a stay that the hotel has was sold without it
     struct
     {
         Num stay;

@@ -217,6 +217,8 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
+    if (block < 0 && !stay().isNew() && kind().partner != RateKind::Member)
+        beforeCard = {asked, before};
     part().ratecodeCategory = category->code;
     beginKind();
     asked = {}; // another card may have the same rate code, which brings its things again
@@ -238,6 +240,13 @@ void Pricing::memberLeft()
         guest = &GuestKind::of(GuestKind::Individual);
     if (hasOwnRates())
         return void(Q_EMIT changed());
+    if (const auto was = std::exchange(beforeCard, {})) {
+        sellAs(was->second);
+        card = {};
+        asked = was->first; // room and days may be others by now
+        chosen();
+        return void(Q_EMIT changed());
+    }
     const auto usual = [](const char *item, QString &field) {
         if (const auto code = option("walkin", item); !code.isEmpty())
             field = code;

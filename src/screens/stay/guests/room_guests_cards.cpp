@@ -73,10 +73,17 @@ void RoomGuests::takeCard(int guest)
 // The card of whom somebody else came in place. A member's rate that was agreed needs the card that brought it.
 void RoomGuests::forgetCard(int guest)
 {
-    const auto &base = at(guest).masterBase;
-    if (!base.memberNo.isEmpty() && !lent.contains(base.memberNo) &&
-        (at(guest).isNew() || RateKind::ofCategory(base.ratecodeCategory).partner != RateKind::Member))
-        takeCard(guest);
+    auto &base = at(guest).masterBase;
+    if (base.memberNo.isEmpty() || lent.contains(base.memberNo))
+        return;
+    const auto agreed = stored(guest);
+    const auto isMembers = [](const MasterBase &sold) {
+        return !sold.memberNo.isEmpty() && RateKind::ofCategory(sold.ratecodeCategory).partner == RateKind::Member;
+    };
+    if (!isMembers(base) || !isMembers(agreed.masterBase))
+        return takeCard(guest);
+    base.setCard(agreed.masterBase.memberNo, agreed.masterBase.innerCardId);
+    at(guest).masterDes.cardLevelDes = agreed.masterDes.cardLevelDes;
 }
 
 void RoomGuests::findCard(const FMasterDto &asked, const QString &typed)

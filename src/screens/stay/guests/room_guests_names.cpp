@@ -22,7 +22,8 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
         former.masterBase.sta.clear();
     if (!MasterUtil::forgetFormer(at(guest), former))
         return false;
-    forgetCard(guest);
+    if (at(guest).masterBase.memberNo == former.masterBase.memberNo) // whoever came may have brought theirs
+        forgetCard(guest);
     return true;
 }
 
@@ -41,7 +42,8 @@ void RoomGuests::offerFormer(const FMasterDto &asked, FMasterDto former)
         auto &person = at(guest);
         MasterUtil::giveBack(person, former);
         const auto &base = former.masterBase;
-        if (!person.isNew() && person.masterBase.memberNo.isEmpty()) { // the card had brought no rate
+        // The card had brought no rate.
+        if (person.masterBase.memberNo.isEmpty() && stored(guest).masterBase.memberNo == base.memberNo) {
             person.masterBase.setCard(base.memberNo, base.innerCardId);
             person.masterDes.cardLevelDes = former.masterDes.cardLevelDes;
         }
