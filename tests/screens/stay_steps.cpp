@@ -288,6 +288,13 @@ private Q_SLOTS:
         arrives(later.addDays(20).toString("yyyyMMdd"));
         arrives(later.addDays(2).toString("yyyyMMdd"));
         QCOMPARE(prices.part().days().nights(), 1);
+        // Nights that were typed as they stood there are meant, too.
+        days[1]->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), later.addDays(5).toString("yyyyMMdd"));
+        nights->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(nights, "3");
+        arrives(later.addDays(7).toString("yyyyMMdd"));
+        QCOMPARE(prices.part().days().nights(), 3);
         // Who books after midnight for the night before books no second one.
         const auto tonight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = tonight.startOfDay();

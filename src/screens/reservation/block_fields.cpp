@@ -83,7 +83,9 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         showTime(days);
         chosen();
     });
-    // Who types the day that stands there has chosen it, too.
+    // Who types the nights or the day that stand there has chosen them, too.
+    connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
+            [this](const QString &nights) { length = {.nights = nights.toInt()}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });

@@ -160,7 +160,9 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         field->holdsKeys = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);
     livedayNum->installEventFilter(this);
-    // Who types the day that stands there has chosen it, too.
+    // Who types the nights or the day that stand there has chosen them, too.
+    connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
+            [this](const QString &nights) { length = {.nights = nights.toInt()}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
     connect(days, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
