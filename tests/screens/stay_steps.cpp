@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -289,12 +290,24 @@ private Q_SLOTS:
         arrives(later.addDays(2).toString("yyyyMMdd"));
         QCOMPARE(prices.part().days().nights(), 1);
         // Nights that were typed as they stood there are meant, too.
-        days[1]->setFocus(Qt::TabFocusReason);
-        QTest::keyClicks(QApplication::focusWidget(), later.addDays(5).toString("yyyyMMdd"));
+        const auto leaves = [&](const QDate &day) {
+            days[1]->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), day.toString("yyyyMMdd"));
+        };
+        leaves(later.addDays(5));
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
         arrives(later.addDays(7).toString("yyyyMMdd"));
         QCOMPARE(prices.part().days().nights(), 3);
+        // A slip that is seen when there is another block already is put right in both.
+        leaves(later.addDays(8));
+        arrives(later.addDays(20).toString("yyyyMMdd"));
+        stay->rsvSrcList.append(nextBlock(stay->rsvSrcList.first()));
+        for (const int shown : {1, 0}) {
+            step.showPart(shown);
+            arrives(later.addDays(2).toString("yyyyMMdd"));
+            QCOMPARE(prices.part().days().dep.date(), later.addDays(8));
+        }
         // Who books after midnight for the night before books no second one.
         const auto tonight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = tonight.startOfDay();

@@ -89,6 +89,7 @@ RsvSrc nextBlock(const RsvSrc &block)
     next.oldRate = fresh.oldRate;
     next.rmtype = next.upRmtype = next.packages = next.dscReason = "";
     next.rmnum = 1;
+    next.length.nights = 0; // who comes later leaves with the others
     next.rackRate = next.negoRate = next.realRate = 0;
     return next;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "hotel/stay/stay_time.h"
 #include "local/codes/fields.h"
 
 // One line of a reservation: rooms of one type, for the same days at the same rate.
@@ -29,6 +30,8 @@ struct RsvSrc : OperationInfo
     FIELD(bool, rateChanged)
     FIELD(Num, oldRate) // before it was changed by hand
     FIELD(QString, sta, "R")
+
+    StayLength length; // not for the hotel
 };
 
 // The rate of one night.

@@ -77,7 +77,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     rooms = new FieldTable(this, own + others);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
-        length = {.nights = nights};
+        block().length = {.nights = nights};
         auto days = this->pricing.part().days();
         days.setNights(nights, this->stay.loaded().masterBase.dep.time());
         showTime(days);
@@ -85,8 +85,8 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     });
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this](const QString &nights) { length = {.nights = nights.toInt()}; });
-    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
+            [this](const QString &nights) { block().length = {.nights = nights.toInt()}; });
+    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { block().length = {}; });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
 }
@@ -97,7 +97,8 @@ void BlockFields::setPageValues()
     const auto &usual = stay.loaded().masterBase.dep;
     // After midnight the form begins with the next night, and nobody has chosen its end.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    length = {.nights = isLate && block().isNew() && days.dep == usual ? days.nights() : 0};
+    if (isLate && block().isNew() && days.dep == usual)
+        block().length = {.nights = days.nights()};
     // What is stored stays, however much it is.
     const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs);
@@ -177,7 +178,7 @@ void BlockFields::arrivalChanged()
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
     if (arrival.date() != days.arr.date())
-        length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
+        block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
     days.arr = arrival;
     showTime(days);
     chosen();
@@ -188,7 +189,7 @@ void BlockFields::departureChanged()
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
     const auto before = pricing.part().days();
     if (days.dep.date() != before.dep.date())
-        length = {};
+        block().length = {};
     if (before.nights() == 0 && days.nights() > 0)
         days.leaveAt(stay.loaded().masterBase.dep.time());
     if (const auto slip = departureSlip(days, mostNights(block(), stay.loaded())); !slip.isEmpty())

@@ -53,7 +53,6 @@ private:
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    StayLength length;
     enum { Nothing, Due, Asked } upgrade = Nothing;
     QString rmtypeBefore;
     Reply<> waiting; // a save, for the answer
