@@ -408,11 +408,14 @@ private Q_SLOTS:
             booked.masterBase.setCard(own);
             booked.masterGuest.name = "Ida";
             booked.masterGuest.idNo = "P1";
+            booked.masterGuest.sex = "2";
+            booked.masterGuest.nation = "CN";
             stay->replace(booked);
             tiles->setPageValues();
             tiles->focusFirst();
             typeNumber("990101198803121226");
             QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
+            QCOMPARE(guest(0).sex + guest(0).nation, "2CN");
             (*stay)->masterBase.ratecodeCategory = "M";
             typeNumber("P1");
             QCOMPARE(guest(0).name, "Ida");

@@ -413,6 +413,17 @@ void RoomGuests::guessUnseen()
     }
 }
 
+void RoomGuests::readNumber(MasterGuest &person)
+{
+    const auto born = MasterUtil::birthOf(person);
+    if (!born.isValid())
+        return;
+    person.birth = born.startOfDay();
+    // A co-guest begins with the main guest's, which can't be seen on one page.
+    person.sex = person.idNo[16].digitValue() % 2 ? "1" : "2";
+    person.nation = "CN";
+}
+
 void RoomGuests::idNoLeft(int guest)
 {
     if (!has(guest))
@@ -450,12 +461,8 @@ void RoomGuests::idNoLeft(int guest)
     }
     if (person.idNo.isEmpty())
         person.profileId = 0;
-    else if (const auto born = MasterUtil::birthOf(person); born.isValid()) {
-        person.birth = born.startOfDay();
-        // A co-guest begins with the main guest's, which can't be seen on one page.
-        person.sex = person.idNo[16].digitValue() % 2 ? "1" : "2";
-        person.nation = "CN";
-    }
+    else
+        readNumber(person);
     typed.insert(person.idNo);
     last = at(guest);
     Q_EMIT changed(guest);

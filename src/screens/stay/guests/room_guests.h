@@ -151,6 +151,8 @@ private:
     // With the name of whose number it is, where the answer told it.
     void complete(int guest, const MasterGuest &holder = {});
     void idNoLeft(int guest);
+    // What a national number tells.
+    static void readNumber(MasterGuest &person);
     void forget(const QString &idNo);
     void isNobodys(const QString &idNo);
     void cardLeft(int guest, const QString &typed, bool isTyped);

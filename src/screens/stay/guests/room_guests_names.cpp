@@ -22,6 +22,7 @@ bool RoomGuests::forgetFormer(int guest, FMasterDto former)
         former.masterBase.sta.clear();
     if (!MasterUtil::forgetFormer(at(guest), former))
         return false;
+    readNumber(at(guest).masterGuest);                               // both may be women
     if (at(guest).masterBase.memberNo == former.masterBase.memberNo) // whoever came may have brought theirs
         forgetCard(guest);
     return true;
