@@ -318,6 +318,17 @@ private Q_SLOTS:
         arrives(tonight.toString("yyyyMMdd"));
         QCOMPARE(prices.part().arr.date(), tonight);
         QCOMPARE(prices.part().days().nights(), 1);
+        // But the departure that was typed as it stood there is meant, also when the block is looked at again.
+        stay.replace(record);
+        prices.load(record, 0);
+        step.setPageValues();
+        const auto departure = prices.part().days().dep.date();
+        days[1]->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        step.setPageValues();
+        arrives(tonight.toString("yyyyMMdd"));
+        QCOMPARE(prices.part().days().dep.date(), departure);
         step.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));

@@ -654,9 +654,11 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         for (const bool isAnother : {false, true}) {
             field.setSelectedDate(QDateTime({2027, 6, 30}, {}));
-            field.setFocus();
-            press("1231T");
-            QCOMPARE(written(field.selectedDate()), "");
+            for (const auto *slip : {"1231T", "1331T"}) {
+                field.setFocus();
+                press(slip);
+                QCOMPARE(written(field.selectedDate()), "");
+            }
             if (isAnother)
                 field.setSelectedDate({});
             QVERIFY(returnToLeft(&window));

@@ -40,6 +40,7 @@ struct StayLength
     int nights = 0; // typed, and no departure since
     QDate until, pushed;
 
+    bool operator==(const StayLength &) const = default;
     // As StayTime::setArrival. A departure that a slip has pushed on goes back when the arrival is put right.
     void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual);
 };

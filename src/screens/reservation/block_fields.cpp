@@ -86,7 +86,8 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { block().length = {.nights = nights.toInt()}; });
-    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { block().length = {}; });
+    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
+            [this] { block().length = {.until = this->pricing.part().days().dep.date()}; });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
 }
@@ -97,8 +98,8 @@ void BlockFields::setPageValues()
     const auto &usual = stay.loaded().masterBase.dep;
     // After midnight the form begins with the next night, and nobody has chosen its end.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    if (isLate && block().isNew() && days.dep == usual)
-        block().length = {.nights = days.nights()};
+    if (auto &length = block().length; isLate && block().isNew() && days.dep == usual && length == StayLength())
+        length.nights = days.nights();
     // What is stored stays, however much it is.
     const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs);
@@ -189,7 +190,7 @@ void BlockFields::departureChanged()
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
     const auto before = pricing.part().days();
     if (days.dep.date() != before.dep.date())
-        block().length = {};
+        block().length = {.until = days.dep.date()};
     if (before.nights() == 0 && days.nights() > 0)
         days.leaveAt(stay.loaded().masterBase.dep.time());
     if (const auto slip = departureSlip(days, mostNights(block(), stay.loaded())); !slip.isEmpty())

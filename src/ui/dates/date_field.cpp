@@ -81,7 +81,7 @@ bool MaskedField::settle(bool leaving)
     const bool readable = date.isValid() || input->isBlank();
     if (!readable && !leaving)
         return refuseField(this, "Invalid_date_validate");
-    const auto before = value;
+    const auto before = value.isValid() ? value : former; // a slip may follow another one
     take(date);
     if (readable)
         return true;
