@@ -38,7 +38,8 @@ struct StayTime
 struct StayLength
 {
     int nights = 0; // typed, and no departure since
-    QDate until, pushed;
+    QDate until;    // the departure that was chosen or stood there,
+    QDate pushed;   // and where an arrival behind it has pushed it
 
     bool operator==(const StayLength &) const = default;
     // As StayTime::setArrival. A departure that a slip has pushed on goes back when the arrival is put right.

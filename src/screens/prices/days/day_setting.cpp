@@ -9,7 +9,6 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/sheet_table.h"
 #include "ui/hands/shortcut.h"
-#include "ui/panels/passing_note.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -121,7 +120,7 @@ void DaySetting::save()
 void DaySetting::send(QList<CodeRatecodeDetailDtoS> requests)
 {
     if (requests.isEmpty()) {
-        endPassing(); // it may still say that nothing is saved
+        endNotSaved();
         return Q_EMIT saved();
     }
     const auto request = requests.takeFirst();
