@@ -299,7 +299,7 @@ private Q_SLOTS:
         typeNumber("990101198803121226");
         QTRY_COMPARE(guest(0).name, "沈若兰");
         typeNumber("P7654321");
-        QCOMPARE(guest(0).name + guest(0).sex + guest(0).nation + guest(0).mobile, "Ben BergCN13800002222");
+        QCOMPARE(guest(0).name + guest(0).sex + guest(0).nation + guest(0).mobile, "Ben Berg1CN13800002222");
         QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
     }
 

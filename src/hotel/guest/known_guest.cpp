@@ -1,10 +1,6 @@
 #include "hotel/guest/known_guest.h"
 
 #include "hotel/guest/guest_registration.h"
-#include "hotel/shared/constants.h"
-#include "local/options.h"
-
-#include <span>
 
 namespace {
 
@@ -29,7 +25,7 @@ constexpr struct
     {"email", {"guestLinkBase.email", nullptr, "email", "memberInfoDto.memberLinkBase.email"}},
     {"interest", {"guestPrefer.preferFront"}},
     {"photoPic", {"guestBase.picPhoto"}, true},
-    {"profileId", {nullptr, nullptr, nullptr, nullptr, "id"}},
+    {"profileId", {"guestBase.id", nullptr, nullptr, nullptr, "id"}},
     {"masterBase.amenities", {"guestPrefer.amenity"}},
     {"masterBase.memberNo", {nullptr, nullptr, "cardNo", "cardInfoDto.cardBase.cardNo"}},
     {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo", "cardInfoDto.cardBase.innerCardNo"}},
@@ -59,30 +55,6 @@ QVariant knownValue(const QVariant &known, const QByteArray &name)
     return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
 }
 
-bool isEmpty(const QVariant &value)
-{
-    return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
-}
-
-// What belongs to one person alone, and how to reach them.
-constexpr const char *personal[] = {"nation",    "race",        "name2",      "name3",     "lastName",
-                                    "firstName", "nameCombine", "idNo",       "birth",     "street",
-                                    "division",  "sex",         "interest",   "profileId", "photoSign",
-                                    "zipCode",   "title",       "salutation", "plateNo",   "masterBase.amenities"};
-constexpr const char *ofDocument[] = {"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
-constexpr const char *contacts[] = {"mobile", "phone", "email"};
-
-// "SMITH JOHN" of a passport is John Smith.
-bool isSameName(const QString &a, const QString &b)
-{
-    const auto words = [](const QString &name) {
-        auto words = name.toLower().remove(u',').simplified().split(u' ');
-        words.sort();
-        return words;
-    };
-    return words(a) == words(b);
-}
-
 std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
 {
     static constexpr QByteArrayView stay("masterBase.");
@@ -105,69 +77,17 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
     field->setValue(const_cast<void *>(record), value);
 }
 
-// A document that was read, or a row that was chosen, is no slip of the hand.
-static bool isAnother(const FMasterDto &guest, const FMasterDto &former, bool isChosen)
+bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
-    const auto &now = guest.masterGuest, &before = former.masterGuest;
-    const bool isOtherNumber = !before.idNo.isEmpty() && now.idNo != before.idNo;
-    if (isChosen && isOtherNumber)
-        return true;
-    if (now.name.isEmpty() || before.name.isEmpty() || isSameName(now.name, before.name))
-        return false;
-    return former.masterBase.sta == StaySta::RESERVED || isOtherNumber;
-}
-
-// Those that are still as they were; tells whether there were any.
-static bool forget(FMasterDto &guest, const FMasterDto &former, std::span<const char *const> fields)
-{
-    const FMasterDto nobody;
-    bool isForgotten = false;
-    for (const auto *name : fields) {
-        const auto value = MasterUtil::guestField(guest, name);
-        if (isEmpty(value) || value != MasterUtil::guestField(former, name))
-            continue;
-        MasterUtil::setGuestField(guest, name, MasterUtil::guestField(nobody, name));
-        isForgotten = true;
-    }
-    return isForgotten;
-}
-
-bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen)
-{
-    if (!isAnother(guest, former, isChosen))
-        return false;
-    bool isForgotten = forget(guest, former, personal);
-    isForgotten |= forget(guest, former, ofDocument);
-    auto &base = guest.masterBase;
-    if (base.isSend == u'T') // the police's machine knows the former one
-        base.isSend = 'F';
-    const bool isBooking = base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
-    if (!isBooking)
-        isForgotten |= forget(guest, former, contacts);
-    return isForgotten;
-}
-
-void MasterUtil::giveBack(FMasterDto &guest, const FMasterDto &former)
-{
-    const bool isCorrected = guest.masterGuest.name != former.masterGuest.name;
-    for (const auto fields : {std::span<const char *const>(personal), {ofDocument}, {contacts}})
-        for (const auto *name : fields)
-            if (isEmpty(guestField(guest, name)) && !(isCorrected && qstrcmp(name, "name2") == 0))
-                setGuestField(guest, name, guestField(former, name));
+    const auto words = [](const QString &name) {
+        auto words = name.toLower().remove(u',').simplified().split(u' ');
+        words.sort();
+        return words;
+    };
+    return words(a) == words(b);
 }
 
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
-
-bool MasterUtil::isRenamed(const MasterGuest &guest, const MasterGuest &former)
-{
-    for (const auto *each : {&guest, &former})
-        if (each->name.isEmpty() || each->name == StaticConst::NoName)
-            return false;
-    if (isSameName(guest.name, former.name) || isSameName(guest.name, former.name2))
-        return false;
-    return (!former.idNo.isEmpty() && guest.idNo == former.idNo) ||
-           (former.profileId.orZero() > 0 && guest.profileId == former.profileId);
-}
 
 bool MasterUtil::isSlip(const QString &name, const QString &other)
 {
@@ -183,42 +103,23 @@ bool MasterUtil::isSlip(const QString &name, const QString &other)
     return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b));
 }
 
-bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
+bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
 {
-    const auto before = guest.masterGuest;
-    if (!forgetFormer(guest, former))
-        return false;
-    auto &now = guest.masterGuest;
-    if (isKnown(former.masterGuest)) {
-        now.sex = option("walkin", "default_sex");
-        now.nation = "CN";
-    } else {
-        for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
-            now.*field = before.*field;
-    }
-    return true;
-}
-
-bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
-{
-    if (guest.birth.isValid() && other.birth.isValid() && guest.birth.date() != other.birth.date())
-        return false;
     const auto is = [](const QString &name, const QString &known) {
         return !name.isEmpty() && isSameName(name, known);
     };
     return is(guest.name, other.name) || is(guest.name, other.name2) || is(guest.name2, other.name);
 }
 
+bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)
+{
+    const bool areBorn = guest.birth.isValid() && other.birth.isValid();
+    return isSameName(guest, other) && (!areBorn || guest.birth.date() == other.birth.date());
+}
+
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const ScannedGuest &document)
 {
     return isSameGuest(guest, guestOf(GuestSource::Chosen, asRow(document)));
-}
-
-void MasterUtil::renewDocument(FMasterDto &guest, const FMasterDto &former)
-{
-    const auto &before = former.masterGuest.idNo;
-    if (!before.isEmpty() && guest.masterGuest.idNo != before)
-        forget(guest, former, ofDocument);
 }
 
 QVariantMap MasterUtil::asRow(const ScannedGuest &document)
@@ -235,42 +136,19 @@ QVariantMap MasterUtil::asRow(const ScannedGuest &document)
             {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
 }
 
-void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
-                           bool hasDocument)
+QMap<QByteArray, QVariant> MasterUtil::factsOf(GuestSource source, const QVariant &known)
 {
-    const auto nameBefore = guest.masterGuest.name, latinBefore = guest.masterGuest.name2;
-    // A number that was typed may show that somebody of the same name had been chosen.
-    const auto profile = value(known, "guestBase.id").toDouble();
-    const bool isAnother = source == GuestSource::Profile && !hasDocument && guest.isNew() && profile > 0 &&
-                           guest.masterGuest.profileId.orZero() > 0 && guest.masterGuest.profileId != profile;
-    if (isAnother)
-        guest.masterGuest.profileId = 0;
-    // The number beside a holder's name is of a newer document than the one that the card was made with.
-    const bool isOfCard = source == GuestSource::Member || source == GuestSource::Card;
-    const bool hasNumber =
-        isOfCard && !guest.masterGuest.idNo.isEmpty() && isSameGuest(guest.masterGuest, guestOf(source, known));
-    for (const auto &[name, sources, onDocument] : fields) {
-        const auto *field = sources[size_t(source)];
-        const bool isKept = onDocument && (hasDocument || (hasNumber && QByteArrayView(name).startsWith("id")));
-        if (!field || isKept || guestField(guest, name) != guestField(whenAsked, name))
-            continue;
-        // A chosen row is another person, of whom only the birth may be typed; the others add what they know.
-        const bool replaces = isAnother || (source == GuestSource::Chosen && qstrcmp(name, "birth") != 0);
-        if (const auto fresh = knownValue(known, field); replaces || !isEmpty(fresh))
-            setGuestField(guest, name, fresh);
-    }
-    // The Latin name belongs to the other one.
-    if (guest.masterGuest.name != nameBefore && guest.masterGuest.name2 == latinBefore)
-        guest.masterGuest.name2 = "";
-    if (const auto born = birthOf(guest.masterGuest); !guest.masterGuest.birth.isValid() && born.isValid())
-        guest.masterGuest.birth = born.startOfDay();
+    QMap<QByteArray, QVariant> facts;
+    for (const auto &each : fields)
+        if (const auto *field = each.known[size_t(source)])
+            facts[each.field] = knownValue(known, field);
+    return facts;
 }
 
-MasterGuest MasterUtil::guestOf(GuestSource source, const QVariant &known)
+bool MasterUtil::isOnDocument(const QByteArray &field)
 {
-    FMasterDto guest;
-    takeKnown(guest, guest, source, known, false);
-    return guest.masterGuest;
+    const auto *found = std::ranges::find_if(fields, [&](const auto &each) { return field == each.field; });
+    return found != std::end(fields) && found->onDocument;
 }
 
 QList<ScannedGuest> MasterUtil::newcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,

@@ -16,26 +16,27 @@ void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value
 // Somebody else may be named than the record was for: who comes in place of who booked, or who has another name and
 // another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
 // how to reach who made it; its rooms don't. Tells whether anything went.
-bool forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen = false);
+bool forgetFormer(FMasterDto &guest, const FMasterDto &former);
 // The same where nothing but the name is asked for. Sex and nationality are then those that each form begins with, or
 // begin with them again.
 bool forgetNamed(FMasterDto &guest, const FMasterDto &former);
-// It was the same guest after all: what isn't typed yet is there again.
-void giveBack(FMasterDto &guest, const FMasterDto &former);
 // Whether a person is known, and not only a name.
 bool isKnown(const MasterGuest &guest);
-// Another name alone was typed over a known guest: the document or the profile is still theirs.
-bool isRenamed(const MasterGuest &guest, const MasterGuest &former);
 // Whether a name may be a slip of the hand for the other: one character is wrong, missing or too many, or two changed
 // places.
 bool isSlip(const QString &name, const QString &other);
-// Whether it may be the same person, whose name may stand in Latin letters here and in others there.
+// "SMITH JOHN" of a passport is John Smith.
+bool isSameName(const QString &name, const QString &other);
+// The same where a name may stand in Latin letters here and in others there.
+bool isSameName(const MasterGuest &guest, const MasterGuest &other);
+// Whether it may be the same person.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
+// What a source knows, by field, and whether a document shows it, too.
+QMap<QByteArray, QVariant> factsOf(GuestSource source, const QVariant &known);
+bool isOnDocument(const QByteArray &field);
 // Whom a source knows.
 MasterGuest guestOf(GuestSource source, const QVariant &known);
-// Who shows another document than before: what was known of the former one goes.
-void renewDocument(FMasterDto &guest, const FMasterDto &former);
 // Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
 void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
                bool hasDocument);

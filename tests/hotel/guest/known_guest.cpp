@@ -1,4 +1,4 @@
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 
 #include "base/date_utils.h"
 #include "hotel/company/company_file.h"
@@ -100,13 +100,17 @@ private Q_SLOTS:
     void aNumberShowsThatAnotherWasMeant()
     {
         FMasterDto guest;
-        guest.masterGuest.profileId = 31;
-        guest.masterGuest.photoPic = 5;
-        guest.masterGuest.mobile = "13800002222";
+        ToldFacts facts;
+        const auto nobody = facts.meant();
+        facts.tell(
+            {Teller::Document, {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
+        const auto chosen = facts.meant();
+        ToldFacts::write(guest, nobody, chosen);
         auto other = profile.toMap();
         other["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
         other["guestLinkBase"] = QVariantMap();
-        MasterUtil::takeKnown(guest, guest, GuestSource::Profile, other, false);
+        facts.tell(Telling::of(GuestSource::Profile, other, "P1"));
+        ToldFacts::write(guest, chosen, facts.meant());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());
         QCOMPARE(guest.masterGuest.mobile, "");
@@ -148,41 +152,20 @@ private Q_SLOTS:
             guest.masterGuest.name = now;
             guest.masterGuest.idNo = numberNow;
             guest.masterGuest.email = "typed";
-            MasterUtil::forgetFormer(guest, former, isChosen);
+            if (isChosen) {
+                former.masterGuest.profileId = guest.masterGuest.profileId = 31;
+                ToldFacts facts(former);
+                const auto known = facts.meant();
+                facts.tell({Teller::Document, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
+                ToldFacts::write(guest, known, facts.meant());
+            } else {
+                MasterUtil::forgetFormer(guest, former);
+            }
             const auto &person = guest.masterGuest;
             QStringList left{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
             left.removeAll({});
             QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
             QCOMPARE(now + QString(": ") + left.join(' '), now + QString(": ") + kept);
-        }
-    }
-
-    // Only then it is asked whether somebody else is meant.
-    void anotherNameIsTypedOverAKnownGuest()
-    {
-        const struct
-        {
-            const char *before, *latin, *now, *number; // of P1, whose profile is 7
-            int profile;
-            bool isRenamed;
-        } cases[] = {{"周敏", "Zhou Min", "周民", "P1", 0, true},
-                     {"周敏", "Zhou Min", "王芳", "", 7, true},
-                     {"周敏", "Zhou Min", "王芳", "P2", 0, false},
-                     {"周敏", "Zhou Min", "zhou min", "P1", 7, false},
-                     {"John Smith", "", "SMITH, JOHN", "P1", 7, false},
-                     {"NoName", "", "王芳", "P1", 7, false},
-                     {"", "", "王芳", "P1", 7, false},
-                     {"周敏", "Zhou Min", "", "P1", 7, false}};
-        for (const auto &[before, latin, name, number, profile, isRenamed] : cases) {
-            MasterGuest former, now;
-            former.name = before;
-            former.name2 = latin;
-            former.idNo = "P1";
-            former.profileId = 7;
-            now.name = name;
-            now.idNo = number;
-            now.profileId = profile;
-            QVERIFY2(MasterUtil::isRenamed(now, former) == isRenamed, name);
         }
     }
 
@@ -243,12 +226,20 @@ private Q_SLOTS:
         former.masterGuest.idEnd = former.masterGuest.visaEnd = QDate(2026, 1, 1).startOfDay();
         former.masterGuest.photoPic = 7;
         former.masterGuest.mobile = "told";
+        former.masterBase.id = 8;
+        former.masterGuest.name = "Ann Able";
         auto guest = former;
-        MasterUtil::renewDocument(guest, former); // read once more
-        QCOMPARE(guest, former);
-        guest.masterGuest.idNo = "P2";
+        ToldFacts facts(former);
+        const auto show = [&](const char *number) {
+            facts.hear(guest, former);
+            const auto before = facts.meant();
+            facts.tell({Teller::Document, {{"name", "ABLE ANN"}, {"idNo", number}}});
+            ToldFacts::write(guest, before, facts.meant());
+        };
+        show("P1"); // read once more
+        QVERIFY(guest.masterGuest.idEnd.isValid());
         guest.masterGuest.visaNo = "typed";
-        MasterUtil::renewDocument(guest, former);
+        show("P2");
         const auto &person = guest.masterGuest;
         QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.isSet());
         QCOMPARE(person.visaNo + person.mobile, "typedtold");

@@ -34,14 +34,11 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
 {
     identity->setParent(form);
     const auto noteNumbers = [this] {
-        lent.clear();
-        typed.clear();
-        std::erase_if(traces, [](const auto &each) { return !each.second.renamed && !each.second.isNewcomer; });
-        for (auto &[who, known] : traces)
-            known = {.renamed = known.renamed, .isNewcomer = known.isNewcomer};
+        auto earlier = std::exchange(traces, {});
         for (int i = 0; i < count(); ++i) {
-            tracesOf(at(i)).lookedAt = at(i);
-            told << at(i).masterGuest.mobile << at(i).masterGuest.email;
+            const auto &known = earlier[nameOf(at(i))];
+            tracesOf(at(i)).isNewcomer = known.isNewcomer;
+            begin(i, known.facts);
         }
         // A number that came with a new guest is looked at like one that was typed.
         const auto &main = at(0);
@@ -53,17 +50,14 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         }
         if (const auto who = nameOf(main); std::exchange(profilesOf, who) != who)
             profiles.clear();
-        for (int i = 0; i < count(); ++i) {
-            const auto former = at(i).isNew() ? at(i) : stored(i);
-            if (!at(i).isNew() && at(i).masterGuest.name == former.masterGuest.name)
-                tracesOf(at(i)).renamed.reset(); // the name that was corrected is saved
-            noteName(i, former);
-            if (i > 0 || !isTyped)
-                askWishes(i);
-        }
+        for (int i = isTyped ? 1 : 0; i < count(); ++i)
+            askWishes(i);
     };
+    for (int i = 0; i < count(); ++i)
+        begin(i, {});
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
     connect(&stay, &ShownStay::replaced, this, withdrawDocument);
+    connect(this, &RoomGuests::removed, this, &RoomGuests::checkOffer);
     // The next fields are being typed already, or the next guest.
     const auto offerCards = [this](const FMasterDto &asked) {
         const auto idNo = asked.masterGuest.idNo;
@@ -71,11 +65,11 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
                        asked.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
                        {{"dax_use_thistime", {this, [=, this] { findCard(asked, idNo); }}}, {"close_label"}});
     };
-    connect(identity, &IdentityCheck::memberFound, this,
-            [=, this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
-                if (findWithNumber(asked) >= 0)
-                    this->ways.offersCards ? offerCards(asked) : takeMember(asked, member, true, hasDocument);
-            });
+    connect(
+        identity, &IdentityCheck::memberFound, this, [=, this](const FMasterDto &asked, const VipGuestInfoDto &member) {
+            if (findWithNumber(asked) >= 0)
+                this->ways.offersCards ? offerCards(asked) : takeMember(asked, member, true, asked.masterGuest.idNo);
+        });
     connect(identity, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &asked) {
         if (findWithNumber(asked) >= 0)
             offerCards(asked);
@@ -125,14 +119,40 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         return become(guest, MasterUtil::asRow(document));
     if (StayLocks(*stay).all)
         return;
-    offerDocument(document.name, person.name,
-                  {this, [this, document, asked = at(guest)] { read(document, asked, true); }});
+    offer(guest, document.name, document.idNo, "document_in_place",
+          [this, document](const FMasterDto &asked) { read(document, asked, true); });
+}
+
+void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
+                       const std::function<void(const FMasterDto &)> &take)
+{
+    isOffered = [=, this, asked = at(guest)] {
+        const int guest = find(asked);
+        return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name &&
+               (idNo.isEmpty() || holderOf(idNo) < 0);
+    };
+    offerDocument(name, at(guest).masterGuest.name,
+                  {this,
+                   [=, this, asked = at(guest)] {
+                       if (isOffered())
+                           take(asked);
+                   }},
+                  question);
+}
+
+// Who was to go has gone, or who was to come is here.
+void RoomGuests::checkOffer()
+{
+    if (isOffered && !isOffered()) {
+        isOffered = {};
+        withdrawDocument();
+    }
 }
 
 bool RoomGuests::isBeingReplaced(int guest)
 {
     const auto booked = stored(guest);
-    const auto former = tracesOf(at(guest)).lookedAt.masterGuest.name;
+    const auto former = tracesOf(at(guest)).facts.meant().value("name").toString();
     return booked.masterBase.sta == StaySta::RESERVED && former == booked.masterGuest.name &&
            at(guest).masterGuest.name != former;
 }
@@ -225,53 +245,68 @@ int RoomGuests::findWithNumber(const FMasterDto &asked)
     return guest >= 0 && at(guest).masterGuest.idNo == asked.masterGuest.idNo ? guest : -1;
 }
 
-// What is being typed stays.
-int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
+void RoomGuests::begin(int guest, const ToldFacts &earlier)
 {
-    const int guest = find(asked);
-    if (guest < 0)
-        return guest;
+    const auto &now = at(guest);
+    const auto known = now.isNew() ? now : stored(guest);
+    auto &facts = tracesOf(now).facts = ToldFacts(known);
+    const auto &person = now.masterGuest;
+    const auto before = earlier.meant();
+    const bool isRenamed = person.name != known.masterGuest.name,
+               isSaved = !isRenamed && person.idNo == known.masterGuest.idNo;
+    if (earlier.hasBegun() && (now.isNew() || !isSaved) && before.value("name") == person.name &&
+        before.value("idNo") == person.idNo)
+        facts = earlier; // with what the user has said of the name
+    else if (isRenamed)
+        facts.tell({Teller::Hand, {{"name", person.name}}, Meant::Unsure});
+}
+
+void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
+{
+    auto &facts = tracesOf(at(guest)).facts;
+    facts.hear(at(guest), guest == 0 && at(0).isNew() ? stay.loaded() : stored(guest));
+    const auto before = facts.meant();
+    event(facts);
+    const auto now = facts.meant();
+    ToldFacts::write(at(guest), before, now);
+    auto &base = at(guest).masterBase;
+    const auto own = now.value("masterBase.memberNo").toString();
+    if (own != before.value("masterBase.memberNo") && own != base.memberNo)
+        followCard(guest, own);
+    if (base.isSend == u'T' && !now.wasHere()) // the police's machine knows the former one
+        base.isSend = 'F';
+    checkOffer();
+}
+
+void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
+{
     const auto before = at(guest).masterGuest;
-    const auto base = at(guest).masterBase;
-    change(at(guest));
-    // How to reach the guest is newer as it was typed.
-    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email}) {
-        auto &now = at(guest).masterGuest.*field;
-        if (const auto &was = before.*field; was.isEmpty() || told.contains(was))
-            told.insert(now);
-        else
-            now = was;
-    }
-    // What was found for this guest goes with them.
-    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email})
-        if (at(guest).masterGuest.*field != before.*field)
-            tracesOf(at(guest)).lookedAt.masterGuest.*field = at(guest).masterGuest.*field;
-    if (auto &was = tracesOf(at(guest)).renamed) {
-        auto &former = was->former.masterGuest;
-        const auto latin = former.name2;
-        merge(former, before, at(guest).masterGuest);
-        former.name2 = latin;
-        merge(was->former.masterBase, base, at(guest).masterBase);
-    }
-    const auto &person = at(guest).masterGuest;
-    if (MasterUtil::isRenamed(person, before) && !MasterUtil::isSameGuest(person, before)) {
-        if (auto &gaveWay = tracesOf(at(guest)).gaveWay; !gaveWay)
-            gaveWay = before;
-        if (!ways.hasBooked || !ways.hasBooked(before.name))
-            NoticeBar::say(
-                "holder" + person.idNo,
-                LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before.name),
-                {}, NoticeBar::WaitingGuest);
-    }
+    const auto known = tracesOf(at(guest)).facts.meant();
+    lay(guest, [&](ToldFacts &facts) {
+        if (const auto cardNo = telling.facts.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
+            if (telling.by == Teller::Form) // somebody may have said before that it is the holder who stays
+                facts.takeBack(cardNo);
+            at(guest).masterBase.setCard(cardNo, innerCardNo);
+        }
+        facts.tell(telling);
+    });
+    const auto now = at(guest);
+    const auto &person = now.masterGuest;
+    const bool isAnother = telling.by == Teller::Number && known.whoIsMeant(telling) == Meant::Another;
+    if (isAnother && (!ways.hasBooked || !ways.hasBooked(before.name)))
+        NoticeBar::say(
+            "holder" + person.idNo,
+            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before.name), {},
+            NoticeBar::WaitingGuest);
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
-    if (const auto now = at(guest); now.masterGuest.idNo != before.idNo) {
-        tracesOf(now).lookedAt = now;
+    if (person.idNo != before.idNo) {
         identity->askOtherStays(now);
         askWishes(guest);
     }
-    return guest;
+    if (person.name2.isEmpty())
+        spell(guest);
 }
 
 bool RoomGuests::add()
@@ -289,6 +324,7 @@ bool RoomGuests::add()
     ways.take();
     auto sharer = StayDesk::newSharer(at(ways.likeShown ? ways.shown() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
+    tracesOf(sharer).facts = ToldFacts(sharer);
     stay->masterLiveList.append(sharer);
     stay.edited();
     return true;
@@ -325,6 +361,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         return;
     }
     scanner->forget(gone.masterGuest.idNo);
+    bool isLent = false;
     if (guest == 0) {
         // The next one takes the main guest's place.
         const auto next = stay->masterLiveList.first();
@@ -333,7 +370,9 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         stay->masterGuest.id = id;
         for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
-        isMeant(0);
+        isNobodys(gone.masterGuest.idNo);
+        tracesOf(*stay) = tracesOf(next);
+        isLent = tracesOf(next).facts.meant().by("masterBase.memberNo") == Teller::Form;
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
@@ -344,7 +383,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
     else if (cardNo.isEmpty())
         takeCard(0);
     else
-        useCard(*stay, lent.contains(cardNo) ? "notSelf" : "self", cardNo);
+        useCard(*stay, isLent ? "notSelf" : "self", cardNo);
 }
 
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
@@ -369,29 +408,17 @@ void RoomGuests::become(int guest, const QVariant &chosen)
         return;
     withdrawDocument(); // its question may name who goes now
     ways.take();
-    const auto name = value(chosen, "name").toString(), idNo = value(chosen, "idNo").toString();
-    auto &person = at(guest);
-    const auto last = tracesOf(person).lookedAt;
-    // What was typed for another number goes with it.
-    const auto former = person.masterGuest.idNo == last.masterGuest.idNo ? last : person;
-    if (std::exchange(person.masterGuest.name, name) != name)
-        person.masterGuest.name2 = "";
-    person.masterGuest.idNo = idNo;
-    // A document may be a new one of the same guest; a row of the hotel's guests is somebody else.
-    const bool isDocument = !(value(chosen, "id").toDouble() > 0);
-    if (isDocument && MasterUtil::isSameGuest(former.masterGuest, MasterUtil::guestOf(GuestSource::Chosen, chosen)))
-        MasterUtil::renewDocument(person, former);
-    else if (MasterUtil::forgetFormer(person, former, true))
-        forgetCard(guest);
-    const auto profile = person.masterGuest.profileId;
-    MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
-    if (isDocument && !person.isNew()) // which doesn't know it; for a new guest the hotel finds it by the number
-        person.masterGuest.profileId = profile;
-    typed.remove(idNo);
-    isMeant(guest);
+    const auto idNo = value(chosen, "idNo").toString();
+    // What is being typed is nobody's any more.
+    auto &person = at(guest).masterGuest;
+    const auto known = tracesOf(at(guest)).facts.meant();
+    person.name = known.value("name").toString();
+    if (const auto before = std::exchange(person.idNo, known.value("idNo").toString()); before != idNo)
+        isNobodys(before);
+    lay(guest, [&](ToldFacts &facts) { facts.tell(Telling::of(GuestSource::Chosen, chosen)); });
     Q_EMIT changed(guest);
     stay.edited();
-    nameLeft(guest);
+    spell(guest);
     scanner->askPhoto(idNo, identity->asking());
     if (ways.asksAuthorities)
         identity->askValidity(at(guest));
@@ -401,27 +428,18 @@ void RoomGuests::become(int guest, const QVariant &chosen)
 // Who was added began with what the main guest had, who may be another by now.
 void RoomGuests::guessUnseen()
 {
-    for (auto &sharer : stay->masterLiveList) {
-        auto &person = sharer.masterGuest;
-        const bool isUnknown = person.idNo.isEmpty() || typed.contains(person.idNo);
-        if (!sharer.isNew() || !isUnknown || MasterUtil::birthOf(person).isValid())
+    for (int i = 1; i < count(); ++i) {
+        if (!at(i).isNew())
             continue;
-        for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
-            person.*field = stay->masterGuest.*field;
-        if (person.nation.isEmpty())
-            person.nation = "CN";
+        const auto known = tracesOf(at(i)).facts.meant();
+        Telling guess;
+        for (const auto *field : {"sex", "nation", "race"})
+            if (known.by(field) == Teller::Form)
+                guess.facts[field] = MasterUtil::guestField(at(0), field);
+        if (guess.facts.contains("nation") && stay->masterGuest.nation.isEmpty())
+            guess.facts["nation"] = "CN";
+        lay(i, [&](ToldFacts &facts) { facts.tell(guess); });
     }
-}
-
-void RoomGuests::readNumber(MasterGuest &person)
-{
-    const auto born = MasterUtil::birthOf(person);
-    if (!born.isValid())
-        return;
-    person.birth = born.startOfDay();
-    // A co-guest begins with the main guest's, which can't be seen on one page.
-    person.sex = person.idNo[16].digitValue() % 2 ? "1" : "2";
-    person.nation = "CN";
 }
 
 void RoomGuests::idNoLeft(int guest)
@@ -432,104 +450,24 @@ void RoomGuests::idNoLeft(int guest)
     if (ways.asksAuthorities)
         identity->askValidity(at(guest));
     auto &person = at(guest).masterGuest;
-    auto &known = tracesOf(at(guest));
-    auto &last = known.lookedAt;
-    if (person.idNo == last.masterGuest.idNo)
+    const auto before = tracesOf(at(guest)).facts.meant().value("idNo").toString();
+    if (person.idNo == before)
         return;
-    isNobodys(last.masterGuest.idNo);
-    // Where the number was a slip, its holder isn't meant.
-    auto meant = std::exchange(known.gaveWay, {}).value_or(MasterGuest());
-    if (MasterUtil::birthOf(last.masterGuest).isValid())
-        meant.sex = ""; // which it told
-    const bool isBack = !meant.name.isEmpty() && person.name == last.masterGuest.name;
-    if (isBack)
-        std::tie(person.name, person.name2) = std::tie(meant.name, meant.name2);
-    // Of several numbers typed for another guest the first one tells who was there, if anybody.
-    if (!forgetFormer(guest, last) && (!known.beforeNumber || known.beforeNumber->masterGuest.name.isEmpty()))
-        known.beforeNumber = last;
-    for (const auto field :
-         {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race, &MasterGuest::mobile, &MasterGuest::email})
-        if (isBack && (person.*field).isEmpty())
-            person.*field = meant.*field;
-    // These followed from the number.
-    person.division = QString();
-    if (const auto born = MasterUtil::birthOf(last.masterGuest); born.isValid() && person.birth.date() == born)
-        person.birth = QDateTime();
-    if (ways.inLines) {
-        person.street = "";
-        person.birth = QDateTime();
-    }
-    if (person.idNo.isEmpty())
-        person.profileId = 0;
-    else
-        readNumber(person);
-    typed.insert(person.idNo);
-    last = at(guest);
+    isNobodys(before);
+    lay(guest, [&](ToldFacts &facts) { facts.typeNumber(person, !ways.inLines); });
+    person.division = QString(); // follows from the number
     Q_EMIT changed(guest);
     identity->ask(at(guest), false);
 }
 
-void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument)
+void RoomGuests::take(const FMasterDto &asked, GuestSource source, const QVariant &known)
 {
-    if (findWithNumber(asked) < 0)
+    const int guest = findWithNumber(asked);
+    if (guest < 0)
         return;
     if (source == GuestSource::Profile)
         visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
-    bool isAnother = false;
-    const int guest = change(asked, [&](FMasterDto &guest) {
-        if (source == GuestSource::IdNumber) {
-            // An address that was typed says more than the region.
-            auto holder = known.toMap();
-            if (const auto &street = guest.masterGuest.street; street.isEmpty() || regions.contains(street))
-                regions.insert(holder.value("divisionDescript").toString());
-            else
-                holder.remove("divisionDescript");
-            known = holder;
-        }
-        auto whenAsked = asked;
-        if (auto &before = tracesOf(guest).beforeNumber; source != GuestSource::IdNumber && before) {
-            const auto former = *std::exchange(before, {});
-            auto found = guest;
-            MasterUtil::takeKnown(found, asked, source, known, hasDocument);
-            for (auto *each : {&guest, &whenAsked}) {
-                const auto name = std::exchange(each->masterGuest.name, found.masterGuest.name);
-                isAnother |= MasterUtil::forgetFormer(*each, former);
-                each->masterGuest.name = name;
-            }
-        }
-        MasterUtil::takeKnown(guest, whenAsked, source, known, hasDocument);
-    });
-    // The guest's own card may be there already.
-    if (guest >= 0 && isAnother && at(guest).masterBase.memberNo == asked.masterBase.memberNo) {
-        forgetCard(guest);
-        Q_EMIT changed(guest);
-    }
-    complete(guest, hasDocument ? MasterGuest() : MasterUtil::guestOf(source, known));
-}
-
-// After an answer that filled the guest.
-void RoomGuests::complete(int guest, const MasterGuest &holder)
-{
-    if (guest < 0)
-        return;
-    auto &known = tracesOf(at(guest));
-    if (auto &last = known.lookedAt; last.masterGuest.idNo == at(guest).masterGuest.idNo) {
-        if (!holder.name.isEmpty())
-            typed.remove(last.masterGuest.idNo);
-        // Another name may be typed by now, or half of it.
-        const auto whose = holder.name.isEmpty() ? last.masterGuest : holder;
-        const auto name = [&whose](MasterGuest &guest) {
-            if (std::exchange(guest.name, whose.name) != whose.name)
-                guest.name2 = whose.name2;
-        };
-        last = at(guest);
-        name(last.masterGuest);
-        if (known.renamed && !holder.name.isEmpty())
-            name(known.renamed->former.masterGuest);
-        noteName(guest, last);
-    }
-    if (at(guest).masterGuest.name2.isEmpty())
-        nameLeft(guest);
+    tell(guest, Telling::of(source, known, asked.masterGuest.idNo));
 }
 
 QString RoomGuests::timesIn(int guest)

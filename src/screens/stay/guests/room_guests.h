@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 #include "screens/stay/record/shown_stay.h"
 
 class CardNumberInput;
@@ -121,14 +121,13 @@ private:
     int findWithNumber(const FMasterDto &asked);
     void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted);
     int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
-    // Answers who was changed.
-    int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
-    bool forgetFormer(int guest, FMasterDto former);
-    // What is still in the record of the former guest goes, and they are the one who is meant.
-    void makeWay(int guest, FMasterDto former);
-    // Nobody else is asked about any more.
-    void isMeant(int guest);
-    void noteName(int guest, const FMasterDto &former);
+    // Whatever is typed, read or answered of a guest goes this way: it is told, and the record follows from who is
+    // meant.
+    void lay(int guest, const std::function<void(ToldFacts &)> &event);
+    // The same for what somebody else than the user knows.
+    void tell(int guest, const Telling &telling, Num innerCardNo = {});
+    void begin(int guest, const ToldFacts &earlier);
+    void spell(int guest);
     // Goes on once it is known of everybody from this one on whether another name is another guest.
     void askWhoIsMeant(int guest, const Reply<> &allowed);
     void askWishes(int guest);
@@ -137,28 +136,27 @@ private:
     // The hotel's stay hasn't the wishes, so whoever changes one for a save changes nothing that was there.
     void forgetWishes();
     void guessUnseen();
-    void offerFormer(const FMasterDto &asked, FMasterDto former);
-    // The number was scanned, or the hotel has it.
-    bool hasDocument(int guest);
     // As the hotel has them; nobody when they are new.
     FMasterDto stored(int guest);
-    // Who lives here or has shown a document makes way for the holder of a card only when the user says so.
-    bool offerHolder(const FMasterDto &asked, const MasterGuest &holder, const std::function<void()> &take);
+    // Asks beside the form whether somebody else comes in a guest's place, for as long as that can be.
+    void offer(int guest, const QString &name, const QString &idNo, const char *question,
+               const std::function<void(const FMasterDto &asked)> &take);
+    void checkOffer();
+    // Whoever a card doesn't belong to makes way for its holder only when the user says so.
+    bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
     void takeCard(int guest);
-    void forgetCard(int guest);
+    void followCard(int guest, const QString &own);
     // A field is left, too, when its guest goes.
     bool has(int guest) const { return guest >= 0 && guest < count(); }
-    // With the name of whose number it is, where the answer told it.
-    void complete(int guest, const MasterGuest &holder = {});
     void idNoLeft(int guest);
-    // What a national number tells.
-    static void readNumber(MasterGuest &person);
     void forget(const QString &idNo);
     void isNobodys(const QString &idNo);
     void cardLeft(int guest, const QString &typed, bool isTyped);
-    void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
+    void take(const FMasterDto &asked, GuestSource source, const QVariant &known);
     void findCard(const FMasterDto &asked, const QString &typed);
-    void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
+    void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
+                    std::optional<Meant> said = {});
+    void useCard(const FMasterDto &guest, const MemberWithCardDto &read, std::optional<Meant> said);
     void takeOut(const FMasterDto &asked);
     void tookOut(const FMasterDto &gone, const FMasterDto &left);
 
@@ -166,37 +164,23 @@ private:
     DocumentScanner *const scanner;
     const Ways ways;
     IdentityCheck *const identity;
-    QSet<QString> lent; // cards that somebody else than their holder stays on
     struct Scan
     {
         std::optional<FMasterDto> asked; // who waits for their document
         std::shared_ptr<void> due;       // a save waits for it, too
     };
     QList<std::shared_ptr<Scan>> scans;
-    struct Renamed
-    {
-        FMasterDto former; // as everything stood when only the name was typed over
-        QString corrected; // the name that is theirs, too
-    };
     // What their record doesn't tell of a guest who isn't saved yet.
     struct Traces
     {
-        FMasterDto lookedAt; // as they were when their number was asked about last
-        // And before that number was typed; whether somebody else is meant only the name tells, which may come later.
-        std::optional<FMasterDto> beforeNumber;
-        // Who was known before another name was typed, until it is said who is meant
-        std::optional<FMasterDto> replaced;
-        std::optional<Renamed> renamed;
-        std::optional<MasterGuest> gaveWay; // who was typed before the holder of the number came in their place
-        QByteArrayList wishes;              // the fields that they have from their profile
-        bool isNewcomer = false;            // is asked once for their number, wherever they may come without
+        ToldFacts facts;
+        QByteArrayList wishes;   // the fields that they have from their profile
+        bool isNewcomer = false; // is asked once for their number, wherever they may come without
     };
     Traces &tracesOf(const FMasterDto &guest) { return traces[nameOf(guest)]; }
     std::map<QString, Traces> traces;
-    QSet<QString> typed;               // numbers of which nobody but the user has told whose they are
+    std::function<bool()> isOffered;   // whether the question for another guest still stands
     QHash<QString, QVariant> profiles; // that were asked for wishes, by number
     QString profilesOf;                // the stay of these guests
     QHash<QString, QString> visits;    // by number
-    QSet<QString> regions;             // that numbers told, in place of an address
-    QSet<QString> told;                // by the hotel: telephones and mail addresses that nobody typed
 };

@@ -31,32 +31,12 @@ FMasterDto RoomGuests::stored(int guest)
     return known ? *known : FMasterDto();
 }
 
-bool RoomGuests::hasDocument(int guest)
+bool RoomGuests::offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take)
 {
-    const auto &idNo = at(guest).masterGuest.idNo;
-    return scanner->hasRead(idNo) || (!idNo.isEmpty() && stored(guest).masterGuest.idNo == idNo);
-}
-
-bool RoomGuests::offerHolder(const FMasterDto &asked, const MasterGuest &holder, const std::function<void()> &take)
-{
-    const int guest = find(asked);
-    if (guest < 0)
+    if (holder.said || tracesOf(at(guest)).facts.meant().whoIsMeant(holder) != Meant::Unsure)
         return false;
-    const auto &person = at(guest).masterGuest;
-    const bool livesHere = stored(guest).masterBase.sta == StaySta::IN_HOUSE;
-    if (person.name.isEmpty() || (!livesHere && person.idNo.isEmpty()) || MasterUtil::isSameGuest(person, holder) ||
-        (!person.idNo.isEmpty() && person.idNo == holder.idNo))
-        return false;
-    const auto come = [this, asked, holder, take] {
-        const int guest = find(asked);
-        if (guest < 0)
-            return;
-        const auto former = at(guest);
-        at(guest).masterGuest.name = holder.name;
-        makeWay(guest, former);
-        take();
-    };
-    offerDocument(holder.name, person.name, {this, come}, "card_in_place");
+    offer(guest, holder.facts["name"].toString(), holder.facts["idNo"].toString(), "card_in_place",
+          [take](const FMasterDto &) { take(Meant::Another); });
     Q_EMIT changed(guest); // with the card from before
     return true;
 }
@@ -70,20 +50,22 @@ void RoomGuests::takeCard(int guest)
         EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
 }
 
-// The card of whom somebody else came in place. A member's rate that was agreed needs the card that brought it.
-void RoomGuests::forgetCard(int guest)
+// To whoever is meant by now. A member's rate that was agreed needs the card that brought it.
+void RoomGuests::followCard(int guest, const QString &own)
 {
     auto &base = at(guest).masterBase;
-    if (base.memberNo.isEmpty() || lent.contains(base.memberNo))
-        return;
     const auto agreed = stored(guest);
     const auto isMembers = [](const MasterBase &sold) {
         return !sold.memberNo.isEmpty() && RateKind::ofCategory(sold.ratecodeCategory).partner == RateKind::Member;
     };
-    if (!isMembers(base) || !isMembers(agreed.masterBase))
-        return takeCard(guest);
-    base.setCard(agreed.masterBase.memberNo, agreed.masterBase.innerCardId);
-    at(guest).masterDes.cardLevelDes = agreed.masterDes.cardLevelDes;
+    const bool isAgreed = isMembers(base) && isMembers(agreed.masterBase);
+    if (!isAgreed && !base.memberNo.isEmpty())
+        takeCard(guest);
+    if (isAgreed || (!own.isEmpty() && own == agreed.masterBase.memberNo)) {
+        base.setCard(agreed.masterBase.memberNo, agreed.masterBase.innerCardId);
+        at(guest).masterDes.cardLevelDes = agreed.masterDes.cardLevelDes;
+    } else if (!own.isEmpty())
+        useCard(at(guest), "self", own);
 }
 
 void RoomGuests::findCard(const FMasterDto &asked, const QString &typed)
@@ -108,53 +90,41 @@ void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const Q
 }
 
 // The rate follows the main guest's card; a sharer's stays the sharer's own.
-void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument)
+void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number,
+                            std::optional<Meant> said)
 {
     const StayLocks locks(*stay);
-    if (locks.all || locks.card)
+    const int guest = find(asked);
+    if (locks.all || locks.card || guest < 0)
         return;
-    const auto known = QVariant::fromValue(member);
-    if (isSelf && offerHolder(asked, MasterUtil::guestOf(GuestSource::Member, known), [=, this] {
-            if (const int guest = find(asked); guest >= 0)
-                takeMember(at(guest), member, true);
-        }))
+    auto holder = Telling::of(GuestSource::Member, QVariant::fromValue(member), number);
+    holder.said = said;
+    if (isSelf && offerHolder(guest, holder, [=, this](Meant who) { takeMember(asked, member, true, number, who); }))
         return;
-    if (const int guest = find(asked); guest >= 0)
-        hasDocument |= this->hasDocument(guest);
-    isSelf ? void(lent.remove(member.cardNo)) : void(lent.insert(member.cardNo));
-    const int guest = change(asked, [&](FMasterDto &guest) {
-        if (isSelf)
-            MasterUtil::takeKnown(guest, asked, GuestSource::Member, known, hasDocument);
-        else if (guest.isNew() && guest.masterBase.memberNo == member.cardNo && guest.masterGuest.name == member.name) {
-            // Somebody has said before that it is the holder who stays.
-            const auto holder = guest;
-            guest.masterGuest.name = guest.masterGuest.idNo = "";
-            MasterUtil::forgetFormer(guest, holder, true);
-        }
-        guest.masterBase.setCard(member.cardNo, member.innerCardNo.toDouble());
-        guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
-    });
-    complete(guest, isSelf && !hasDocument ? MasterUtil::guestOf(GuestSource::Member, known) : MasterGuest());
+    if (!isSelf)
+        holder = {Teller::Form, {{"masterBase.memberNo", member.cardNo}}};
+    at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
+    tell(guest, holder, member.innerCardNo.toDouble());
     if (guest == 0)
         EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
 }
 
-void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read)
+void RoomGuests::useCard(const FMasterDto &asked, const MemberWithCardDto &read) { useCard(asked, read, {}); }
+
+void RoomGuests::useCard(const FMasterDto &asked, const MemberWithCardDto &read, std::optional<Meant> said)
 {
     const StayLocks locks(*stay);
-    if (locks.all || locks.card)
+    const int guest = find(asked);
+    if (locks.all || locks.card || guest < 0)
         return;
-    const auto known = QVariant::fromValue(read);
-    if (offerHolder(holder, MasterUtil::guestOf(GuestSource::Card, known), [=, this] { useCard(holder, read); }))
-        return;
-    const int asked = find(holder);
-    const bool isKnown = asked >= 0 && hasDocument(asked);
-    const int guest = change(
-        holder, [&](FMasterDto &guest) { MasterUtil::takeKnown(guest, guest, GuestSource::Card, known, isKnown); });
-    complete(guest, isKnown ? MasterGuest() : MasterUtil::guestOf(GuestSource::Card, known));
-    if (guest != 0)
+    auto holder = Telling::of(GuestSource::Card, QVariant::fromValue(read));
+    holder.said = said;
+    if (offerHolder(guest, holder, [=, this](Meant who) { useCard(asked, read, who); }))
         return;
     const auto &card = read.cardInfoDto.cardBase;
+    tell(guest, holder, card.innerCardNo.toDouble());
+    if (guest != 0)
+        return;
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;
     member.cardNo = card.cardNo;

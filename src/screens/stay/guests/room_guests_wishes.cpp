@@ -46,7 +46,6 @@ void RoomGuests::takeWishes(const QString &idNo)
         if (MasterUtil::guestField(before, wish).toString().isEmpty())
             traces[who].wishes << wish;
         learn(who, take);
-        take(traces[who].lookedAt);
     }
     Q_EMIT changed(guest);
 }

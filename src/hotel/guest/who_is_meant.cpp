@@ -1,0 +1,431 @@
+#include "hotel/guest/who_is_meant.h"
+
+#include "hotel/guest/guest_registration.h"
+#include "hotel/shared/constants.h"
+#include "local/options.h"
+
+namespace {
+
+const QByteArray Name("name"), Latin("name2"), IdNo("idNo"), Card("masterBase.memberNo");
+const QByteArrayList contacts{"mobile", "phone", "email"};
+const QByteArrayList ofDocument{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
+const QByteArrayList toldFields = contacts + ofDocument + QByteArrayList{Name,        Latin,
+                                                                         IdNo,        Card,
+                                                                         "idCode",    "nation",
+                                                                         "race",      "name3",
+                                                                         "lastName",  "firstName",
+                                                                         "birth",     "street",
+                                                                         "division",  "sex",
+                                                                         "interest",  "profileId",
+                                                                         "photoSign", "zipCode",
+                                                                         "title",     "salutation",
+                                                                         "plateNo",   "masterBase.amenities"};
+
+bool isEmpty(const QVariant &value)
+{
+    return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
+}
+
+// "Wang" is who turns out to be Wang Xiaoming.
+bool isBegun(const QString &name, const QString &whole) { return whole.startsWith(name, Qt::CaseInsensitive); }
+
+// A character may have been misread.
+bool isSameNumber(const QString &number, const QString &other)
+{
+    return number == other || (std::min(number.size(), other.size()) > 5 && MasterUtil::isSlip(number, other));
+}
+
+// A namesake, as only their national numbers tell: a regular guest's birthday may have been mistyped.
+bool areTwo(const MasterGuest &one, const MasterGuest &other)
+{
+    const auto born = MasterUtil::birthOf(one), otherBorn = MasterUtil::birthOf(other);
+    return born.isValid() && otherBorn.isValid() && born != otherBorn && !isSameNumber(one.idNo, other.idNo);
+}
+
+} // namespace
+
+Telling Telling::of(GuestSource source, const QVariant &known, const QString &number)
+{
+    const bool isCard = source == GuestSource::Card || (source == GuestSource::Member && number.isEmpty());
+    Telling telling{source == GuestSource::Chosen ? Teller::Document
+                    : isCard                      ? Teller::Card
+                                                  : Teller::Number,
+                    MasterUtil::factsOf(source, known)};
+    if (telling.by == Teller::Number)
+        telling.facts[IdNo] = number;
+    return telling;
+}
+
+Meant MeantGuest::whoIsMeant(const Telling &next) const
+{
+    const auto is = personOf(known);
+    if (is.name.isEmpty() || is.name == StaticConst::NoName || next.facts.value(Name) == StaticConst::NoName)
+        return Meant::Same; // nobody was named
+    return next.by == Teller::Hand ? whoIsTyped(next) : whoIsFound(next);
+}
+
+// A name or a number is typed over the guest who is known.
+Meant MeantGuest::whoIsTyped(const Telling &next) const
+{
+    const auto is = personOf(known), typed = personOf(with(since, next));
+    const bool isNamed = since.contains(Name) || next.facts.contains(Name);
+    const bool isNumbered = since.contains(IdNo) || next.facts.contains(IdNo);
+    const bool isSlip = MasterUtil::isSlip(typed.name, is.name), isKnown = MasterUtil::isKnown(is);
+
+    if (!isNamed || MasterUtil::isSameName(is, typed))
+        return Meant::Same;
+    if (typed.name.isEmpty()) // who comes instead is typed next
+        return Meant::Unsure;
+    if (isSlip && (isNamedBy(Teller::Hand) || !isKnown))
+        return Meant::Same;
+    if (isNamedBy(Teller::Booking) && !isSlip) // anybody may come in place of who booked
+        return Meant::Another;
+    if (isNumbered && !is.idNo.isEmpty() && !isSameNumber(typed.idNo, is.idNo)) // neither name nor number is theirs
+        return Meant::Another;
+    return isKnown || isNumbered ? Meant::Unsure : Meant::Same;
+}
+
+// Somebody is found by a number, is the holder of a card, has shown a document or was chosen.
+Meant MeantGuest::whoIsFound(const Telling &next) const
+{
+    const auto is = personOf(known), typed = personOf(since), found = personOf(with({}, next));
+    const bool isKnown = MasterUtil::isKnown(is) || !typed.idNo.isEmpty();
+    const bool isOtherProfile =
+        is.profileId.orZero() > 0 && found.profileId.orZero() > 0 && is.profileId != found.profileId;
+    const bool isSlip = is.birth.isValid() && is.birth == found.birth && MasterUtil::isSlip(is.name, found.name);
+    const bool isNamed = MasterUtil::isSameName(is, found) || isBegun(is.name, found.name) || isSlip;
+    const bool isTyped = (since.contains(Name) && (typed.name.isEmpty() || MasterUtil::isSameName(typed, found))) ||
+                         (!typed.idNo.isEmpty() && found.idNo == typed.idNo);
+
+    if (!next.names())
+        return areTwo(is, found) ? Meant::Another : Meant::Same;
+    if (!is.idNo.isEmpty() && found.idNo == is.idNo && known.at(IdNo).by != Teller::Hand) // their document was seen
+        return Meant::Same;
+    if (isNamed && !isOtherProfile && !areTwo(is, found))
+        return Meant::Same;
+    if (next.by == Teller::Card) // takes the place of nobody of whom more than a name is known, unless they gave way
+        return isTyped || !(isKnown || has(Teller::Stay)) ? Meant::Another : Meant::Unsure;
+    // A document tells the name of whom only a name was known.
+    const bool isFirst = !isKnown && !has(Teller::Number) && !has(Teller::Card) && !has(Teller::Document);
+    return next.by == Teller::Document && isFirst && !isNamedBy(Teller::Booking) ? Meant::Same : Meant::Another;
+}
+
+void MeantGuest::hear(const Telling &next)
+{
+    last = next.said.value_or(whoIsMeant(next));
+    if (last == Meant::Unsure && next.by != Teller::Hand) // the user has taken the card's holder
+        last = Meant::Another;
+    const bool isFound = next.by != Teller::Hand && next.names();
+    if (last == Meant::Another) {
+        if (next.by == Teller::Card && !since.contains(Name)) // the number was typed for who goes
+            since.erase(IdNo);
+        leave(next);
+    }
+    if (last == Meant::Same && isFound) // whatever name was typed meanwhile
+        std::erase_if(since, [](const auto &each) { return each.first == Name || each.first == Latin; });
+    if (next.by == Teller::Document && next.facts.value(IdNo) != value(IdNo)) // a new one, without the old visa
+        std::erase_if(
+            known, [](const auto &each) { return each.second.by != Teller::Hand && ofDocument.contains(each.first); });
+    if (last == Meant::Another || (last == Meant::Same && next.facts.contains(Name)))
+        for (const auto &[field, fact] : std::exchange(since, {}))
+            known[field] = fact;
+    // What is typed over a guest whom the user hasn't named may be of who comes instead, with what that tells.
+    const bool isOver = next.by == Teller::Hand ? !since.empty() || !isNamedBy(Teller::Hand) : since.contains(IdNo);
+    auto &facts = last == Meant::Unsure || (isOver && !next.facts.contains(Name)) ? since : known;
+    FMasterDto fresh;
+    for (const auto &[field, told] : next.facts.asKeyValueRange()) {
+        if (isKnownBetter(field, next))
+            continue;
+        MasterUtil::setGuestField(fresh, field, told); // with the field's own type
+        facts[field] = {MasterUtil::guestField(fresh, field), next.by};
+    }
+}
+
+// What came from or with the former one goes. A namesake has the name, too, and whoever is found by a number that was
+// typed has whatever was typed.
+void MeantGuest::leave(const Telling &next)
+{
+    std::erase_if(known, [&](const auto &each) {
+        const auto &[field, fact] = each;
+        if (field == Name || field == Latin)
+            return next.names();
+        return field != "idCode" && fact.by != Teller::Form && !(fact.by == Teller::Hand && next.by == Teller::Number);
+    });
+}
+
+bool MeantGuest::isKnownBetter(const QByteArray &field, const Telling &next) const
+{
+    const auto number = value(IdNo);
+    const bool isTyped = by(IdNo) == Teller::Hand && !isEmpty(number);
+    if (next.by == Teller::Hand || next.by == Teller::Form)
+        return false;
+    if (next.by != Teller::Number && next.by != Teller::Card)
+        return isEmpty(next.facts[field]) && (field == "birth" || field == "profileId");
+    if (isEmpty(next.facts[field]) || field == "profileId") // by the number the hotel finds it itself
+        return true;
+    if (!isEmpty(number) && !isTyped && by(IdNo) != next.by && MasterUtil::isOnDocument(field)) // which was seen
+        return true;
+    if (isTyped && (field == IdNo || (field == "idCode" && next.facts.value(IdNo) != number))) // of a newer document
+        return true;
+    return by(field) == Teller::Hand && !isEmpty(value(field)) && (contacts.contains(field) || field == "street");
+}
+
+bool MeantGuest::has(Teller teller) const
+{
+    return std::ranges::any_of(known, [teller](const auto &each) { return each.second.by == teller; });
+}
+
+const MeantGuest::Fact *MeantGuest::find(const QByteArray &field) const
+{
+    for (const auto *facts : {&since, &known})
+        if (const auto found = facts->find(field); found != facts->end())
+            return &found->second;
+    return nullptr;
+}
+
+QVariant MeantGuest::value(const QByteArray &field) const
+{
+    static const FMasterDto nobody;
+    const auto *fact = find(field);
+    return fact ? fact->value : MasterUtil::guestField(nobody, field);
+}
+
+Teller MeantGuest::by(const QByteArray &field) const
+{
+    const auto *fact = find(field);
+    return fact ? fact->by : Teller::Form;
+}
+
+bool MeantGuest::isNamedBy(Teller teller) const { return !known.contains(Name) || known.at(Name).by == teller; }
+
+MeantGuest::Facts MeantGuest::with(Facts facts, const Telling &next)
+{
+    for (const auto &[field, value] : next.facts.asKeyValueRange())
+        facts[field] = {value, next.by};
+    return facts;
+}
+
+MasterGuest MeantGuest::personOf(const Facts &facts)
+{
+    FMasterDto guest;
+    for (const auto &[field, fact] : facts)
+        MasterUtil::setGuestField(guest, field, fact.value);
+    return guest.masterGuest;
+}
+
+bool ToldFacts::isBooking(const MasterBase &base)
+{
+    return base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
+}
+
+ToldFacts::ToldFacts(const FMasterDto &guest, bool isBooking)
+{
+    const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
+    Telling loaded{isBooked ? Teller::Booking : guest.isNew() ? Teller::Form : Teller::Stay}, form, typed{Teller::Hand};
+    for (const auto &field : toldFields) {
+        const auto value = MasterUtil::guestField(guest, field);
+        const bool isTyped = guest.isNew() && !isBooked && (field == Name || field == IdNo);
+        const bool isForms = field == "idCode" || (isBooking && contacts.contains(field));
+        if (!isEmpty(value))
+            (isTyped ? typed : isForms ? form : loaded).facts[field] = value;
+    }
+    told = {loaded, form, typed};
+}
+
+void ToldFacts::hear(const FMasterDto &guest, const FMasterDto &loaded)
+{
+    const auto now = meant();
+    Telling typed{Teller::Hand};
+    for (const auto &field : toldFields)
+        if (const auto value = MasterUtil::guestField(guest, field);
+            field != Name && field != IdNo && value != now.value(field))
+            (value == MasterUtil::guestField(loaded, field) ? told.first() : typed).facts[field] = value;
+    if (!typed.facts.isEmpty())
+        told << typed;
+}
+
+void ToldFacts::typeName(const QString &name)
+{
+    // One that nothing came after is typed anew.
+    const auto last = std::find_if(told.rbegin(), told.rend(), [](const Telling &each) {
+        return each.facts.contains(Name) || each.facts.contains(IdNo);
+    });
+    if (last != told.rend() && last->by == Teller::Hand && !last->said && !last->facts.contains(IdNo))
+        told.erase(std::next(last).base());
+    const auto now = meant();
+    // Who was read or chosen by mistake takes nothing along.
+    const bool isRead = now.by(Name) == Teller::Card || now.by(Name) == Teller::Document;
+    if (now.value(Name) != name && !(isRead && comeBack(Name, name)))
+        told << Telling{Teller::Hand, {{Name, name}, {Latin, ""}}};
+}
+
+// Whose name or number is typed again is there again, with all that was known of them.
+bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
+{
+    const auto whose = std::find_if(told.rbegin(), told.rend(), [&](const Telling &each) {
+        return each.by != Teller::Hand && each.names() && each.facts.value(field) == typed;
+    });
+    if (typed.isEmpty() || whose == told.rend() ||
+        MasterUtil::isSameName(whose->facts[Name].toString(), meant().former()))
+        return false;
+    auto before = told.first(told.rend() - whose);
+    std::copy_if(whose.base(), told.end(), std::back_inserter(before), [&](const Telling &each) {
+        return !each.facts.contains(IdNo) && !(field == Name && each.facts.contains(Name));
+    });
+    const bool isBack = meant(before).value(field) == typed;
+    if (isBack)
+        told = before;
+    return isBack;
+}
+
+// What was known of a typed number goes with it, unless it was of who is named: they have a new document. Who was named
+// by the number alone may be somebody else, whose birth and address nobody sees in every form.
+void ToldFacts::takeBackNumber(bool isSeen)
+{
+    const auto now = meant();
+    if (const auto before = now.value(IdNo); !isEmpty(before) && now.by(IdNo) == Teller::Hand) {
+        for (auto &each : told)
+            if (each.by == Teller::Hand)
+                each.facts.remove(IdNo);
+        auto others = told;
+        others.removeIf([&](const Telling &each) { return each.facts.value(IdNo) == before; });
+        const auto name = meant(others).value(Name).toString(), found = now.value(Name).toString();
+        const bool isHolder = MasterUtil::isSameName(name, found) || isBegun(name, found);
+        told.removeIf(
+            [&](const Telling &each) { return each.facts.value(IdNo) == before && !(isHolder && each.names()); });
+        if (!isSeen && name.isEmpty())
+            for (auto &each : told)
+                if (each.facts.value(IdNo) == before)
+                    each.facts.removeIf(
+                        [](const auto &fact) { return fact.key() == "birth" || fact.key() == "street"; });
+    }
+}
+
+void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
+{
+    takeBackNumber(isSeen);
+    if (meant().value(IdNo) == guest.idNo || comeBack(IdNo, guest.idNo))
+        return;
+    told << Telling{Teller::Hand, {{IdNo, guest.idNo}}};
+    if (const auto born = MasterUtil::birthOf(guest); born.isValid())
+        told << Telling{Teller::Number,
+                        {{IdNo, guest.idNo},
+                         {"idCode", guest.idCode},
+                         {"birth", born.startOfDay()},
+                         {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
+                         {"nation", "CN"}}};
+}
+
+// What is found by a number is as old as that.
+void ToldFacts::tell(const Telling &telling)
+{
+    if (telling.by == Teller::Document && telling.facts.value(IdNo) != meant().value(IdNo))
+        takeBackNumber();
+    if (telling.by == Teller::Number && telling.names()) // and not who was found by the one before
+        told.removeIf([&](const Telling &each) {
+            return each.by == Teller::Number && each.facts.value(IdNo) != telling.facts[IdNo];
+        });
+    const auto question = std::find_if(told.rbegin(), told.rend(), [&](const Telling &each) {
+        return telling.by == Teller::Number && each.facts.value(IdNo) == telling.facts[IdNo];
+    });
+    told.insert(question == told.rend() ? told.end() : question.base(), telling);
+}
+
+void ToldFacts::say(Meant who)
+{
+    const auto isName = [](const Telling &each) { return each.by == Teller::Hand && each.names(); };
+    const auto last = std::find_if(told.rbegin(), told.rend(), isName);
+    if (last != told.rend() && !(who == Meant::Another && comeBack(Name, last->facts[Name].toString())))
+        last->said = who;
+}
+
+void ToldFacts::takeBack(const QString &cardNo)
+{
+    QVariantList numbers;
+    for (const auto &each : told)
+        if (each.by != Teller::Hand && each.by != Teller::Form && each.facts.value(Card) == cardNo)
+            numbers << each.facts.value(IdNo);
+    told.removeIf(
+        [&](const Telling &each) { return each.by != Teller::Document && numbers.contains(each.facts.value(IdNo)); });
+}
+
+void ToldFacts::spell(const QString &name, const QString &latin)
+{
+    const auto isNamed = [&](const Telling &each) { return each.facts.value(Name) == name; };
+    if (const auto last = std::find_if(told.rbegin(), told.rend(), isNamed); last != told.rend())
+        last->facts[Latin] = latin;
+}
+
+MeantGuest ToldFacts::meant(const QList<Telling> &told)
+{
+    MeantGuest now;
+    for (const auto &next : told)
+        now.hear(next);
+    return now;
+}
+
+void ToldFacts::write(FMasterDto &guest, const MeantGuest &before, const MeantGuest &now)
+{
+    for (const auto &field : toldFields)
+        if (const auto was = before.value(field), is = now.value(field);
+            field != Card && was != is && MasterUtil::guestField(guest, field) == was)
+            MasterUtil::setGuestField(guest, field, is);
+}
+
+// For records that nobody has kept account of.
+
+bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former)
+{
+    ToldFacts facts(former, ToldFacts::isBooking(guest.masterBase));
+    auto typed = guest;
+    typed.masterGuest.name2 = former.masterGuest.name2; // goes with the name
+    facts.hear(typed, former);
+    const auto before = facts.meant();
+    facts.typeNumber(guest.masterGuest);
+    facts.typeName(guest.masterGuest.name);
+    if (former.masterBase.sta == StaySta::RESERVED && facts.meant().isAsked())
+        facts.say(Meant::Another);
+    const auto now = facts.meant();
+    ToldFacts::write(guest, before, now);
+    if (now.last == Meant::Another && guest.masterBase.isSend == u'T') // the police's machine knows the former one
+        guest.masterBase.isSend = 'F';
+    return now.last == Meant::Another;
+}
+
+bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
+{
+    const auto before = guest.masterGuest;
+    if (!forgetFormer(guest, former))
+        return false;
+    auto &now = guest.masterGuest;
+    if (isKnown(former.masterGuest)) {
+        now.sex = option("walkin", "default_sex");
+        now.nation = "CN";
+    } else {
+        for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
+            now.*field = before.*field;
+    }
+    return true;
+}
+
+void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
+                           bool hasDocument)
+{
+    ToldFacts facts(whenAsked);
+    const auto telling = Telling::of(source, known, source == GuestSource::Member ? "" : whenAsked.masterGuest.idNo);
+    if (hasDocument)
+        facts.tell({Teller::Document, {{IdNo, whenAsked.masterGuest.idNo}}});
+    const auto before = facts.meant();
+    facts.tell(telling);
+    ToldFacts::write(guest, before, facts.meant());
+    if (const auto card = telling.facts.value(Card).toString();
+        !card.isEmpty() && guest.masterBase.memberNo == whenAsked.masterBase.memberNo)
+        guest.masterBase.setCard(card, telling.facts["masterBase.innerCardId"].toDouble());
+}
+
+MasterGuest MasterUtil::guestOf(GuestSource source, const QVariant &known)
+{
+    FMasterDto guest;
+    takeKnown(guest, guest, source, known, false);
+    return guest.masterGuest;
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "hotel/guest/known_guest.h"
+
+// Who told something of a guest; from Number on somebody who knows them.
+enum class Teller {
+    Form,     // nobody: what a form begins with, how to reach who booked, a card that was lent; stays, whoever comes
+    Booking,  // in whose place anybody may come
+    Stay,     // of who lives here
+    Hand,     // the user's
+    Number,   // what the hotel knows of a number that was typed
+    Card,     // a member's
+    Document, // read, or a row that was chosen
+};
+enum class Meant { Same, Another, Unsure };
+
+struct Telling
+{
+    Teller by = Teller::Form;
+    QMap<QByteArray, QVariant> facts{}; // by field
+    std::optional<Meant> said{};        // by the user
+
+    static Telling of(GuestSource source, const QVariant &known, const QString &number = {});
+    bool names() const { return !facts.value("name").toString().isEmpty(); }
+};
+
+// A guest, and beside them what was typed over them since, which may be of who comes instead.
+class MeantGuest
+{
+public:
+    QVariant value(const QByteArray &field) const;
+    Teller by(const QByteArray &field) const;
+    // Whether only the user can say who is meant: whoever was there, or whose name was typed over theirs.
+    bool isAsked() const { return !personOf(since).name.isEmpty(); }
+    QString former() const { return personOf(known).name; }
+    bool wasHere() const { return has(Teller::Stay) || has(Teller::Booking); }
+    Meant whoIsMeant(const Telling &next) const;
+    void hear(const Telling &next);
+
+    Meant last = Meant::Same; // whom the last telling meant
+
+private:
+    struct Fact
+    {
+        QVariant value;
+        Teller by = Teller::Form;
+    };
+    using Facts = std::map<QByteArray, Fact>;
+    Meant whoIsTyped(const Telling &next) const;
+    Meant whoIsFound(const Telling &next) const;
+    static Facts with(Facts facts, const Telling &next);
+    static MasterGuest personOf(const Facts &facts);
+    bool isNamedBy(Teller teller) const;
+    bool has(Teller teller) const;
+    void leave(const Telling &next);
+    const Fact *find(const QByteArray &field) const;
+    bool isKnownBetter(const QByteArray &field, const Telling &next) const;
+
+    Facts known, since;
+};
+
+// All that was told of a guest since they were loaded, in its order. Who is meant follows from it each time anew, so
+// that a name or a number that is typed again takes nothing along of what the one before had brought.
+class ToldFacts
+{
+public:
+    ToldFacts() = default;
+    explicit ToldFacts(const FMasterDto &guest)
+        : ToldFacts(guest, isBooking(guest.masterBase))
+    {}
+    ToldFacts(const FMasterDto &guest, bool isBooking);
+    // A reservation itself, not one of its rooms: how to reach who made it stays, whoever comes.
+    static bool isBooking(const MasterBase &base);
+
+    bool hasBegun() const { return told.size() > 1; }
+    MeantGuest meant() const { return meant(told); }
+    // What was typed in other fields than name and number; what the form was loaded with is nobody's.
+    void hear(const FMasterDto &guest, const FMasterDto &loaded);
+    void typeName(const QString &name);
+    void typeNumber(const MasterGuest &guest, bool isSeen = true);
+    void tell(const Telling &telling);
+    void say(Meant who);
+    void takeBack(const QString &cardNo);
+    void spell(const QString &name, const QString &latin);
+    // Lays into the record what is another now; what is being typed stays.
+    static void write(FMasterDto &guest, const MeantGuest &before, const MeantGuest &now);
+
+private:
+    static MeantGuest meant(const QList<Telling> &told);
+    bool comeBack(const QByteArray &field, const QString &typed);
+    void takeBackNumber(bool isSeen = true);
+
+    QList<Telling> told{{}}; // first what the record began with
+};

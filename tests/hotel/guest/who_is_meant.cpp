@@ -1,0 +1,137 @@
+#include "hotel/guest/who_is_meant.h"
+
+#include "own_codes.h"
+
+#include <QTest>
+
+// Zhang San is known, and somebody is typed over him or found: who is the guest?
+class WhoIsMeantTest : public QObject
+{
+    Q_OBJECT
+
+    using enum Teller;
+    using enum Meant;
+
+    static inline const char *const Passport = "G1002003", *const Id = "990101198001020012",
+                                    *const OtherId = "990101198803121226";
+
+    static ToldFacts zhangSan(Teller by, const char *idNo, double profile = 0)
+    {
+        ToldFacts facts;
+        const QString number(idNo);
+        facts.tell({by,
+                    {{"name", "Zhang San"},
+                     {"idNo", number},
+                     {"idCode", number.size() == 18 ? "01" : "02"},
+                     {"birth", QDate(1980, 1, 2).startOfDay()},
+                     {"profileId", profile}}});
+        return facts;
+    }
+
+private Q_SLOTS:
+    void initTestCase() { setOption("profile", "cn_id_code", "01"); }
+
+    void somebodyIsTyped()
+    {
+        const struct
+        {
+            Teller by;
+            const char *idNo, *name, *number; // typed, if at all
+            Meant meant;
+        } cases[] = {{Stay, Passport, "SAN, ZHANG", nullptr, Same},
+                     {Stay, Passport, nullptr, "K5554443", Same},
+                     {Stay, Id, nullptr, "990101198001020013", Same},
+                     {Stay, Id, nullptr, OtherId, Another}, // a namesake
+                     {Stay, Passport, nullptr, OtherId, Same},
+                     {Stay, Passport, "", nullptr, Unsure},
+                     {Hand, Passport, "Zhang Sam", nullptr, Same},
+                     {Stay, "", "Zhang Sam", nullptr, Same},
+                     {Booking, Passport, "Zhang Sam", nullptr, Unsure},
+                     {Booking, Passport, "Li Wei", nullptr, Another},
+                     {Booking, "", "Li Wei", nullptr, Another},
+                     {Stay, Passport, "Li Wei", "K5554443", Another},
+                     {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be slips
+                     {Stay, Passport, "Li Wei", nullptr, Unsure},
+                     {Stay, "", "Li Wei", "K5554443", Unsure},
+                     {Stay, "", "Li Wei", nullptr, Same}};
+        for (const auto &[by, idNo, name, number, meant] : cases) {
+            auto facts = zhangSan(by, idNo);
+            MasterGuest typed;
+            typed.idNo = number;
+            typed.idCode = typed.idNo.size() == 18 ? "01" : "02";
+            if (number)
+                facts.typeNumber(typed);
+            if (name)
+                facts.typeName(name);
+            QVERIFY2(facts.meant().last == meant, qPrintable(QString("%1 %2 %3").arg(int(by)).arg(name, number)));
+        }
+    }
+
+    void somebodyIsFound()
+    {
+        const struct
+        {
+            Teller by;
+            const char *idNo;
+            double profile;
+            Teller finder;
+            const char *name, *number;
+            int born;
+            double profileFound;
+            Meant meant;
+        } cases[] = {{Stay, Passport, 31, Document, "ZHANG, SAN", "G7777777", 1980, 0, Same},
+                     {Stay, Passport, 31, Document, "ZHANG SAN", "G7777777", 1970, 0, Same}, // his birthday was a slip
+                     {Stay, Id, 31, Document, "Zhang San", OtherId, 1988, 0, Another},
+                     {Stay, Passport, 31, Document, "Zhang San", "G7777777", 1980, 32, Another},
+                     {Stay, Passport, 31, Document, "Zhang San Feng", "G7777777", 1980, 0, Same},
+                     {Stay, Passport, 31, Document, "Zhang Sam", "G7777777", 1980, 0, Same},
+                     {Stay, Passport, 31, Document, "Zhang Sam", "G7777777", 1990, 0, Another},
+                     {Stay, Passport, 31, Document, "Li Wei", Passport, 1990, 0, Same}, // his document says so
+                     {Stay, Passport, 31, Document, "Li Wei", "E9008007", 1990, 0, Another},
+                     {Stay, "", 0, Document, "Li Wei", "E9008007", 1990, 0, Same},
+                     {Booking, "", 0, Document, "Li Wei", "E9008007", 1990, 0, Another},
+                     {Stay, Passport, 31, Number, "Li Wei", "E9008007", 1990, 32, Another},
+                     {Stay, Passport, 31, Card, "Li Wei", "E9008007", 1990, 0, Unsure},
+                     {Stay, "", 0, Card, "Li Wei", "E9008007", 1990, 0, Unsure}, // lives here
+                     {Booking, "", 0, Card, "Li Wei", "E9008007", 1990, 0, Another},
+                     {Hand, "", 0, Card, "Li Wei", "", 1990, 0, Another}};
+        for (const auto &[by, idNo, profile, finder, name, number, born, profileFound, meant] : cases) {
+            const Telling found{finder,
+                                {{"name", name},
+                                 {"idNo", number},
+                                 {"idCode", QString(number).size() == 18 ? "01" : "02"},
+                                 {"birth", QDate(born, 1, 2).startOfDay()},
+                                 {"profileId", profileFound}}};
+            QVERIFY2(zhangSan(by, idNo, profile).meant().whoIsMeant(found) == meant,
+                     qPrintable(QString("%1 %2 %3 %4").arg(int(by)).arg(int(finder)).arg(name, number)));
+        }
+    }
+
+    // Another name was typed, and then the card of that one or of somebody else was read.
+    void aCardIsReadAfterAName()
+    {
+        for (const auto &[name, meant] : {std::pair("Li Wei", Another), {"Ben Berg", Unsure}}) {
+            auto facts = zhangSan(Stay, Passport, 31);
+            facts.typeName(name);
+            QVERIFY(facts.meant().whoIsMeant({Card, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) == meant);
+        }
+    }
+
+    // Whoever was read by mistake takes nothing along, and a corrected spelling takes no new passport.
+    void whoeverIsTypedAgainIsThereAgain()
+    {
+        auto facts = zhangSan(Stay, Passport, 31);
+        facts.tell({Document, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
+        QCOMPARE(facts.meant().value("profileId").toDouble(), 0.);
+        facts.typeName("Zhang San");
+        const auto now = facts.meant();
+        QCOMPARE(now.value("idNo").toString() + now.value("mobile").toString(), Passport);
+        QCOMPARE(now.value("profileId").toDouble(), 31.);
+        facts.tell({Document, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
+        facts.typeName("Zhang San");
+        QCOMPARE(facts.meant().value("idNo").toString(), "G7777777");
+    }
+};
+
+QTEST_GUILESS_MAIN(WhoIsMeantTest)
+#include "who_is_meant.moc"

@@ -1,0 +1,235 @@
+#include "app/window/notice_bar.h"
+#include "base/text/language.h"
+#include "hotel/member/member_service.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "peers/open_hotel.h"
+#include "screens/stay/guests/document_scanner.h"
+#include "screens/stay/guests/room_guests.h"
+#include "ui/fields/inputs.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+
+// Who is the guest, whatever comes first: a name, a number, a card or a document.
+class WhoIsMeantTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    QWidget window;
+    std::unique_ptr<ShownStay> stay;
+    std::unique_ptr<QWidget> form;
+    RoomGuests *guests = nullptr;
+    DocumentScanner *scanner = nullptr;
+    QLineEdit *numberField = nullptr;
+    int shown = 0;
+
+    void open(const FMasterDto &record, RoomGuests::Ways ways = {})
+    {
+        form = std::make_unique<QWidget>(&window);
+        stay = std::make_unique<ShownStay>();
+        ways.take = [] {};
+        ways.shown = [this] { return shown; };
+        shown = 0;
+        scanner = new DocumentScanner;
+        scanner->setParent(form.get());
+        guests = new RoomGuests(form.get(), *stay, scanner, ways);
+        numberField = new QLineEdit(form.get());
+        guests->lookAfter(numberField, new CardNumberInput(form.get()), [this] { return shown; });
+        form->show();
+        stay->replace(record);
+    }
+    MasterGuest &person() { return guests->at(shown).masterGuest; }
+    void name(const QString &typed)
+    {
+        person().name = typed;
+        guests->nameLeft(shown);
+    }
+    void number(const QString &typed)
+    {
+        person().idNo = typed;
+        Q_EMIT numberField->editingFinished();
+    }
+    void lay(const ScannedGuest &document)
+    {
+        scanner->click();
+        Q_EMIT scanner->scanned(document);
+    }
+    static QPushButton *button(const char *caption)
+    {
+        for (auto *widget : QApplication::allWidgets())
+            if (auto *button = qobject_cast<QPushButton *>(widget);
+                button && button->isVisible() && button->text() == Language::text(caption))
+                return button;
+        return nullptr;
+    }
+    // Answers what is asked, if anything; tells whether the save goes on.
+    bool saves(const char *answer = nullptr)
+    {
+        bool goesOn = false;
+        guests->confirm({form.get(), [&] { goesOn = true; }});
+        return QTest::qWaitFor(
+            [&] {
+                if (auto *pressed = answer && !goesOn ? button(answer) : nullptr)
+                    pressed->click();
+                return goesOn;
+            },
+            3000);
+    }
+    void settled() { QTest::qWait(300); }
+    static FMasterDto known(const char *sta, const QString &name, const QString &idNo)
+    {
+        auto stay = DataUtil::generateInitFMasterDto();
+        stay.masterBase.id = stay.masterBase.masterId = 7;
+        stay.masterBase.rsvId = 6;
+        stay.masterBase.sta = sta;
+        stay.masterGuest.name = name;
+        stay.masterGuest.idCode = "02";
+        stay.masterGuest.idNo = idNo;
+        stay.masterGuest.sex = "1";
+        stay.masterGuest.nation = "SG";
+        stay.masterGuest.mobile = "13800001111";
+        if (idNo.isEmpty())
+            return stay;
+        stay.masterGuest.profileId = 31;
+        stay.masterGuest.birth = QDate(1980, 1, 2).startOfDay();
+        return stay;
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        QVERIFY(fetchCodes());
+        hotel->store.run("insert into member(id, name, id_code, id_no, sex, nation, mobile, birth) values "
+                         "(90, 'Li Wei', '02', 'P900', '2', 'CN', '13900009999', '1990-05-06 00:00:00')");
+        hotel->store.run("insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90)");
+        hotel->store.run("insert into guest_base(id, name, sex, birth, race, nation, id_code, id_no) values (30001, "
+                         "'Wang Xiaoming', '1', '1970-01-01 00:00:00', 'HU', 'MY', '02', 'P300')");
+        hotel->store.run("insert into guest_link_base(id, mobile) values (30001, '13900003000')");
+        hotel->store.run("insert into guest_type(guest_id, hotel_id, sys_cat, sta) select 30001, max(hotel_id), 'N', "
+                         "'I' from guest_type");
+        window.resize(600, 300);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+    }
+    void cleanup()
+    {
+        for (auto *widget : QApplication::topLevelWidgets())
+            if (widget != &window)
+                widget->close();
+        form.reset();
+        stay.reset();
+    }
+
+    // Another name and that one's card: nothing is left to ask.
+    void aCardComesWithTheNameThatWasTyped_data()
+    {
+        QTest::addColumn<bool>("isRead");
+        QTest::addRow("read") << true;
+        QTest::addRow("its number") << false;
+    }
+    void aCardComesWithTheNameThatWasTyped()
+    {
+        QFETCH(bool, isRead);
+        NoticeBar bar(&window);
+        open(known(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
+        name("Li Wei");
+        if (isRead)
+            guests->useCard(guests->at(0),
+                            *ask(CardFacadeService::findPersonWithCardByCardNo, QStringLiteral("V90"), QString("F")));
+        else
+            guests->useCard(guests->at(0), "self", "V90");
+        settled();
+        QCOMPARE(guests->at(0).masterBase.memberNo, "V90");
+        QCOMPARE(person().name + person().idNo + person().mobile, "Li WeiP90013900009999");
+        QVERIFY(!(person().profileId.orZero() > 0));
+        QVERIFY(person().birth.date() != QDate(1980, 1, 2));
+        QVERIFY(saves());
+    }
+
+    void aMisreadCharacterTakesNothingFromTheDocument()
+    {
+        auto record = DataUtil::generateInitFMasterDto();
+        record.masterGuest.name = "Main";
+        record.masterGuest.sex = "1";
+        record.masterGuest.nation = "SE";
+        record.masterGuest.race = "HA";
+        open(record, {.inLines = true});
+        QVERIFY(guests->add());
+        shown = 1;
+        ScannedGuest document;
+        document.name = "KIM YUNA";
+        document.idType = "02";
+        document.idNo = "M12O45678";
+        document.sex = "2";
+        document.country = "KR";
+        document.race = "CX";
+        document.birth = QDate(1991, 2, 3);
+        lay(document);
+        settled();
+        QCOMPARE(person().name + person().sex + person().nation, "KIM YUNA2KR");
+        number("M12045678");
+        settled();
+        QVERIFY(saves());
+        QCOMPARE(person().name + person().idNo + person().sex + person().nation + person().race,
+                 "KIM YUNAM120456782KRCX");
+        QCOMPARE(person().birth.date(), document.birth);
+    }
+
+    void aLetterIsMendedOfWhoBookedSeveralRooms()
+    {
+        open(known(StaySta::RESERVED.data(), "Wang Fan", "P100"),
+             {.comeIn = true, .hasBooked = [](const QString &name) { return name == "Wang Fan"; }});
+        settled();
+        name("Wang Fang");
+        settled();
+        QVERIFY(saves("noLabel"));
+        QCOMPARE(person().name + person().idNo + person().mobile, "Wang FangP10013800001111");
+        QCOMPARE(person().profileId.orZero(), 31.);
+    }
+
+    // Anybody else comes in their place unasked.
+    void anotherComesForWhoBookedSeveralRooms()
+    {
+        open(known(StaySta::RESERVED.data(), "Wang Fan", "P100"),
+             {.comeIn = true, .hasBooked = [](const QString &name) { return name == "Wang Fan"; }});
+        settled();
+        name("Ben Berg");
+        settled();
+        QVERIFY(saves());
+        QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg");
+    }
+
+    void aNewcomersNumberIsTypedBeforeTheName()
+    {
+        open(known(StaySta::IN_HOUSE.data(), "Zhang San", ""));
+        number("P200");
+        settled();
+        name("Li Wei");
+        settled();
+        QVERIFY(saves("yesLabel"));
+        QCOMPARE(person().name + person().idNo + person().mobile, "Li WeiP200");
+    }
+
+    void aRegularGuestHasANewPassport()
+    {
+        auto record = DataUtil::generateInitFMasterDto();
+        record.masterGuest.idCode = "02";
+        open(record);
+        name("Wang");
+        number("P300");
+        settled();
+        QCOMPARE(person().name, "Wang Xiaoming");
+        number("P301");
+        settled();
+        QCOMPARE(person().name + person().idNo + person().mobile + person().nation + person().race,
+                 "Wang XiaomingP30113900003000MYHU");
+    }
+};
+
+QTEST_MAIN(WhoIsMeantTest)
+#include "who_is_meant.moc"
