@@ -288,7 +288,17 @@ private Q_SLOTS:
         // Who comes a day later has the room kept on that day.
         hotel->store.run("update rsv_src set rsv_arr_date = datetime(rsv_arr_date, '+1 day') where accnt = ?", {id});
         const auto isKept = "select date(cutoff_date) = date(arr) from master_base where id = ?";
-        QCOMPARE(hotel->store.cell(isKept, {arrange({}, "Cleo")}).toInt(), 1);
+        const auto later = arrange({}, "Cleo");
+        QCOMPARE(hotel->store.cell(isKept, {later}).toInt(), 1);
+
+        // Who is known there by a document isn't renamed with who booked.
+        hotel->store.run("update master_guest set id_no = 'P3' where id = ?", {later});
+        for (const auto *name : {"Cleo", "Dora"}) {
+            stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+            guest.name = name;
+            QCOMPARE(save(), "");
+        }
+        QVERIFY(room(later).startsWith("Cleo"));
     }
 
     // The accessible room is the only one of its type.

@@ -47,14 +47,18 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
             call.store.save(room);
 
         const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
-        if (guest.name != before.masterGuest.name)
+        const auto &booked = before.masterGuest;
+        // Whom the hotel knows by a document or profile of their own doesn't become somebody else by a name.
+        const bool isKnown = (!guest.idNo.isEmpty() && guest.idNo != booked.idNo) ||
+                             (guest.profileId.orZero() > 0 && guest.profileId != booked.profileId);
+        if (guest.name != booked.name || (isKnown && booked.name != now.masterGuest.name))
             continue;
         auto renamed = guest;
         // Of who has neither document nor profile nobody knows whose they would be.
         for (const auto &field : RecordType::of<MasterGuest>().fields)
             if (const auto own = field.value(&guest); MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
                                                           MasterGuest::staticMetaObject.propertyOffset() &&
-                                                      own == field.value(&before.masterGuest) &&
+                                                      own == field.value(&booked) &&
                                                       !(field.name == "idNo" && guest.idNo.isEmpty()) &&
                                                       !(field.name == "profileId" && guest.profileId.orZero() == 0))
                 field.setValue(&renamed, field.value(&now.masterGuest));
