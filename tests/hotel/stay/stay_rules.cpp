@@ -5,6 +5,7 @@
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/reservation/blocks.h"
+#include "hotel/reservation/confirmation.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/reservation/new_reservation.h"
 #include "hotel/reservation/rooms.h"
@@ -413,6 +414,48 @@ private Q_SLOTS:
         }
         sumBlocks(group);
         QCOMPARE(group.masterBase.rmnum, 6);
+    }
+
+    void whoComesIsConfirmed_data()
+    {
+        QTest::addColumn<QString>("sta");
+        QTest::addColumn<int>("unnamed");
+        QTest::addColumn<QString>("lines"); // their states
+        QTest::addColumn<QString>("name");
+        QTest::addRow("nobody named yet") << "R" << 1 << ""
+                                          << "Paul";
+        QTest::addRow("somebody else") << "R" << 0 << "R"
+                                       << "Lucy R";
+        QTest::addRow("in place of one who was cancelled") << "R" << 0 << "XI"
+                                                           << "Lucy I";
+        QTest::addRow("two rooms") << "R" << 0 << "RR"
+                                   << "Paul";
+        QTest::addRow("another room without a name") << "R" << 1 << "R"
+                                                     << "Paul";
+        QTest::addRow("cancelled") << "X" << 0 << "X"
+                                   << "Lucy X";
+    }
+    void whoComesIsConfirmed()
+    {
+        FMasterDto reservation;
+        reservation.masterGuest.name = "Paul";
+        reservation.masterGuest.mobile = "139";
+        QFETCH(QString, sta);
+        reservation.masterBase.sta = sta;
+        RsvSrc block;
+        QFETCH(int, unnamed);
+        block.rmnum = unnamed;
+        reservation.rsvSrcList = {block};
+        QFETCH(QString, lines);
+        for (const auto &state : lines) {
+            FMasterDto line;
+            line.masterBase.sta = state;
+            line.masterGuest.name = QStringLiteral("Lucy ") + state;
+            reservation.masterLinkList.append(line);
+        }
+        const auto paper = confirmation(reservation);
+        QTEST(paper["NAME"].toString(), "name");
+        QCOMPARE(paper["MOBILE"], "139");
     }
 
     // Who cancels one of two trips comes for the other one alone, and the rooms are kept until then.
