@@ -101,9 +101,12 @@ void ReservationScreen::print()
     getStepValues();
     if (stay.isChanged())
         return void(TheAlert::show(Language::text("resrv_save_first")));
-    auto reservation = stay.loaded();
-    MivoUtil::translatePageValues(reservation);
-    BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});
+    // A colleague may have changed it, and the paper's lower half is as the hotel has it now.
+    stay.reload(
+        {whileOpen(), [](FMasterDto reservation) {
+             MivoUtil::translatePageValues(reservation);
+             BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});
+         }});
 }
 
 void ReservationScreen::save(bool goingOn)

@@ -70,12 +70,16 @@ private Q_SLOTS:
         QVERIFY(booked(journey, "Ada Brook"));
         journey.picture("saved");
 
-        // The caller wants it in writing.
+        // The caller wants it in writing, as a colleague has just noted it.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_base set remark = 'quiet' where id = (select max(id) from master_base)");
         journey.key("Alt+P");
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         journey.picture("print");
         QVERIFY(journey.click(journey.text("okLabel")));
         QTRY_VERIFY(!journey.prints().isEmpty());
+        QFile paper(journey.folder.filePath("prints/" + journey.prints().constFirst()));
+        QVERIFY(paper.open(QFile::ReadOnly) && paper.readAll().contains("quiet"));
 
         // Looking at it changes nothing.
         journey.key("Alt+1");

@@ -1,11 +1,13 @@
 #include "screens/stay/record/shown_stay.h"
 
+#include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/company/company_search.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/background.h"
 #include "ui/panels/opened.h"
+#include "ui/panels/the_alert.h"
 
 void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
@@ -58,8 +60,13 @@ void ShownStay::reload(const Reply<FMasterDto> &then, Whose whose)
 {
     StayDesk::load(live->masterBase.id, live->isHistory(),
                    {this, [=, this, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
-                        if (!now || id != live->masterBase.id)
+                        if (id != live->masterBase.id)
                             return;
+                        if (!now) {
+                            if (then) // nothing follows
+                                TheAlert::show(Language::text("stay_gone"));
+                            return;
+                        }
                         merge(*now, whose);
                         then(*now);
                     }});
