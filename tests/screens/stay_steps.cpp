@@ -421,6 +421,37 @@ private Q_SLOTS:
         QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
     }
 
+    // What was copied to the guest is put right with it, until it is somebody else's.
+    void aSlipOfTheBookerIsTheGuestsToo()
+    {
+        ShownStay reservation;
+        BookerNames names(reservation);
+        const ResrvStep2 step(reservation, &names);
+        FMasterDto record;
+        record.masterBase.sta = StaySta::RESERVED;
+        reservation.replace(record);
+        const auto book = [&](const char *name) {
+            names.resrvName->setText(name);
+            names.bookerLeft();
+            return names.guestName->text();
+        };
+        QCOMPARE(book("ada Brg"), "ada Brg");
+        QCOMPARE(book("Ada Brg"), "Ada Brg");
+        record.masterBase.id = 7; // as it is saved
+        record.masterBase.rsvMan = record.masterGuest.name = "Ada Brg";
+        reservation.replace(record);
+        QCOMPARE(book("Ada Berg"), "Ada Berg");
+        QCOMPARE(book("Lake Tours"), "Ada Berg");
+        names.guestName->setText("Ada Borg");
+        QCOMPARE(book("Ada Burg"), "Ada Borg");
+
+        names.guestName->clear();
+        QCOMPARE(book("Ada Brg"), "Ada Brg");
+        record.masterBase.id = 8;
+        reservation.replace(record);
+        QCOMPARE(book("Ada Berg"), "Ada Brg");
+    }
+
     // Who books for themselves has one number in the form, and lists show the booker's.
     void theBookersNumberFollows()
     {

@@ -3,6 +3,7 @@
 #include "base/text/string_utils.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "local/options.h"
@@ -11,6 +12,12 @@
 
 #include <QLineEdit>
 #include <QTimer>
+
+// Capitals and blanks are put right, too.
+static bool isCorrection(const QString &text, const QString &former)
+{
+    return text.simplified().compare(former.simplified(), Qt::CaseInsensitive) == 0 || MasterUtil::isSlip(text, former);
+}
 
 BookerNames::BookerNames(ShownStay &stay)
     : QObject(&stay)
@@ -24,7 +31,13 @@ BookerNames::BookerNames(ShownStay &stay)
         isSplitting = false;
         waiting = {};
         corrected.clear();
-        known = *this->stay;
+        // A new one may have been saved.
+        const FMasterDto &now = *this->stay;
+        const bool isSame = known.isNew() ? !now.isNew() || known.serialVersionUID == now.serialVersionUID
+                                          : known.masterBase.id == now.masterBase.id;
+        if (!isSame)
+            copied.clear();
+        known = now;
     });
 }
 
@@ -38,12 +51,25 @@ QString BookerNames::mobileFault(const QVariant &number)
 
 void BookerNames::bookerLeft()
 {
-    if (resrvName->text().isEmpty() || (!guestName->text().isEmpty() && guestName->text() != u"NoName"))
-        return;
-    guestName->setText(resrvName->text());
-    if (guestName->hasFocus())
-        selectText(guestName); // who clicked there types another one
-    splitName();
+    if (copy(resrvName, guestName))
+        splitName();
+}
+
+bool BookerNames::copy(const QLineEdit *booker, QLineEdit *guest)
+{
+    const auto text = booker->text();
+    auto &former = copied[guest];
+    const bool isOpen = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
+    const bool isCorrected = !former.isEmpty() && guest->text() == former && isCorrection(text, former);
+    if (text.isEmpty() || !(isOpen || isCorrected))
+        return false;
+    former = text;
+    guest->setText(text);
+    if (guest->hasFocus() && isOpen)
+        selectText(guest); // who clicked there types another one
+    else if (guest->hasFocus())
+        guest->selectAll(); // as after Tab; who clicked there goes on where they did
+    return true;
 }
 
 void BookerNames::splitName()

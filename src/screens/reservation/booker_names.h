@@ -14,6 +14,9 @@ public:
 
     // Most who reserve come themselves.
     void bookerLeft();
+    // What is told of who books goes for the guest, too, where nothing else is known; so does a slip that is put right
+    // there, until the guest's is changed. Tells whether it was taken.
+    bool copy(const QLineEdit *booker, QLineEdit *guest);
     // The guest has another name, and needs its Latin form.
     void splitName();
     // Somebody else is to be taken over, of whom more is known than the name.
@@ -40,7 +43,8 @@ private:
     ShownStay &stay;
     FMasterDto known; // with the guest who was named last
     Latest latest, latestSave;
-    QString corrected; // a name that is no other guest's
+    QHash<const QLineEdit *, QString> copied; // by the guest's field
+    QString corrected;                        // a name that is no other guest's
     bool isSplitting = false;
     Reply<> waiting;
 };

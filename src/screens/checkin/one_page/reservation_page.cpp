@@ -35,13 +35,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     partners = new PartnerFields(stay, blocks.first()->pricing);
     partners->setParent(this);
     auto *mobile = latinLine(), *guestMobile = latinLine();
-    const auto mobileLeft = [=] {
-        if (!guestMobile->text().isEmpty())
-            return;
-        guestMobile->setText(mobile->text());
-        if (guestMobile->hasFocus())
-            selectText(guestMobile); // who clicked there types another one
-    };
+    const auto mobileLeft = [=, this] { names->copy(mobile, guestMobile); };
     const FieldRules fixed{.locks = {"market", "all"}};
     who = new FieldTable(
         this,
