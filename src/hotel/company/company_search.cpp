@@ -1,6 +1,7 @@
 #include "hotel/company/company_search.h"
 
 #include "hotel/calls/sql.h"
+#include "hotel/stay/stay.h"
 #include "hotel/system/code_service.h"
 #include "local/codes/code_rows.h"
 #include "local/codes/code_texts.h"
@@ -62,4 +63,14 @@ void MivoUtil::companyName(const QString &id, const Reply<QString> &name)
     const Background background({name, [name](const Fault &) { name({}); }});
     CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
                                     {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
+}
+
+void MivoUtil::companyName(const FMasterDto &stay, const Reply<QString> &name)
+{
+    const auto &base = stay.masterBase;
+    const auto &known = stay.companyDes;
+    const bool isNumber =
+        !known.isEmpty() &&
+        QStringList{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()}.contains(known);
+    isNumber ? companyName(known, name) : name(known);
 }

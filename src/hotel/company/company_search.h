@@ -2,6 +2,8 @@
 
 #include "base/reply.h"
 
+struct FMasterDto;
+
 namespace MivoUtil {
 
 // The condition for profiles of some kinds, such as "AC", that a typed id, number or name goes with. Without kinds any
@@ -14,5 +16,7 @@ QString companyIsGroupSearchFilterSql(bool isGroupSearch = false);
 
 // Nothing where nobody knows it.
 void companyName(const QString &id, const Reply<QString> &name);
+// The company of a stay. One that this workstation doesn't know yet stands there as its number, and is asked for.
+void companyName(const FMasterDto &stay, const Reply<QString> &name);
 
 } // namespace MivoUtil

@@ -3,6 +3,7 @@
 #include "app/rights.h"
 #include "app/window/tray.h"
 #include "base/text/language.h"
+#include "hotel/company/company_search.h"
 #include "hotel/member/member_service.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/confirmation.h"
@@ -102,11 +103,15 @@ void ReservationScreen::print()
     if (stay.isChanged())
         return void(TheAlert::show(Language::text("resrv_save_first")));
     // A colleague may have changed it, and the paper's lower half is as the hotel has it now.
-    stay.reload(
-        {whileOpen(), [](FMasterDto reservation) {
-             MivoUtil::translatePageValues(reservation);
-             BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});
-         }});
+    const auto print = [this](FMasterDto reservation) {
+        MivoUtil::translatePageValues(reservation);
+        const auto name = [reservation](const QString &company) mutable {
+            reservation.companyDes = company;
+            BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});
+        };
+        MivoUtil::companyName(reservation, {whileOpen(), name});
+    };
+    stay.reload({whileOpen(), print});
 }
 
 void ReservationScreen::save(bool goingOn)

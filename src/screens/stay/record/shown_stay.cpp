@@ -19,19 +19,12 @@ void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto
     askCompany();
 }
 
-// One that this workstation doesn't know yet stands there as its number.
 void ShownStay::askCompany()
 {
-    company.forget();
-    const auto &base = live->masterBase;
-    const auto id = live->companyDes;
-    if (id.isEmpty() ||
-        !QStringList{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()}.contains(id))
-        return;
-    MivoUtil::companyName(id, {this, company([this](const QString &name) {
-                                   if (!name.isEmpty())
-                                       learn([name](FMasterDto &stay) { stay.companyDes = name; });
-                               })});
+    MivoUtil::companyName(*live, {this, company([this](const QString &name) {
+                                      if (!name.isEmpty() && name != live->companyDes)
+                                          learn([name](FMasterDto &stay) { stay.companyDes = name; });
+                                  })});
 }
 
 std::function<bool()> ShownStay::stillOn(const OCContainer *screen) const
