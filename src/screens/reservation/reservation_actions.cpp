@@ -236,9 +236,11 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .inHistory = true,
          .right = "bill!fo",
          .call =
-             [](const Rooms &chosen, const Done &) {
-                 BillPrintWndPM::printBill(
-                     {"GROUP_BILL", chosen.reservation->masterBase.id.toString(), groupBill(*chosen.reservation)});
+             [&shown](const Rooms &, const Done &) {
+                 shown.reload(
+                     {&shown, [&shown](const FMasterDto &) {
+                          BillPrintWndPM::printBill({"GROUP_BILL", shown->masterBase.id.toString(), groupBill(*shown)});
+                      }});
              }},
         {.caption = "tour_plan",
          .icon = "calendar",

@@ -7,7 +7,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_desk.h"
 #include "local/options.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "ui/codes/suggest_data_input.h"
@@ -91,6 +91,17 @@ void printRegistration(const FMasterDto &guest, bool byItself)
     if (byItself)
         parameters["isAutoPrint"] = "T";
     BillPrintWndPM::printBill({"RECEPT", guest.masterBase.id.toString(), parameters});
+}
+
+void printRegistration(const FMasterDto &guest, const FMasterDto &loaded)
+{
+    if (guest.isNew())
+        return printRegistration(guest);
+    const auto print = [=](const std::optional<FMasterDto> &now) {
+        now ? printRegistration(StayDesk::withTyped(*now, guest, loaded))
+            : void(TheAlert::show(Language::text("stay_gone")));
+    };
+    StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::whileLoggedIn(), print});
 }
 
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)

@@ -8,6 +8,8 @@ struct FMasterDto;
 
 // The registration form of a guest; tells why when it can't be printed. What prints by itself asks nobody.
 void printRegistration(const FMasterDto &guest, bool byItself = false);
+// The same for who is here for longer: as the hotel has them by now, with what was typed since they were loaded.
+void printRegistration(const FMasterDto &guest, const FMasterDto &loaded);
 // The receipt for a deposit: as often as the hotel wants it, or the user.
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted = {});
 // Which accounts, where some are linked or share the room, and then the bill. Accounts are separated by ",". What was

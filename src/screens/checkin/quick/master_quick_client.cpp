@@ -166,7 +166,7 @@ MasterQuickClient::MasterQuickClient()
     connect(printBtn, &QPushButton::clicked, this, [this] {
         // Who may not print hears of that also where there is nobody yet.
         if (line() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
-            printRegistration(*guest);
+            printRegistration(*guest, guest.loaded());
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})

@@ -24,7 +24,7 @@
 CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
-    , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(guests->shownGuest()); }))
+    , printBtn(pushButton("settings_scene_stay", this, [this] { print(); }))
     , policeCheckin(pushButton("board_police_check_in", this, [this] {
         FieldTable::submit(this, {whileOpen(), [this] { // the room may only have been typed
                                       getStepValues();
@@ -86,6 +86,14 @@ void CheckInScreen::showAlerts()
                                          if (!remarks.isEmpty())
                                              NoticeBar::say("order" + who, who + u'\n' + remarks.join(u'\n'));
                                      }});
+}
+
+void CheckInScreen::print()
+{
+    const auto &guest = guests->shownGuest();
+    auto loaded = stay.loaded();
+    const auto *before = StayDesk::guestOf(loaded, guest.masterBase.id);
+    printRegistration(guest, before ? *before : guest);
 }
 
 FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }

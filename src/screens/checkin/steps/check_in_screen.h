@@ -43,6 +43,7 @@ private:
     void confirmPrice(const Reply<> &goOn);
     void confirmNights(const Reply<> &goOn);
     void send();
+    void print();
     void showAlerts();
     void offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
 

@@ -321,7 +321,7 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
                  guest.masterBase.id = value(c.rows[0], "accnt").toDouble();
                  guest.masterBase.rmno = value(c.rows[0], "rmno").toString();
                  guest.masterGuest.name = value(c.rows[0], "username").toString();
-                 printRegistration(guest);
+                 c.list == History ? printRegistration(guest) : printRegistration(guest, guest);
              }},
         {.caption = "linked_change",
          .icon = "edit",
