@@ -237,7 +237,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .right = "bill!fo",
          .call =
              [&shown](const Rooms &, const Done &) {
-                 shown.reload(
+                 shown.whenRead(
                      {&shown, [&shown](const FMasterDto &) {
                           BillPrintWndPM::printBill({"GROUP_BILL", shown->masterBase.id.toString(), groupBill(*shown)});
                       }});

@@ -111,7 +111,7 @@ void ReservationScreen::print()
         };
         MivoUtil::companyName(reservation, {whileOpen(), name});
     };
-    stay.reload({whileOpen(), print});
+    stay.whenRead({whileOpen(), print});
 }
 
 void ReservationScreen::save(bool goingOn)

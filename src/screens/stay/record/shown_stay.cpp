@@ -53,15 +53,25 @@ void ShownStay::reload(const Reply<FMasterDto> &then, Whose whose)
 {
     StayDesk::load(live->masterBase.id, live->isHistory(),
                    {this, [=, this, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
-                        if (id != live->masterBase.id)
+                        if (!now || id != live->masterBase.id)
                             return;
-                        if (!now) {
-                            if (then) // nothing follows
-                                TheAlert::show(Language::text("stay_gone"));
-                            return;
-                        }
                         merge(*now, whose);
                         then(*now);
+                    }});
+}
+
+void ShownStay::whenRead(const Reply<FMasterDto> &print)
+{
+    StayDesk::load(live->masterBase.id, live->isHistory(),
+                   {this, [=, this, id = live->masterBase.id](const std::optional<FMasterDto> &now) {
+                        if (id != live->masterBase.id)
+                            return;
+                        if (!now)
+                            return void(TheAlert::show(Language::text("stay_gone")));
+                        // Either may be cancelled, in which nothing counts as changed.
+                        if (StayDesk::isChanged(original, *now) || StayDesk::isChanged(*now, original))
+                            merge(*now);
+                        print(*now);
                     }});
 }
 

@@ -40,6 +40,9 @@ public:
     void merge(const FMasterDto &now, Whose whose = Whose::Mine) { Q_EMIT mergeAsked(now, whose); }
     // The same where the hotel doesn't answer the stay.
     void reload(const Reply<FMasterDto> &then = {}, Whose whose = Whose::Mine);
+    // What is printed is as the hotel has it by now. The screen follows where a colleague has changed it, and is left
+    // alone otherwise.
+    void whenRead(const Reply<FMasterDto> &print);
     // Goes on once the hotel has what was typed; not at all where it can't be saved.
     void whenSaved(const Reply<> &goOn) { isChanged() ? Q_EMIT saveAsked(goOn) : goOn(); }
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
