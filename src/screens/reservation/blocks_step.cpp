@@ -54,7 +54,11 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
+        const auto before = this->pricing.part().days();
         this->pricing.chooseClass(classCodes[index]);
+        // The nights that a class brings have been chosen with it.
+        if (const auto days = this->pricing.part().days(); days != before)
+            block().length = {.nights = days.nights()};
         showValues();
         room->chosen();
         room->setFocus();
