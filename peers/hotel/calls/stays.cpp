@@ -252,8 +252,9 @@ void followRooms(Call &call, double id)
         "l.block "
         "= rsv_src.id and rmnum = 0");
     run("update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
-        "iif(date(cutoff_date) = date(master_base.arr), "
-        "date(l.arr) || substr(cutoff_date, 11), cutoff_date) from (select min(arr) as arr, max(dep) as dep from "
+        "iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), datetime(cutoff_date, "
+        "(julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), cutoff_date) from (select min(arr) "
+        "as arr, max(dep) as dep from "
         "(select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 union all select "
         "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "
         "rsv_id = id and l.arr is not null");

@@ -96,7 +96,7 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
               if (field == "packages")
                   part().packages = value.toString();
               else if (field == "cutoffDate")
-                  base.cutoffDate = QDateTime(base.arr.date(), value.toTime());
+                  base.cutoffDate = heldUntil(base.arr, value.toTime());
               else if (field != "dep")
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
               else if (part().dep.time() != value.toTime()) {

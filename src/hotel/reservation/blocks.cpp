@@ -1,7 +1,9 @@
 #include "hotel/reservation/blocks.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_time.h"
 #include "local/options.h"
 
@@ -146,9 +148,26 @@ void followArrival(FMasterDto &reservation, const FMasterDto &loaded)
 
 void arriveAt(MasterBase &base, const QDateTime &arrival)
 {
-    if (base.cutoffDate.isValid() && base.cutoffDate.date() == base.arr.date())
-        base.cutoffDate.setDate(arrival.date());
+    if (auto &until = base.cutoffDate;
+        until.date() == base.arr.date() || (base.arr < until && until < base.arr.addDays(1)))
+        until = until.addDays(base.arr.date().daysTo(arrival.date()));
     base.arr = arrival;
+}
+
+QDateTime heldUntil(const QDateTime &arrival, QTime hour)
+{
+    return {arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour};
+}
+
+QString nightSlip(QTime arrival, const FMasterDto &loaded)
+{
+    const auto hour = arrival.toString("HH:mm");
+    const auto isSo = [&](const QDateTime &taken) { return taken.toString("HH:mm") == hour; };
+    const bool isTaken = !loaded.isNew() && (isSo(loaded.masterBase.arr) ||
+                                             std::ranges::any_of(loaded.rsvSrcList, isSo, &RsvSrc::rsvArrDate));
+    return arrival < MivoUtil::endOfNight() && !isTaken && !loaded.isDayuse()
+               ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour)
+               : QString();
 }
 
 void sumBlocks(FMasterDto &reservation)
@@ -183,6 +202,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
     const auto *taken = takenAs(block, loaded);
     const bool isTaken = taken && taken->rsvArrDate.date() == arrival && taken->rsvDepDate.date() == departure;
     const auto slip = arrivalSlip(arrival), lateSlip = departureSlip(daysOf(block), mostNights(block, loaded)),
+               atNight = nightSlip(block.rsvArrDate.time(), loaded),
                longSlip = rate.flag == '7' ? longStaySlip(int(arrival.daysTo(departure))) : QString();
     const struct
     {
@@ -210,6 +230,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
         {rate.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
         {rate.price != RateKind::Free && lacksReason(block, taken), {"dscReason", "houseprice_modify_choice_reason"}},
+        {!atNight.isEmpty(), {"arrTime", atNight}},
     };
     for (const auto &check : checks)
         if (check.wrong)

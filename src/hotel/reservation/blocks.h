@@ -28,8 +28,13 @@ bool hasRooms(const FMasterDto &reservation);
 // A block begins at the reservation's own hour of arrival, also when that is changed, unless it has got another one.
 bool hasOwnHour(const RsvSrc &block, const FMasterDto &loaded);
 void followArrival(FMasterDto &reservation, const FMasterDto &loaded);
-// Rooms that are kept until some hour of the arrival's day are kept on another day then.
+// Rooms that are kept until some hour of the arrival's day, or of the night after it, are kept on another day then.
 void arriveAt(MasterBase &base, const QDateTime &arrival);
+// An hour of the night that follows the arrival is on the next day.
+QDateTime heldUntil(const QDateTime &arrival, QTime hour);
+// Who comes before the end of the night is expected on the evening before. A text for the user, or nothing for an hour
+// that the hotel has taken already.
+QString nightSlip(QTime arrival, const FMasterDto &loaded);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 

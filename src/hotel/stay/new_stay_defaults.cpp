@@ -32,11 +32,8 @@ void takeCategory(FMasterDto &stay, const QString &flag)
         stay.masterBase.ratecodeCategory = category->code;
 }
 
-// A guest who arrives before this hour has in truth come for the night that is ending.
-bool isEarlyMorning(const QDateTime &now)
-{
-    return now.time() < timeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0});
-}
+// A guest who arrives then has in truth come for the night that is ending.
+bool isEarlyMorning(const QDateTime &now) { return now.time() < endOfNight(); }
 
 // Without a time of day the guest leaves whole days after the arrival.
 void setDeparture(FMasterDto &stay, int nights, QTime time)
@@ -58,6 +55,8 @@ QTime timeOption(const QString &catalog, const QString &item, QTime fallback)
 }
 
 QTime departureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
+
+QTime endOfNight() { return timeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0}); }
 
 bool leavesToday(const QDateTime &arrival)
 {

@@ -12,6 +12,8 @@ namespace MivoUtil {
 QTime timeOption(const QString &catalog, const QString &item, QTime fallback = {});
 // When guests leave, unless the hotel doesn't say.
 QTime departureTime(QTime fallback = {});
+// Until then it is still the night of the evening before.
+QTime endOfNight();
 // Whoever comes before the morning leaves on the same day, not the next.
 bool leavesToday(const QDateTime &arrival);
 

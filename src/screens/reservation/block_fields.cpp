@@ -151,11 +151,9 @@ bool BlockFields::setFocus()
 
 QWidget *BlockFields::input(QByteArrayView fault) const
 {
-    const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},
-                                                         {"depDate", leaveDate->ddf},
-                                                         {"nights", livedayNum},
-                                                         {"rmtype", rmtypeInput},
-                                                         {"rmnum", rmnumNs}};
+    const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},     {"arrTime", arrDF->tf},
+                                                         {"depDate", leaveDate->ddf}, {"nights", livedayNum},
+                                                         {"rmtype", rmtypeInput},     {"rmnum", rmnumNs}};
     for (const auto &[field, input] : inputs)
         if (fault == field)
             return input;
@@ -178,6 +176,8 @@ void BlockFields::arrivalChanged()
         return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
+    if (const auto slip = nightSlip(arrival.time(), stay.loaded()); !slip.isEmpty())
+        return void(refuseField(arrDF->tf, slip));
     if (arrival.date() != days.arr.date())
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
     days.arr = arrival;

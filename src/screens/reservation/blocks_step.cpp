@@ -52,6 +52,11 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         FieldTable::submit(this, {whileOpen(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
+    // The guest may come at another hour.
+    connect(&stay, &ShownStay::changed, this, [this] {
+        if (!openFlag() && this->pricing.shownBlock() < this->stay->rsvSrcList.size())
+            room->rooms->follow(block());
+    });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
         const auto before = this->pricing.part().days();
@@ -184,7 +189,8 @@ bool ResrvStep1::refuseFaults()
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = faultOf(*stay, i, stay.loaded());
-        if (!fault.field)
+        // What was typed in the guest's step is refused there.
+        if (!fault.field || (!qstrcmp(fault.field, "arrTime") && !hasOwnHour(stay->rsvSrcList[i], *stay)))
             continue;
         if (i != pricing.shownBlock())
             showBlock(i);

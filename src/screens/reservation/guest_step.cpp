@@ -23,25 +23,30 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     const auto hasBooker = [this] {
         return !names->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };
-    const auto isKept = [this] {
+    const auto keepFault = [this](const QVariant &) -> QString {
+        const auto typed = arrTime->selectedDate(), hour = keepTime->selectedDate();
+        const auto &until = this->stay->masterBase.cutoffDate;
+        const QDateTime arr(this->stay->masterBase.arr.date(), typed.time());
         // Nobody keeps a room without end.
-        const auto until = keepTime->selectedDate(), arrival = arrTime->selectedDate();
-        return until.isValid() && ((arrival.isValid() ? arrival.time() : QTime(0, 0)) <= until.time() ||
-                                   this->stay->masterBase.cutoffDate > this->stay->masterBase.arr);
+        if (!hour.isValid() || std::max(until, heldUntil(arr, hour.time())) < arr)
+            return "arrKeepError";
+        const auto &blocks = this->stay->rsvSrcList;
+        const auto first =
+            std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
+        const bool isLater = first != blocks.end() && isOpen(*this->stay, *first) &&
+                             hasOwnHour(*first, this->stay.loaded()) && first->rsvArrDate > until;
+        return isLater ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
+                                                  first->rsvArrDate.toString("HH:mm"))
+                       : QString();
     };
-    const auto keepFault = [this, isKept](const QVariant &) -> QString {
-        const auto &first = this->stay->rsvSrcList[0];
-        const bool isLater = isOpen(*this->stay, first) && hasOwnHour(first, this->stay.loaded()) &&
-                             first.rsvArrDate > this->stay->masterBase.cutoffDate;
-        return !isKept() ? QStringLiteral("arrKeepError")
-               : isLater ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
-                                                    first.rsvArrDate.toString("HH:mm"))
-                         : QString();
+    const auto nightFault = [this](const QVariant &) {
+        return nightSlip(this->stay->masterBase.arr.time(), this->stay.loaded());
     };
     const FieldRules fixed{.locks = {"fixed"}};
     const auto untilLeft = [this] {
         if (!keepTime->selectedDate().isValid()) // an hour that was refused leaves the one before
             fields->set("masterBase.cutoffDate", this->stay->masterBase.cutoffDate);
+        getPageValues();
     };
     const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .edited = untilLeft};
     const FieldRules ofGroup{.locks = {"fixed"},
@@ -60,7 +65,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
           {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
          {"masterGuest.mobile", "cellphone_colon", mobile, {.check = BookerNames::mobileFault, .locks = {"fixed"}}},
          {"masterGuest.phone", "phone_colon", phone, fixed},
-         {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
+         {"", "arr_time_gridColumn", arrTime, {.check = nightFault, .locks = {"arrival"}}},
          {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, kept},
          {"", "", keepTimeDay, {.beside = true}},
          {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
@@ -79,9 +84,13 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
 void ResrvStep2::setPageValues()
 {
     fields->show(*stay);
-    const auto &base = stay->masterBase;
-    arrTime->setSelectedDate(base.arr);
-    const auto days = stay->isNew() ? 0 : base.arr.date().daysTo(base.cutoffDate.date());
+    arrTime->setSelectedDate(stay->masterBase.arr);
+    showKeepDay();
+}
+
+void ResrvStep2::showKeepDay()
+{
+    const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
     keepTimeDay->setVisible(days > 0);
 }
@@ -101,8 +110,8 @@ void ResrvStep2::opened()
 
 void ResrvStep2::getPageValues()
 {
-    auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
-    const auto known = until;
+    FMasterDto before;
+    before.masterBase = stay->masterBase;
     const auto number = stay->masterGuest.mobile;
     fields->take(*stay);
     // Lists show the booker's number, and there is no other field for it.
@@ -110,11 +119,20 @@ void ResrvStep2::getPageValues()
         !number.isEmpty() && base.mobile == number && base.rsvMan == stay->masterGuest.name)
         base.mobile = stay->masterGuest.mobile;
     // Only the hours are typed; the day is that of the first block.
-    if (until.isValid() && until != known)
-        until.setDate((known.isValid() ? known : arr).date());
+    auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
+    const auto arrived = arr, known = before.masterBase.cutoffDate;
     if (const auto typed = arrTime->selectedDate().time();
-        typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute()))
+        typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute())) {
         arr.setTime(typed);
+        followArrival(*stay, before);
+        stay.edited();
+    }
+    if (!until.isValid() || (until == known && arr == arrived))
+        return;
+    // A day that was agreed otherwise stays.
+    const bool isUsual = !known.isValid() || known.date() == arr.date() || known == heldUntil(arrived, known.time());
+    until = isUsual ? heldUntil(arr, until.time()) : QDateTime(known.date(), until.time());
+    showKeepDay();
 }
 
 bool ResrvStep2::validate() { return check({fields}); }

@@ -23,6 +23,8 @@ public:
     BookerNames *const names;
 
 private:
+    void showKeepDay();
+
     FieldTable *fields;
     TimeField *arrTime, *keepTime;
     QLabel *keepTimeDay;

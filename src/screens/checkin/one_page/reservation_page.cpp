@@ -267,9 +267,10 @@ void ReservationPage::getPageValues()
     // The page asks for one hour of arrival only.
     if (const auto arrival = daysOf(*stay).arr; stay->isNew() || arrival != daysOf(stay.loaded()).arr)
         base.arr = arrival;
-    // The rooms are kept on the day of arrival.
-    if (auto &keep = base.cutoffDate; keep != before.cutoffDate || base.arr.date() != before.arr.date())
-        keep.setDate(base.arr.date());
+    // The rooms are kept on the day of arrival, or in the night after it.
+    if (auto &keep = base.cutoffDate;
+        keep.isValid() && (keep != before.cutoffDate || (base.arr != before.arr && keep < base.arr)))
+        keep = heldUntil(base.arr, keep.time());
 }
 
 bool ReservationPage::validate()

@@ -465,12 +465,15 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
 QList<FieldCheck> RoomFields::checks(const StayTime &days) const
 {
     const auto &before = stay.loaded().masterBase.dep;
-    const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days, livedayNum->maximum()),
+    const int least = StayDesk::leastNights(stay.loaded());
+    const auto atNight = least ? nightSlip(days.arr.time(), stay.loaded()) : QString(),
+               early = arrivalSlip(days.arr.date()), late = departureSlip(days, livedayNum->maximum()),
                past = stay.shared()->isNew() ? QString() : pastSlip(days.dep, before);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, early.isEmpty(), early},
-            {depDf, days.nights() >= StayDesk::leastNights(stay.loaded()), "outhotel_no_lg_inlivetime"},
+            {arrTime, atNight.isEmpty(), atNight},
+            {depDf, days.nights() >= least, "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
             {depDf, past.isEmpty(), past},
             {depDf, late.isEmpty() || days.dep.date() == before.date(), late}};
