@@ -39,6 +39,10 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
                 take(room.*field, before.masterBase.*field, now.masterBase.*field);
         for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})
             takeHour(room.*hour, before.masterBase.*hour, now.masterBase.*hour);
+        // Until an hour of the same day, or of the next one.
+        if (const auto &until = now.masterBase.cutoffDate;
+            until != before.masterBase.cutoffDate && until.time() == room.cutoffDate.time())
+            room.cutoffDate.setDate(room.arr.date().addDays(now.masterBase.arr.date().daysTo(until.date())));
         for (const auto &block : now.rsvSrcList)
             for (const auto &former : before.rsvSrcList)
                 if (former.id == block.id && block.id == room.masterRsvSrcId)
@@ -174,26 +178,43 @@ double lineOf(Call &call, const ResrvListDto &row)
     return id;
 }
 
+// What is empty has only not followed the reservation.
+bool hasOwnGuest(Store &store, double id)
+{
+    const auto guestOf = [&](const char *whose) {
+        return store
+            .first<MasterGuest>(QStringLiteral("id = (select %1 from master_base where id = ?)").arg(whose), {id})
+            .value_or(MasterGuest());
+    };
+    const auto own = guestOf("id"), booked = guestOf("rsv_id");
+    const MasterGuest nobody;
+    const auto &meta = MasterGuest::staticMetaObject;
+    return std::ranges::any_of(RecordType::of<MasterGuest>().fields, [&](const auto &field) {
+        const auto typed = field.value(&own);
+        return meta.indexOfProperty(field.name) >= meta.propertyOffset() && typed != field.value(&nobody) &&
+               typed != field.value(&booked);
+    });
+}
+
 // A room that has neither a number any more nor anything of its own is one of its block's again.
 void giveBack(Call &call, double id)
 {
     const auto notes = notesOf(call.store, id);
     const bool isOwn =
         std::ranges::any_of(notes, [](const QVariant &note) { return !note.toString().isEmpty(); }) ||
+        hasOwnGuest(call.store, id) ||
         !call.store
-             .cell(
-                 "select 1 from master_base m join master_guest g on g.id = m.id join master_base r on r.id = m.rsv_id "
-                 "join master_guest b on b.id = r.id join rsv_src s on s.id = m.master_rsv_src_id where m.id = ?1 and "
-                 "m.id <> r.id and g.name = b.name and g.id_no in ('', b.id_no) and m.remark = r.remark and m.rmtype = "
-                 "s.rmtype and date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
-                 "m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and not exists (select 1 from master_base "
-                 "where master_id = m.id and id <> m.id) and not exists (select 1 from account where accnt = m.id) and "
-                 "not exists (select 1 from accredit where accnt = m.id) and not exists (select 1 from rsv_rate n "
-                 "where "
-                 "n.rsv_src_id = m.id and type = 'RMFEE' and not exists (select 1 from rsv_rate where rsv_src_id = "
-                 "s.id "
-                 "and type = 'RMFEE' and date(rsv_date) = date(n.rsv_date) and real_rate + 0 = n.real_rate + 0))",
-                 {id})
+             .cell("select 1 from master_base m join master_base r on r.id = m.rsv_id join rsv_src s on s.id = "
+                   "m.master_rsv_src_id where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in "
+                   "('', r.amenities) and m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = "
+                   "s.rmtype and date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
+                   "m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and not exists (select 1 from master_base "
+                   "where master_id = m.id and id <> m.id) and not exists (select 1 from account where accnt = m.id) "
+                   "and not exists (select 1 from accredit where accnt = m.id) and not exists (select 1 from rsv_rate "
+                   "n where n.rsv_src_id = m.id and type = 'RMFEE' and not exists (select 1 from rsv_rate where "
+                   "rsv_src_id = s.id and type = 'RMFEE' and date(rsv_date) = date(n.rsv_date) and real_rate + 0 = "
+                   "n.real_rate + 0))",
+                   {id})
              .toBool();
     if (isOwn)
         return;
