@@ -299,6 +299,21 @@ private Q_SLOTS:
             QCOMPARE(save(), "");
         }
         QVERIFY(room(later).startsWith("Cleo"));
+
+        // Each room is held into its own night.
+        stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
+        base.cutoffDate = QDateTime(base.arr.date().addDays(1), {2, 0});
+        QCOMPARE(save(), "");
+        const auto held = "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
+                          "master_base where rsv_id = ?1 and sta = 'R'";
+        QCOMPARE(hotel->store.cell(held, {id}).toString(), "4.0/4");
+        // What was typed for its guest stays when the number is taken back.
+        const auto last =
+            hotel->store.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
+                .toDouble();
+        hotel->store.run("update master_guest set plate_no = 'B 123' where id = ?", {last});
+        arrange({}, {}, last);
+        QCOMPARE(hotel->store.cell("select sta || rmno from master_base where id = ?", {last}).toString(), "R");
     }
 
     // The accessible room is the only one of its type.

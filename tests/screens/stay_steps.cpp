@@ -25,6 +25,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/refusal.h"
 
@@ -211,6 +212,43 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
+    // The hour is that of all blocks but one that has its own, and this one comes later anyway.
+    void theGuestTellsAnHour()
+    {
+        setOption("ratemode", "morning_time_half_rmrate", "06:00");
+        const auto tomorrow = QDate::currentDate().addDays(1);
+        FMasterDto record;
+        record.masterBase.sta = StaySta::RESERVED;
+        record.masterBase.rsvMan = record.masterGuest.name = record.masterGuest.name2 = "Ada Berg";
+        record.masterBase.arr = QDateTime(tomorrow, QTime(18, 0));
+        record.masterBase.cutoffDate = QDateTime(tomorrow, QTime(20, 0));
+        for (const auto &arrival : {QDateTime(tomorrow.addDays(2), QTime(12, 0)), record.masterBase.arr}) {
+            RsvSrc block;
+            block.rmnum = 1;
+            block.rsvArrDate = arrival;
+            record.rsvSrcList << block;
+        }
+        stay.replace(record);
+        ResrvStep2 booking(stay, new BookerNames(stay));
+        booking.setPageValues();
+        QVERIFY(booking.validate());
+        const auto hours = booking.findChildren<TimeField *>();
+        const auto type = [&](QTime arrival, QTime until) {
+            hours[0]->setSelectedDate(QDateTime(tomorrow, arrival));
+            hours[1]->setSelectedDate(QDateTime(tomorrow, until));
+            booking.getPageValues();
+            return booking.validate();
+        };
+        QVERIFY(type({23, 59}, {2, 0}));
+        QCOMPARE(stay->masterBase.cutoffDate, QDateTime(tomorrow.addDays(1), QTime(2, 0)));
+        QCOMPARE(stay->rsvSrcList[0].rsvArrDate, record.rsvSrcList[0].rsvArrDate);
+        QCOMPARE(stay->rsvSrcList[1].rsvArrDate, QDateTime(tomorrow, QTime(23, 59)));
+        QVERIFY(!type({2, 0}, {3, 0}));
+        QVERIFY(!type({21, 0}, {20, 0}));
+        QVERIFY(type({19, 0}, {20, 0}));
+        QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
+    }
+
     // The answer for a card tells the hour, while the day is being typed.
     void whatIsTypedOutlivesALateAnswer()
     {
@@ -308,6 +346,11 @@ private Q_SLOTS:
             arrives(later.addDays(2).toString("yyyyMMdd"));
             QCOMPARE(prices.part().days().dep.date(), later.addDays(8));
         }
+        // Who stays long after all does so whenever they come.
+        addCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
+        step.findChildren<ButtonBar *>()[1]->button(2)->click();
+        arrives(later.addDays(3).toString("yyyyMMdd"));
+        QCOMPARE(prices.part().days().nights(), 30);
         // Who books after midnight for the night before books no second one.
         const auto tonight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = tonight.startOfDay();

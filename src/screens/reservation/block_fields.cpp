@@ -176,8 +176,6 @@ void BlockFields::arrivalChanged()
         return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
     if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
         return void(refuseField(arrDF->ddf, slip));
-    if (const auto slip = nightSlip(arrival.time(), stay.loaded()); !slip.isEmpty())
-        return void(refuseField(arrDF->tf, slip));
     if (arrival.date() != days.arr.date())
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
     days.arr = arrival;

@@ -507,6 +507,38 @@ private Q_SLOTS:
         QCOMPARE(reservation.rsvSrcList[1].rsvArrDate, loaded.rsvSrcList[1].rsvArrDate);
     }
 
+    // Who comes after midnight has the evening's date, and a room that is held until then.
+    void theNightAfterTheArrival()
+    {
+        options("ratemode/morning_time_half_rmrate=06:00");
+        const QDate day(2026, 3, 10);
+        const std::tuple<QTime, QTime, int> holds[] = {{{18, 0}, {20, 0}, 10},
+                                                       {{23, 59}, {0, 0}, 11},
+                                                       {{23, 59}, {5, 59}, 11},
+                                                       {{23, 59}, {6, 0}, 10},
+                                                       {{1, 0}, {2, 0}, 10}};
+        for (const auto &[arrival, hour, until] : holds)
+            QCOMPARE(heldUntil({day, arrival}, hour), QDateTime({2026, 3, until}, hour));
+        MasterBase base;
+        base.arr = QDateTime(day, {23, 59});
+        base.cutoffDate = heldUntil(base.arr, {2, 0});
+        arriveAt(base, base.arr.addDays(-3));
+        QCOMPARE(base.cutoffDate, QDateTime({2026, 3, 8}, {2, 0}));
+
+        FMasterDto loaded;
+        const auto isRefused = [&](QTime arrival) { return !nightSlip(arrival, loaded).isEmpty(); };
+        QVERIFY(!isRefused({6, 0}));
+        loaded.masterBase.arr = QDateTime(day, {1, 0}); // of a new one, which was parked
+        QVERIFY(isRefused({1, 0}));
+        loaded.masterBase.id = 7;
+        QVERIFY(!isRefused({1, 0}));
+        QVERIFY(isRefused({2, 0}));
+        loaded.masterBase.rsvClass = StayClass::DAY_USE;
+        QVERIFY(!isRefused({2, 0}));
+        options("");
+        QVERIFY(!isRefused({2, 0}));
+    }
+
     // What the hotel has taken already stays, as long as nobody changes it.
     void daysOfABlock()
     {
