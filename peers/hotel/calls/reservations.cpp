@@ -178,7 +178,7 @@ double lineOf(Call &call, const ResrvListDto &row)
     return id;
 }
 
-// What is empty has only not followed the reservation.
+// Something was typed for the room's guest. What is empty has only not followed the reservation.
 bool hasOwnGuest(Store &store, double id)
 {
     const auto guestOf = [&](const char *whose) {

@@ -52,7 +52,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         FieldTable::submit(this, {whileOpen(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
-    // The guest may come at another hour.
+    // The guest's step tells them another hour.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (!openFlag() && this->pricing.shownBlock() < this->stay->rsvSrcList.size())
             room->rooms->follow(block());

@@ -104,6 +104,7 @@ void ResrvStep2::opened()
     fields->lock("arrival", locks.arrival);
     fields->follow(*stay);                          // it may be a group now
     arrTime->setSelectedDate(stay->masterBase.arr); // the first block may begin on another day now
+    showKeepDay();
     names->resrvName->setFocus(Qt::TabFocusReason);
     names->resrvName->selectAll();
 }
@@ -120,12 +121,12 @@ void ResrvStep2::getPageValues()
         base.mobile = stay->masterGuest.mobile;
     // Only the hours are typed; the day is that of the first block.
     auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
-    const auto arrived = arr, known = before.masterBase.cutoffDate;
+    const auto &arrived = before.masterBase.arr, &known = before.masterBase.cutoffDate;
     if (const auto typed = arrTime->selectedDate().time();
         typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute())) {
         arr.setTime(typed);
         followArrival(*stay, before);
-        stay.edited();
+        stay.edited(); // the step of the blocks shows them
     }
     if (!until.isValid() || (until == known && arr == arrived))
         return;
