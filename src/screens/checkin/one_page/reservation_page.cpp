@@ -128,6 +128,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
             offerDocument(document.name, named, {whileOpen(), take});
     });
     connect(&stay, &ShownStay::replaced, this, withdrawDocument);
+    connect(names->guestName, &QLineEdit::textChanged, this, withdrawDocument); // it asked about the one before
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
     connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::goToPartner);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
