@@ -141,15 +141,16 @@ void MeantGuest::hear(const Telling &next)
     }
 }
 
-// What came from or with the former one goes. A namesake has the name, too, and whoever is found by a number that was
-// typed has whatever was typed.
+// What came from or with the former one goes. A namesake has the name, too; whoever is found by a number that was typed
+// has whatever was typed; and a telephone that was typed is that of who stands here.
 void MeantGuest::leave(const Telling &next)
 {
     std::erase_if(known, [&](const auto &each) {
         const auto &[field, fact] = each;
         if (field == Name || field == Latin)
             return next.names();
-        return field != "idCode" && fact.by != Teller::Form && !(fact.by == Teller::Hand && next.by == Teller::Number);
+        const bool isTheirs = fact.by == Teller::Hand && (next.by == Teller::Number || contacts.contains(field));
+        return field != "idCode" && fact.by != Teller::Form && !isTheirs;
     });
 }
 
@@ -175,25 +176,13 @@ bool MeantGuest::has(Teller teller) const
     return std::ranges::any_of(known, [teller](const auto &each) { return each.second.by == teller; });
 }
 
-const MeantGuest::Fact *MeantGuest::find(const QByteArray &field) const
-{
-    for (const auto *facts : {&since, &known})
-        if (const auto found = facts->find(field); found != facts->end())
-            return &found->second;
-    return nullptr;
-}
-
-QVariant MeantGuest::value(const QByteArray &field) const
+MeantGuest::Fact MeantGuest::at(const QByteArray &field) const
 {
     static const FMasterDto nobody;
-    const auto *fact = find(field);
-    return fact ? fact->value : MasterUtil::guestField(nobody, field);
-}
-
-Teller MeantGuest::by(const QByteArray &field) const
-{
-    const auto *fact = find(field);
-    return fact ? fact->by : Teller::Form;
+    for (const auto *facts : {&since, &known})
+        if (const auto found = facts->find(field); found != facts->end())
+            return found->second;
+    return {MasterUtil::guestField(nobody, field)};
 }
 
 bool MeantGuest::isNamedBy(Teller teller) const { return !known.contains(Name) || known.at(Name).by == teller; }
@@ -283,22 +272,22 @@ bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
 void ToldFacts::takeBackNumber(bool isSeen)
 {
     const auto now = meant();
-    if (const auto before = now.value(IdNo); !isEmpty(before) && now.by(IdNo) == Teller::Hand) {
+    const auto number = now.value(IdNo);
+    const auto isOf = [&](const Telling &each) { return each.facts.value(IdNo) == number; };
+    if (isEmpty(number) || now.by(IdNo) != Teller::Hand)
+        return;
+    for (auto &each : told)
+        if (each.by == Teller::Hand)
+            each.facts.remove(IdNo);
+    auto others = told;
+    others.removeIf(isOf);
+    const auto name = meant(others).value(Name).toString(), found = now.value(Name).toString();
+    const bool isHolder = MasterUtil::isSameName(name, found) || isBegun(name, found);
+    told.removeIf([&](const Telling &each) { return isOf(each) && !(isHolder && each.names()); });
+    if (!isSeen && name.isEmpty())
         for (auto &each : told)
-            if (each.by == Teller::Hand)
-                each.facts.remove(IdNo);
-        auto others = told;
-        others.removeIf([&](const Telling &each) { return each.facts.value(IdNo) == before; });
-        const auto name = meant(others).value(Name).toString(), found = now.value(Name).toString();
-        const bool isHolder = MasterUtil::isSameName(name, found) || isBegun(name, found);
-        told.removeIf(
-            [&](const Telling &each) { return each.facts.value(IdNo) == before && !(isHolder && each.names()); });
-        if (!isSeen && name.isEmpty())
-            for (auto &each : told)
-                if (each.facts.value(IdNo) == before)
-                    each.facts.removeIf(
-                        [](const auto &fact) { return fact.key() == "birth" || fact.key() == "street"; });
-    }
+            if (isOf(each))
+                each.facts.removeIf([](const auto &fact) { return fact.key() == "birth" || fact.key() == "street"; });
 }
 
 void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
@@ -341,12 +330,13 @@ void ToldFacts::say(Meant who)
 
 void ToldFacts::takeBack(const QString &cardNo)
 {
-    QVariantList numbers;
-    for (const auto &each : told)
-        if (each.by != Teller::Hand && each.by != Teller::Form && each.facts.value(Card) == cardNo)
-            numbers << each.facts.value(IdNo);
-    told.removeIf(
-        [&](const Telling &each) { return each.by != Teller::Document && numbers.contains(each.facts.value(IdNo)); });
+    const auto isHolder = [&](const Telling &each) {
+        return (each.by == Teller::Card || each.by == Teller::Number) && each.facts.value(Card) == cardNo;
+    };
+    if (const auto holder = std::ranges::find_if(told, isHolder); holder != told.end())
+        told.removeIf([&, idNo = holder->facts[IdNo].toString()](const Telling &each) {
+            return isHolder(each) || (each.by == Teller::Hand && !idNo.isEmpty() && each.facts.value(IdNo) == idNo);
+        });
 }
 
 void ToldFacts::spell(const QString &name, const QString &latin)

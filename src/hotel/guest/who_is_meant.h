@@ -28,8 +28,8 @@ struct Telling
 class MeantGuest
 {
 public:
-    QVariant value(const QByteArray &field) const;
-    Teller by(const QByteArray &field) const;
+    QVariant value(const QByteArray &field) const { return at(field).value; }
+    Teller by(const QByteArray &field) const { return at(field).by; }
     // Whether only the user can say who is meant: whoever was there, or whose name was typed over theirs.
     bool isAsked() const { return !personOf(since).name.isEmpty(); }
     QString former() const { return personOf(known).name; }
@@ -53,7 +53,7 @@ private:
     bool isNamedBy(Teller teller) const;
     bool has(Teller teller) const;
     void leave(const Telling &next);
-    const Fact *find(const QByteArray &field) const;
+    Fact at(const QByteArray &field) const;
     bool isKnownBetter(const QByteArray &field, const Telling &next) const;
 
     Facts known, since;
