@@ -489,6 +489,13 @@ private Q_SLOTS:
         QVERIFY(journey.click("This room") && journey.click("Detail") && journey.click("45.00"));
         journey.key("Alt+K");
         QVERIFY(journey.shows(journey.text("settle_take")));
+        // A part is paid, and the rest later.
+        QTest::qWait(1100);
+        journey.type("20\n\n");
+        QVERIFY(journey.shows("25.00"));
+        QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides(journey.text("settle_take")));
+        journey.key("Alt+K");
+        QVERIFY(journey.shows(journey.text("settle_take")));
         Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update account set close_flag = 'B', close_id = 77 where rmno = '201' and charge = 45");
         const auto paid = hotel.cell("select total(pay) from account");

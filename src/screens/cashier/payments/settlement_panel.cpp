@@ -121,8 +121,10 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
 // What was tried here belongs to this bill, also when it comes by itself.
 void SettlementPanel::paidLate(const CardPayment &late, bool isPosted)
 {
-    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == payer().masterBase.id)
+    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == payer().masterBase.id) {
         lines += late.line->id;
+        paid(lines);
+    }
     if (!cancelBtn->isEnabled())
         return;
     if (everybody().contains(late.accnt()))
@@ -269,7 +271,7 @@ void SettlementPanel::press()
                                                 if (!lines.contains(line)) // it may have come late
                                                     lines += line;
                                             say({});
-                                            paid(posted);
+                                            paid(lines.isEmpty() ? posted : lines);
                                             ask();
                                         }},
                                        {this, [this](const QString &why) {
@@ -316,8 +318,8 @@ void SettlementPanel::closeRequested()
     AbstractWnd::closeRequested();
     if (isInDoubt) // they may have left
         settled(leaving());
-    else if (lines.isEmpty())
-        paid({}); // the hotel may have charged the last night or hours
+    else if (lines.isEmpty() || hasFailed)
+        paid({}); // the hotel may have charged the last night or hours, or have what failed
 }
 
 // Who has left, if anybody: a reservation, or who never came, has only been paid back.
