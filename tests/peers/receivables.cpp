@@ -90,10 +90,15 @@ private Q_SLOTS:
             rest += value(line, "charge").toDouble() - value(line, "pay").toDouble();
         QCOMPARE(rest, Money(0));
 
-        // The wrong company was charged.
+        // The wrong company was charged, and the office has moved the entry since.
+        audit({entry});
+        const auto before = balance("802");
+        ask(updateArDetailById, QVariantList{entry.id.toString()}, "802", "");
+        QCOMPARE(balance("802"), before + payment.pay);
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.dto());
         ask(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, guest.toString(), "");
         QCOMPARE(balance("806"), Money(0));
+        QCOMPARE(balance("802"), before);
     }
 
     void aPaymentIsWrittenOffOnce()

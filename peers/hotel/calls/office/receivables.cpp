@@ -102,6 +102,9 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
     for (auto &entry : moved) {
         if (entry.accnt == account)
             throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
+        // What a guest left is taken back from whoever owes it now.
+        call.store.run("update account set card_no = ? where id = ? and card_no = ?",
+                       {"CAR" + account, entry.inumber.toLongLong(), "CAR" + entry.accnt});
         entry.transFlag = "FM";
         entry.accnt = account;
         entry.number =
