@@ -4,6 +4,8 @@
 #include "hotel/calls/unfinished.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_service.h"
 #include "peers/open_hotel.h"
 #include "ui/panels/fault_message.h"
 
@@ -18,10 +20,11 @@ class LostWorkTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
     Num guest;
+    QVariant before; // the last line that was there
 
     // Each time in a form of its own. Answers why not.
     std::optional<Fault> post(const char *code, double amount, const QString &article = {}, bool settlesLines = false,
-                              const QDateTime &begun = newMoment())
+                              const QDateTime &begun = newMoment(), const QString &phoneCode = {})
     {
         Account line;
         line.accnt = guest;
@@ -39,7 +42,7 @@ class LostWorkTest : public QObject
                             *why = fault;
                             *isDone = true;
                         }},
-                       {}, settlesLines);
+                       phoneCode, settlesLines);
         return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *why : Fault::business("no answer");
     }
     int booked(double amount) const
@@ -54,9 +57,24 @@ private Q_SLOTS:
     {
         hotel = openHotel(folder.path());
         QVERIFY(hotel);
+        // Cash has a code for each stage.
+        hotel->store.run("update code_transaction set code_tag = '2000' where code = '9310'");
+        QVERIFY(fetchCodes());
         Unfinished::retryAfter = std::chrono::milliseconds(50);
         Underway::longestWay = std::chrono::seconds(0);
         guest = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
+        before = hotel->store.cell("select max(id) from account");
+    }
+
+    // However it arrived, each payment has a voucher of its own.
+    void cleanup()
+    {
+        QCOMPARE(hotel->store
+                     .cell("select group_concat(pay) from account a where id > ?1 and pay <> 0 and split_flag <> 'T' "
+                           "and (ta_no = '' or exists (select 1 from account where ta_no = a.ta_no and id <> a.id))",
+                           {before})
+                     .toString(),
+                 "");
     }
 
     void whoTypesItAgainSaysHowOften()
@@ -170,6 +188,50 @@ private Q_SLOTS:
             QVERIFY(!post("9000", 112));
             QCOMPARE(booked(112), ++times);
         }
+    }
+
+    // The guest has come since, or a colleague has done something with what arrived.
+    void whoTypesItAgainMeansWhatIsThere()
+    {
+        LostWork::start();
+        const auto reverse = [&](double amount) {
+            hotel->store.run("update account set act_flag = 'CO' where pay = ?", {amount});
+        };
+        const auto split = [&](double amount) {
+            FolioRequest request;
+            request.line = hotel->store.find<Account>("pay = ?", {amount}).value(0);
+            request.part = 100;
+            AccountSubFacadeService::splitAccount(request.dto(), {}, {});
+            QTRY_COMPARE(booked(amount), 0);
+        };
+        double amount = 300;
+        for (const auto &[code, next, change, isThere] :
+             {std::tuple("9000", "9310", std::function<void(double)>(), true),
+              {"9000", "9000", split, true},
+              {"9000", "9000", reverse, false},
+              {"9200", "9200", reverse, false}})
+            for (const auto &[wasSentAgain, isSameForm] : {std::pair(false, false), {true, false}, {false, true}}) {
+                const bool isOnPhone = QLatin1String(code) == u"9200";
+                const QString phoneCode = isOnPhone ? "280000000000000001" : "";
+                trouble(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
+                trouble(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
+                const auto begun = newMoment();
+                const auto unheard = post(code, ++amount, {}, false, begun, phoneCode);
+                QVERIFY(unheard);
+                QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived());
+                if (wasSentAgain) // from the notice bar
+                    Underway::of(*unheard).value(0).closeUnheard();
+                if (change)
+                    change(amount);
+                const auto paid = [&] {
+                    return hotel->store.cell("select total(pay) from account where accnt = ?", {guest.toDouble()})
+                        .toDouble();
+                };
+                const auto sum = paid();
+                const auto told = post(next, amount, {}, false, isSameForm ? begun : newMoment(), phoneCode);
+                QCOMPARE(told && Underway::isThisThere(*told), isThere && !isSameForm);
+                QCOMPARE(paid(), isThere ? sum : sum + amount);
+            }
     }
 };
 

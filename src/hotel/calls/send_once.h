@@ -62,8 +62,9 @@ public:
         const bool isAwaited = !claim && !earlier->isDone && isAnother; // whoever sent it hears of it
         if (isAwaited || (earlier->isDone && change))
             return failed(earlier->fault());
+        const Reply<> anew{owner(), carried([=, *this] { (*this)(done, told); })};
         if (isAnother && !change)
-            return settle(*earlier, {owner(), carried(again)}, failed);
+            return settle(*earlier, anew, failed);
         look(*earlier,
              {owner(),
               [=, *this](const Answer &found) {
@@ -71,7 +72,7 @@ public:
                       earlier->forget();
                   change ? change(found, saved, failed) : saved(found);
               }},
-             earlier->faultBefore(request), failed,
+             earlier->faultBefore(request), hasArrived ? afterGone(*earlier, anew) : failed,
              {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
     }
 
@@ -92,7 +93,8 @@ public:
                       there.extendedData["arrived"] = answer.toDouble();
                   failed(there);
               }},
-             missing, failed, {owner(), [=](const Fault &fault) { failed(earlier.unheard(fault)); }});
+             missing, earlier.hasArrived() ? afterGone(earlier, next) : failed,
+             {owner(), [=](const Fault &fault) { failed(earlier.unheard(fault)); }});
     }
 
     // What can't arrive any longer goes as it was kept. Its answer may be a refusal, so that it's looked for as well.
@@ -136,6 +138,15 @@ private:
             found(Num(value(row, "id").toDouble()));
         else
             found({});
+    }
+
+    // What has arrived and isn't there any more, as somebody has released or reversed it, holds up nothing.
+    static Reply<Fault> afterGone(const Underway &earlier, const Reply<> &next)
+    {
+        return {owner(), [=](const Fault &) {
+                    earlier.forget();
+                    next();
+                }};
     }
 
     void sendNow(const Reply<Answer> &saved, const Reply<Fault> &failed) const

@@ -10,21 +10,11 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/pay_kind.h"
+#include "local/codes/pay_ways.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 
 namespace {
-
-// The money is taken, whatever becomes of the voucher's number; the receipt has it.
-void giveNumber(Num line, const QString &taCode, const Reply<> &given)
-{
-    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    if (!code || !Deposits::isNumbered(*code))
-        return given();
-    auto *login = UserManager::whileLoggedIn();
-    AccountFacadeService::updateAccountTano(line, {login, [given](const Account &) { given(); }},
-                                            {login, [given](const Fault &) { given(); }});
-}
 
 // Where an amount is held: on a bank card, a member's card or a phone.
 int placeOf(const QString &taCode)
@@ -38,17 +28,38 @@ int placeOf(const QString &taCode)
 
 using Found = Reply<std::optional<Num>>;
 
+// What somebody has reversed since isn't there any more; what was split is.
+std::optional<Account> lineIn(const QList<Account> &folio, const Account &wanted, const Underway &sent)
+{
+    const auto amountOf = [](const Account &line) { return line.pay + line.charge; };
+    const auto amount = amountOf(wanted);
+    std::optional<Account> first;
+    Money parts = 0;
+    for (const auto &line : folio) {
+        if (line.taCode != wanted.taCode || line.actFlag.startsWith(u'C') ||
+            DateUtils::datetimeCompare(line.genDate, wanted.genDate) != 0 || !sent.isMine(QVariant::fromValue(line)))
+            continue;
+        if (amountOf(line) == amount)
+            return line;
+        if (line.splitFlag != u"T" || (amountOf(line) < Money(0)) != (amount < Money(0)))
+            continue;
+        first = first.value_or(line);
+        parts += amountOf(line);
+    }
+    return parts == amount ? first : std::nullopt;
+}
+
 void findLine(const Underway &sent, const Account &line, const Found &found, const Reply<Fault> &failed)
 {
+    auto *login = UserManager::whileLoggedIn();
     const auto look = [=](const QList<Account> &lines) {
-        for (const auto &other : lines)
-            if (other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
-                DateUtils::datetimeCompare(other.genDate, line.genDate) == 0 && sent.isMine(QVariant::fromValue(other)))
-                return found(other.id);
-        found({});
+        const auto there = lineIn(lines, line, sent);
+        if (!there)
+            return found({});
+        Deposits::giveNumber(*there, {login, [=] { found(there->id); }});
     };
     AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // it may be settled by now
-                                             {UserManager::whileLoggedIn(), look}, failed);
+                                             {login, look}, failed);
 }
 
 // The hotel itself notes when it was held.
@@ -95,7 +106,10 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
 {
     Underway request;
     request.subject = subjectOf(taken.accnt);
-    QStringList key{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo};
+    const auto code = LocalDBUtil::getCodeTransactionByCode(taken.taCode).value_or(CodeTransaction());
+    const auto way = LocalDBUtil::stagedWay(code); // the guest may have come since
+    QStringList key{QLatin1String(RecordType::of<T>().name), way.isEmpty() ? taken.taCode : way, amount.toString(),
+                    taken.cardNo};
     if constexpr (std::is_same_v<T, Account>)
         key << taken.articleCode;
     request.key = key.join(u' ');
@@ -181,24 +195,33 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
 {
     if (line.isReceivable())
         return ReceivableChanges::post(ReceivableChanges::entryOf(line), phoneCode, posted, failed);
-    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        if (phoneCode.isEmpty())
-            return AccountFacadeService::saveAccount(line, done, failed);
-        AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
-                                            ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", done, failed);
-    };
     auto *login = UserManager::whileLoggedIn();
-    const auto number = [=](Num id) { giveNumber(id, line.taCode, {login, [=] { posted(id); }}); };
-    const auto tell = [=](const Fault &fault) {
-        if (!Underway::isThisThere(fault))
-            return failed(fault);
-        giveNumber(fault.extendedData["arrived"].toDouble(), line.taCode, {login, [=] { failed(fault); }});
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        const auto number = [=, line = line](Num id) mutable {
+            line.id = id;
+            giveNumber(line, {login, [=] { done(id); }});
+        };
+        const Reply<Num> saved{login, number};
+        if (phoneCode.isEmpty())
+            return AccountFacadeService::saveAccount(line, saved, failed);
+        AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
+                                            ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", saved, failed);
     };
     auto once = payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge,
                         line.genDate, send, !phoneCode.isEmpty());
     if (settlesLines)
         once.request.key += u" lines";
-    once({login, number}, {login, tell});
+    once(posted, failed);
+}
+
+void Deposits::giveNumber(const Account &line, const Reply<> &given)
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
+    if (!line.taNo.isEmpty() || !code || !isNumbered(*code))
+        return given();
+    auto *login = UserManager::whileLoggedIn();
+    AccountFacadeService::updateAccountTano(line.id, {login, [given](const Account &) { given(); }},
+                                            {login, [given](const Fault &) { given(); }});
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)

@@ -37,6 +37,8 @@ Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 // receivable account goes there. What settles chosen lines is never a deposit that is typed again.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {},
           bool settlesLines = false);
+// That of the voucher, for a line that has none. The money is taken, whatever becomes of it; the receipt has it.
+void giveNumber(const Account &line, const Reply<> &given);
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
 // What cards hold for these accounts: "F" those of guests, "A" receivable ones.
 void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},

@@ -13,10 +13,11 @@ namespace {
 // Each position of a code's tag stands for a way to pay, its digit for a stage of the stay.
 struct Way
 {
+    const char *name;
     int position;
     char pre, in, out;
 };
-constexpr Way cash{0, '1', '2', '3'}, cheque{3, '6', '7', '8'};
+constexpr Way cash{"cash", 0, '1', '2', '3'}, cheque{"cheque", 3, '6', '7', '8'};
 
 QChar digit(const CodeTransaction &code, int position)
 {
@@ -132,6 +133,14 @@ PayWay entry(const CodeTransaction &code, const PaymentFilter &filter)
 } // namespace
 
 bool isPaidNow(const CodeTransaction &code) { return !isPreAuth(code) && digit(code, cash.position) != cash.out; }
+
+QString stagedWay(const CodeTransaction &code)
+{
+    for (const auto &[name, position, pre, in, out] : {cash, cheque})
+        if (QList<QChar>{QLatin1Char(pre), QLatin1Char(in), QLatin1Char(out)}.contains(digit(code, position)))
+            return QLatin1String(name);
+    return {};
+}
 
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {

@@ -22,6 +22,8 @@ struct PaymentFilter
 
 // Neither a pre-authorisation nor cash as it goes back at check-out.
 bool isPaidNow(const CodeTransaction &code);
+// "cash" or "cheque", which may have a code for each stage of the stay.
+QString stagedWay(const CodeTransaction &code);
 // The payment categories with their codes; cash, cheque and receivable are an entry by themselves.
 QList<PayWay> getPayWay2(const PaymentFilter &filter = {});
 // The codes that contain a typed text, or the tree when there are none.
