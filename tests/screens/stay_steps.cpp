@@ -135,6 +135,28 @@ private Q_SLOTS:
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
     }
 
+    // "Ger" for a country, and the next step is looked at, or a companion is to be added.
+    void whatWasRefusedOfAGuestIsStillToBeMended()
+    {
+        ShownStay shared;
+        MasterStepContainer2 guests(shared);
+        connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
+        shared.replace(inHouse());
+        guests.setParent(room.get());
+        guests.setVisible(true);
+        const auto codes = guests.findChildren<SuggestDataInput *>();
+        auto *country = *std::find_if(codes.rbegin(), codes.rend(), [](const auto *code) { return code->isVisible(); });
+        refuseLeft(country, "qod_input_invalid");
+        guests.setVisible(false);
+        guests.setVisible(true);
+        QVERIFY(!leftReason(country).isEmpty());
+        guests.typeNext();
+        QVERIFY(shared->masterLiveList.isEmpty());
+        acceptField(country);
+        guests.typeNext();
+        QCOMPARE(shared->masterLiveList.size(), 1);
+    }
+
     // Whoever was named by telephone shows a passport now, which may be of any country.
     void aDocumentShowsWhatIsMissing()
     {

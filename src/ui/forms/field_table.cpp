@@ -443,7 +443,7 @@ void FieldTable::report(Row &row, bool isHeard)
     // What was wrong with a passport's number may have been the type.
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && faultOf(other).isEmpty())
-            acceptField(other.control);
+            acceptValue(other.control);
     const OnBehalf follows({}, whatFollows(row.control));
     const QScopedValueRollback whileFollowing(isFollowing, true);
     if (row.rules.edited)
@@ -501,6 +501,12 @@ bool FieldTable::check()
 bool FieldTable::isRight() const
 {
     return std::all_of(rows.begin(), rows.end(), [this](const Row &row) { return faultOf(row).isEmpty(); });
+}
+
+void FieldTable::acceptValues()
+{
+    for (const auto &row : rows)
+        acceptValue(row.control);
 }
 
 void FieldTable::acceptFields()

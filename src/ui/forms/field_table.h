@@ -233,6 +233,7 @@ public:
     // Whether submit() would refuse nothing.
     bool isRight() const;
     void acceptFields();
+    void acceptValues(); // but for what was refused as it was left
 
 Q_SIGNALS:
     // By the user alone: no record that is shown and no list that arrives late gets here.

@@ -30,8 +30,11 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     form->setMeasures({.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::changed, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, guest()); });
-    for (auto *bar : {scanmodeBtnBar, btnbar})
-        connect(bar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
+    connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
+    connect(btnbar, &ButtonBar::pressed, this, [this](int index) {
+        if (index == shown) // and nothing of the other one is to be mended first
+            begin();
+    });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
             Q_EMIT named();

@@ -58,11 +58,14 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
         .attachTo(this);
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
-        getPageValues();
-        show(index);
-        this->stay.edited();
+        btnbar->setSelectedIndex(shown);
+        FieldTable::submit(this, {whileOpen(), [this, index] {
+                                      getPageValues();
+                                      show(index);
+                                      this->stay.edited();
+                                  }});
     });
-    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::addGuest);
+    connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::typeNext);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
     guests->lookAfter(static_cast<QLineEdit *>(form->control("idNo")),
@@ -86,7 +89,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
         takeLanguage();
     });
     connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
-    followLanguage(this, [this] { form->acceptFields(); });
+    followLanguage(this, [this] { form->acceptValues(); });
 }
 
 void MasterStepContainer2::setPageValues()
@@ -144,7 +147,7 @@ void MasterStepContainer2::getPageValues() { form->take(guest()); }
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
-    form->show(guest());
+    form->follow(guest());
     lock();
     takeLanguage();
     guests->open(whileOpen());
@@ -170,7 +173,7 @@ void MasterStepContainer2::lock()
 void MasterStepContainer2::closed()
 {
     StayStep::closed();
-    form->acceptFields();
+    form->acceptValues();
     form->showMore(false);
 }
 
@@ -178,6 +181,11 @@ void MasterStepContainer2::addGuest()
 {
     if (guests->add())
         turnTo(guests->count() - 1);
+}
+
+void MasterStepContainer2::typeNext()
+{
+    FieldTable::submit(this, {whileOpen(), [this] { addGuest(); }});
 }
 
 void MasterStepContainer2::removeGuest()
@@ -252,7 +260,7 @@ void MasterStepContainer2::takeLanguage()
 
 bool MasterStepContainer2::validate()
 {
-    form->acceptFields();
+    form->acceptValues();
     for (int i = 0; i < guests->count(); ++i) {
         const auto fault = guests->faultOf(i);
         if (!fault.field)

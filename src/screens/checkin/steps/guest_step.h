@@ -31,6 +31,8 @@ public:
     void confirm(const Reply<> &allowed) override;
 
     void addGuest();
+    // The same by hand: what was refused of the shown guest isn't left behind.
+    void typeNext();
     const FMasterDto &shownGuest() override { return guest(); }
     QHash<QString, ScannedGuest> documents() const override;
     void saved(const FMasterDto &answer) override;

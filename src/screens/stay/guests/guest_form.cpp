@@ -105,6 +105,12 @@ void GuestForm::show(const FMasterDto &guest)
         fields->show(guest);
 }
 
+void GuestForm::follow(const FMasterDto &guest)
+{
+    for (auto *fields : {main, other})
+        fields->follow(guest);
+}
+
 void GuestForm::take(FMasterDto &guest)
 {
     for (auto *fields : {main, other})
@@ -117,10 +123,10 @@ void GuestForm::lock(const StayLocks &locks)
     main->lock("card", locks.card);
 }
 
-void GuestForm::acceptFields()
+void GuestForm::acceptValues()
 {
     for (auto *fields : {main, other})
-        fields->acceptFields();
+        fields->acceptValues();
 }
 
 void GuestForm::setMeasures(const FormLayout::Measures &measures)

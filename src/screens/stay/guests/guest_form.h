@@ -37,8 +37,10 @@ public:
     void show(const FMasterDto &guest);
     // What the user didn't touch stays as it came.
     void take(FMasterDto &guest);
+    // The same guest again: what was refused as it was left is still to be mended.
+    void follow(const FMasterDto &guest);
     void lock(const StayLocks &locks);
-    void acceptFields();
+    void acceptValues();
     // For a screen that has less room.
     void setMeasures(const FormLayout::Measures &measures);
 
