@@ -4,6 +4,7 @@
 #include "ui/fields/file_choice.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/refusal.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/the_alert.h"
@@ -366,6 +367,40 @@ private Q_SLOTS:
         QCOMPARE(titles(), QStringList({"one", "Stay", "three"}));
         static_cast<QWidget *>(form)->setEnabled(false);
         QVERIFY2(titles().isEmpty(), "a locked form leads nowhere");
+    }
+
+    // The guest asks for the balance while their call is being typed.
+    void aFormThatIsOpenInAStepIsLeftOnlyWhenItsUserSaysSo()
+    {
+        auto *form = new StepContainer;
+        auto *call = new GuestStep("call"), *folio = new GuestStep("folio");
+        form->setStepContent({call, folio});
+        Column{form}.attachTo(window.get());
+        new Draft(call, {.isTyped = [call] { return !call->field->text().isEmpty(); },
+                         .giveUp = [call] { call->field->clear(); }});
+        QTRY_VERIFY(form->isVisible());
+        QStringList done;
+        const auto post = [&] { form->reach("folio", [&] { done << form->selectedStepName(); }); };
+        form->setSelected("call");
+        post();
+        QCOMPARE(done, QStringList("folio")); // nothing was typed
+        form->setSelected("call");
+
+        press(Qt::Key_7);
+        post();
+        QCOMPARE(form->selectedStepName(), "call");
+        QVERIFY(!call->field->hasFocus());
+        press(Qt::Key_Escape);
+        QVERIFY(call->field->hasFocus());
+        QCOMPARE(call->field->text(), "7");
+        QCOMPARE(done.size(), 1);
+
+        post();
+        for (auto *button : window->findChildren<QPushButton *>())
+            if (button->isVisible() && button->text() == Language::text("tray_give_up"))
+                button->click();
+        QCOMPARE(done, QStringList({"folio", "folio"}));
+        QVERIFY(folio->field->hasFocus());
     }
 
     void theKeyOfAStepLeadsPastItsButtons()

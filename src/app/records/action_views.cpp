@@ -1,5 +1,6 @@
 #include "app/records/action_views.h"
 
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/hands/shortcut.h"
 #include "ui/panels/callout_panel.h"
@@ -140,7 +141,15 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     auto *layout = new TileLayout(tiles);
     layout->column = columns;
     setLayout(layout);
-    connect(actions, &ActionList::formAsked, this, [this](int action) { tiles[action]->openApp(); });
+    // By its short key another one would open behind the form that is there.
+    connect(actions, &ActionList::formAsked, this, [this](int action) {
+        if (tiles[action]->appOpened())
+            return;
+        Draft::leave(this, {this, [this, action] {
+                                closeTiles();
+                                tiles[action]->openApp();
+                            }});
+    });
     connect(actions, &ActionList::refreshed, this, [this] {
         const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
         const auto *focus = window()->focusWidget();

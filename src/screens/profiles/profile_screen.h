@@ -77,10 +77,8 @@ public:
                                  actions->run("save");
                              }});
         connect(others, &ActionList::done, this, [this] { refresh(); });
-        shortcut(this, QKeySequence("Alt+F2"), [this] {
-            steps->setSelected(this->table.pages.last().step);
-            others->run("log");
-        });
+        shortcut(this, QKeySequence("Alt+F2"),
+                 [this] { steps->reach(this->table.pages.last().step, [this] { others->run("log"); }); });
         connect(actions, &ActionList::doubted, this, [this] { read({}, true); });
         left->addStretch(1);
         right->addStretch(1);

@@ -57,8 +57,7 @@ ResrvClient::ResrvClient()
     auto *folio = new CheckinInfo(stay);
     auto *guestStep = new ResrvStep2(stay, names);
     shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        if (steps->reach(RESRV_STEP5)) // a new reservation has none yet
-            rooms->openLog();
+        steps->reach(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has none yet
     });
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', guestStep, bookerSummary(stay)},
@@ -92,10 +91,8 @@ ResrvClient::ResrvClient()
     });
     connect(fields, &RateFields::holderChosen, this, &ResrvClient::takeHolder);
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::feeAsked, this, [this, folio] {
-        steps->setSelected(RESRV_STEP7);
-        folio->actions->run("folio_post");
-    });
+    connect(rooms, &ResrvList::feeAsked, this,
+            [this, folio] { steps->reach(RESRV_STEP7, [folio] { folio->actions->run("folio_post"); }); });
 }
 
 void ResrvClient::bookFor(const QString &name)

@@ -18,6 +18,7 @@
 #include "screens/reservation/reservation_actions.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
@@ -84,7 +85,14 @@ ResrvList::ResrvList(ShownStay &stay)
     Column{Row{allBtnBar, stretch, count}, {lists, 1}, {scrolling(board, this), 1}}.attachTo(this);
 
     allBtnBar->setSelectedIndex(Rooms);
-    connect(allBtnBar, &ButtonBar::changed, this, &ResrvList::showRows);
+    connect(allBtnBar, &ButtonBar::changed, this, [this](int view) {
+        if (Draft::in(board)) // until what was typed there is settled
+            allBtnBar->setSelectedIndex(Whole);
+        Draft::leave(board, {this, [this, view] {
+                                 allBtnBar->setSelectedIndex(view);
+                                 showRows();
+                             }});
+    });
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
     actions->actOn(freeRooms, "resrv_arrange");
@@ -122,7 +130,7 @@ void ResrvList::openLog()
 {
     allBtnBar->setSelectedIndex(Whole);
     showRows();
-    board->tile("log")->openApp();
+    wholeActions->run("log");
 }
 
 void ResrvList::focusView()

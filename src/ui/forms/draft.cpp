@@ -1,5 +1,6 @@
 #include "ui/forms/draft.h"
 
+#include "base/occasion.h"
 #include "ui/panels/the_alert.h"
 
 const Draft *Draft::in(const QWidget *part, Way way)
@@ -33,6 +34,10 @@ void Draft::leave(const QWidget *part, const Reply<> &go, Way way)
                 other->table.giveUp();
         goOn();
     };
+    // Whoever goes elsewhere types on for that place, which answers nothing here.
+    std::optional<Following> unawaited;
+    if (way == Out)
+        unawaited.emplace(Occasion::now());
     TheAlert::show(Language::text(way == Save ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
                    (draft->table.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) |
                        TheAlert::CANCEL,

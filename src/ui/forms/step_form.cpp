@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/theme/icon.h"
@@ -137,25 +138,27 @@ void StepContainer::showStepOf(const QWidget *inside)
         }
 }
 
-bool StepContainer::reach(const QString &stepName)
+void StepContainer::reach(const QString &stepName, const std::function<void()> &there)
 {
-    auto *wanted = step(stepName);
-    showStep(wanted);
-    const bool isThere = wanted && current == wanted && wanted->isEnabled();
-    if (wanted && !isThere)
-        TypedAhead::refuseAction(Language::text(wanted->title()));
-    return isThere;
+    showStep(step(stepName), [=, this] {
+        if (current->stepName != stepName || !current->isEnabled())
+            TypedAhead::refuseAction(Language::text(step(stepName)->title()));
+        else if (there)
+            there();
+    });
 }
 
 void StepContainer::goTo(const QString &stepName)
 {
-    if (!reach(stepName) || current->focusStart())
-        return;
-    auto *field = nextTyped(current, current);
-    if (!field)
-        return focusStep(Qt::TabFocusReason);
-    field->setFocus(Qt::TabFocusReason);
-    selectText(field);
+    reach(stepName, [this] {
+        if (current->focusStart())
+            return;
+        auto *field = nextTyped(current, current);
+        if (!field)
+            return focusStep(Qt::TabFocusReason);
+        field->setFocus(Qt::TabFocusReason);
+        selectText(field);
+    });
 }
 
 void StepContainer::setEnabled(const QString &stepName, bool enabled)
@@ -167,10 +170,21 @@ void StepContainer::setEnabled(const QString &stepName, bool enabled)
             panel->setEnabled(enabled);
 }
 
-void StepContainer::showStep(Step *next)
+void StepContainer::showStep(Step *next, const std::function<void()> &there)
 {
-    if (!next || next == current || !next->isEnabledTo(this))
+    if (!next)
         return;
+    const bool goes = next != current && next->isEnabledTo(this);
+    if (goes && isVisible() && current && Draft::in(current))
+        return Draft::leave(current, {next, [=, this] { showStep(next, there); }});
+    if (goes)
+        open(next);
+    if (there)
+        there();
+}
+
+void StepContainer::open(Step *next)
+{
     current = next;
     showTitles();
     for (auto *panel : std::as_const(panels))

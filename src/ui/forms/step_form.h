@@ -84,8 +84,8 @@ public:
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
     void showStepOf(const QWidget *inside);
-    // For a key: says so where the step can't be shown, and answers false.
-    bool reach(const QString &stepName);
+    // For a key and what it does there: says so where the step can't be shown.
+    void reach(const QString &stepName, const std::function<void()> &there = {});
     // By the step's own key: always to where it begins, mostly its first field, with the text selected.
     void goTo(const QString &stepName);
     // Goes on at once, or when the shown step has what it can't be left without.
@@ -114,7 +114,9 @@ protected:
 private:
     Step *step(const QString &name) const;
     QWidget *pageOf(Step *step);
-    void showStep(Step *step);
+    // A form that is open on the shown step closes with it, so its user may be asked first.
+    void showStep(Step *step, const std::function<void()> &there = {});
+    void open(Step *step);
     void showTitles();
 
     QList<Step *> steps;

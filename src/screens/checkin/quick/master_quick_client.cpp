@@ -171,10 +171,7 @@ MasterQuickClient::MasterQuickClient()
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         shortcut(this, Qt::ALT | key, [this, step = step] { steps->goTo(step); });
-    shortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        if (steps->reach(GuestStep))
-            guestStep->addGuest();
-    });
+    shortcut(this, Qt::ALT | Qt::Key_A, [this] { steps->reach(GuestStep, [this] { guestStep->typeNext(); }); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);

@@ -54,13 +54,12 @@ FMasterClient::FMasterClient()
             saveBtn->setFocus(Qt::TabFocusReason);
     });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        if (steps->reach(StaticConst::MASTER_STEP2)) // a new stay needs its room first
-            guestStep->addGuest();
+        steps->reach(StaticConst::MASTER_STEP2, [this] { guestStep->typeNext(); }); // a new stay needs its room first
     });
     shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->reach(StaticConst::MASTER_STEP6); });
     const auto act = [this, actionStep](const char *action) {
-        if (steps->reach(StaticConst::MASTER_STEP5)) // a new stay has none yet
-            actionStep->actions->run(QString::fromLatin1(action));
+        // A new stay has none yet.
+        steps->reach(StaticConst::MASTER_STEP5, [=] { actionStep->actions->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
@@ -70,8 +69,7 @@ FMasterClient::FMasterClient()
         shortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
     connect(&stay, &ShownStay::linksAsked, this, [act] { act("join_house"); });
     shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
-        if (steps->reach(StaticConst::MASTER_STEP6)) // a new stay has none yet
-            folio->post();
+        steps->reach(StaticConst::MASTER_STEP6, [folio] { folio->post(); }); // a new stay has none yet
     });
 }
 

@@ -507,6 +507,8 @@ void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*st
 
 void StayScreen::leaving(const Reply<> &go)
 {
+    if (Draft::in(this))
+        return Draft::leave(this, {whileOpen(), [this, go] { leaving(go); }});
     for (const auto &page : std::as_const(pages))
         if (const auto open = page.step ? page.step->unfinished() : QString(); !open.isEmpty()) {
             steps->setSelected(page.step->stepName);
@@ -527,7 +529,7 @@ void StayScreen::leaving(const Reply<> &go)
         }
     auto *field = focusWidget();
     places[trayId(*stay).toString()] = {field, Selection::place(field)};
-    Draft::leave(this, go);
+    go();
 }
 
 void StayScreen::close()
