@@ -252,6 +252,63 @@ private Q_SLOTS:
         QCOMPARE(paid, 5);
     }
 
+    // However late: the row after the one that is gone was chosen by nobody.
+    void whatIsDoneToOneRowIsDoneToNoOther_data()
+    {
+        QTest::addColumn<bool>("fromList");
+        QTest::newRow("button") << false;
+        QTest::newRow("list") << true;
+    }
+    void whatIsDoneToOneRowIsDoneToNoOther()
+    {
+        QFETCH(bool, fromList);
+        OCContainer window;
+        QVariantList due;
+        for (int i = 0; i < 4; ++i)
+            due << QVariantMap{{"id", i}};
+        std::optional<ListAnswer> late;
+        auto *list = new ListView({.source = [&](const ListQuery &, const ListAnswer &show) { late.emplace(show); },
+                                   .columns = {{"id", "id"}}});
+        auto *actions = new ListActions(list,
+                                        {{.caption = "check_in",
+                                          .keys = 'I',
+                                          .call =
+                                              [&](const QVariant &guest, const Done &done) {
+                                                  due.removeOne(guest);
+                                                  done();
+                                              }}},
+                                        "check_in");
+        auto *bar = new ActionBar(actions);
+        Column{bar, list}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto answer = [&] {
+            (*std::exchange(late, {}))(due);
+            QTest::qWait(20);
+        };
+        list->search();
+        answer();
+        const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+            QTest::keyClick(window.windowHandle(), key, modifiers);
+        };
+        fromList ? list->grid->setFocus() : bar->findChild<QPushButton *>()->setFocus();
+        press(Qt::Key_Return);
+        QCOMPARE(due.size(), 3);
+        press(Qt::Key_Return); // before the list is there again
+        QCOMPARE(due.size(), 3);
+        answer();
+        press(Qt::Key_Return);
+        QCOMPARE(due.size(), 3);
+        press(Qt::Key_I, Qt::AltModifier);
+        QCOMPARE(due.size(), 2);
+        answer();
+        press(Qt::Key_Return);
+        QCOMPARE(due.size(), 2);
+        press(Qt::Key_Down);
+        press(Qt::Key_Return);
+        QCOMPARE(due.size(), 1);
+    }
+
     void formsOpenInTheirTile()
     {
         QWidget window;

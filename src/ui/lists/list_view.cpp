@@ -228,8 +228,20 @@ void ListView::followChange(bool isKnown, bool isAdded)
     isStale = !openFlag();
     isChanged = openFlag() && isKnown;
     this->isAdded = openFlag() && isAdded && !table.opensUnselected;
-    if (openFlag())
-        reload();
+    if (!openFlag())
+        return;
+    // Another Enter would do the same to another row.
+    if (auto *from = pressed(); from && !Popup::covers(this))
+        around(from)->restOn(from, false);
+    isPressed = true;
+    reload();
+}
+
+// Where the next Enter would act.
+QWidget *ListView::pressed() const
+{
+    auto *from = window()->focusWidget();
+    return (from == grid || qobject_cast<QAbstractButton *>(from)) && around(from) ? from : nullptr;
 }
 
 void ListView::clear()
@@ -296,6 +308,7 @@ void ListView::fill(const QVariantList &rows)
         selectFirst();
     // Who searched goes on in the list, unless the next search is being typed already.
     if (std::exchange(byUser, false) && typed() == asked) {
+        endRest();
         if (grid->model()->rowCount() > 0)
             grid->setFocus(Qt::OtherFocusReason);
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
@@ -331,9 +344,17 @@ QVariantList ListView::shown(const QVariantList &rows, bool inOurOrder) const
 void ListView::refill()
 {
     grid->setRows(shown(loaded));
-    if (const auto here = grid->currentIndex();
-        std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected)
+    const auto here = grid->currentIndex();
+    const bool isGone =
+        std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected;
+    if (isGone)
         grid->selectRow(here.row());
+    if (auto *from = std::exchange(isPressed, false) ? pressed() : nullptr; from && isGone) {
+        restOn(grid, false);
+    } else if (from && !Popup::covers(this)) {
+        endRest(from);
+        around(from)->restOn(from);
+    }
     showFigures();
     Q_EMIT filled();
 }

@@ -129,6 +129,7 @@ private:
     ListQuery typed() const;
     void fill(const QVariantList &rows);
     void selectFirst();
+    QWidget *pressed() const;
     void exportFrom(const ListQuery &page, const QVariantList &before);
     QVariantList shown(const QVariantList &rows, bool inOurOrder = true) const;
     void showFigures();
@@ -144,6 +145,7 @@ private:
     bool isStale = false;    // since it was hidden
     bool isChanged = false;  // by what was done with its rows
     bool isAdded = false;    // one of them
+    bool isPressed = false;  // and that was just done
     bool isNew = false;      // the rows of a search or of another page, not of a refresh
     bool byUser = false;     // who goes on in the list
     bool isFollower = false; // of another list, which says what is asked for

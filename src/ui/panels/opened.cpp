@@ -115,8 +115,10 @@ void OCContainer::setOpen(bool now)
             if (button)
                 button->setDefault(true);
     guarded([&] { now ? opened() : closed(); });
-    if (!now)
+    if (!now) {
         period.reset();
+        endRest();
+    }
     Q_EMIT openChanged(now);
 }
 
@@ -163,20 +165,25 @@ void OCContainer::rest()
 {
     setFocus(Qt::OtherFocusReason);
     rests = true;
+    if (auto *place = window()->focusWidget(); focusProxy() && isAncestorOf(place))
+        restOn(place, false);
 }
 
-void OCContainer::restOn(QWidget *place)
+void OCContainer::restOn(QWidget *place, bool isChosen)
 {
     place->setFocus(Qt::OtherFocusReason);
+    if (isChosen && resting == place && !restingFor.isValid())
+        return;
     resting = place;
-    restingFor.start();
+    isChosen ? restingFor.start() : restingFor.invalidate();
 }
 
 bool OCContainer::isSecondEnter(const QWidget *place)
 {
     for (const auto *form = around(place); form; form = around(form))
         if (form->resting == place)
-            return form->restingFor.elapsed() - TypedAhead::waited().count() < TypedAhead::breath.count();
+            return !form->restingFor.isValid() ||
+                   form->restingFor.elapsed() - TypedAhead::waited().count() < TypedAhead::breath.count();
     return false;
 }
 

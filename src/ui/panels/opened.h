@@ -39,8 +39,8 @@ public:
     // way: from here none presses anything, and Tab or an arrow goes on.
     void rest();
     // The same on one of its buttons, fields or lists, for as long as a second Enter may follow the first. Tab ends it,
-    // and whoever types there or goes to another row of a list.
-    void restOn(QWidget *place);
+    // and whoever types there or goes to another row of a list. Only they end it where nobody has chosen the row.
+    void restOn(QWidget *place, bool isChosen = true);
     static bool isSecondEnter(const QWidget *place);
     static void endRest(const QWidget *place);
     static OCContainer *around(const QWidget *widget);
