@@ -523,9 +523,23 @@ private Q_SLOTS:
         type("u");
         QCOMPARE(typed(), "uvw");
         QCOMPARE(grid.currentIndex().row(), 2);
+        // What the program selects once the hotel has read the list anew was chosen by nobody.
+        grid.clearSelection();
+        grid.selectRow(0);
+        grid.selectRow(2);
+        type("u");
+        QCOMPARE(typed(), "uvw");
         QTest::keyClick(&grid, Qt::Key_Up);
         type("x");
         QCOMPARE(typed(), "uxw");
+
+        // A line that was added is for typing.
+        type("w");
+        type("u");
+        grid.model()->addRow(QVariant::fromValue(guests({"d"})[0]));
+        grid.selectRow(3);
+        type("z");
+        QCOMPARE(typed(), "uxwz");
 
         grid.setRows({});
         grid.setRows(guests({"a"}));

@@ -40,6 +40,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
         isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
     connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
+    connect(records, &RecordModel::rowsInserted, this, [this] { place = Chosen; });
     connect(records, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
         if (afterTyping)
             for (auto &next : *afterTyping)
@@ -332,10 +333,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto cell = currentIndex();
     const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    if (isArrow)
+    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::endRest(this);
-    if (isArrow || event->key() == Qt::Key_Home || event->key() == Qt::Key_End)
         place = Chosen;
+    }
     // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
     // only go there.
     if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
