@@ -1,10 +1,13 @@
 #include "app/window/module_area.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "peers/open_hotel.h"
+#include "screens/rooms/board/change_panel.h"
 #include "screens/rooms/board/chart_container.h"
 #include "screens/rooms/board/room_status_view.h"
 #include "screens/rooms/board/room_tip.h"
+#include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/theme/theme.h"
 
@@ -91,6 +94,30 @@ private Q_SLOTS:
         for (const auto key : keys)
             key == u'\n' ? QTest::keyClick(&chart, Qt::Key_Return) : QTest::keyClick(&chart, key.toLatin1());
         QTEST(chart.selectItems().join(u',') + (areAll ? "!" : ""), "picked");
+    }
+
+    // It would be sold while it is broken.
+    void aRoomIsClosedForAsLongAsWasSaid()
+    {
+        ChangePanel panel;
+        panel.begin(*RoomChanges::find("O"));
+        QVERIFY(QTest::qWaitForWindowActive(&panel));
+        const auto days = panel.findChildren<DateField *>();
+        QCOMPARE(days.size(), 2);
+        const auto today = DateUtils::serverTime().date();
+        const auto type = [&](int field, int day) {
+            days[field]->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), today.addDays(day).toString("yyyyMMdd"));
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        };
+        const auto nights = [&] { return days[0]->selectedDate().daysTo(days[1]->selectedDate()); };
+        type(0, 5);
+        QCOMPARE(nights(), 1);
+        type(0, 2); // a slip, put right
+        QCOMPARE(nights(), 1);
+        type(1, 9);
+        type(0, 4);
+        QCOMPARE(nights(), 5);
     }
 
     void everyRoomIsShownWhole()

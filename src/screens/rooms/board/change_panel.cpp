@@ -11,6 +11,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
@@ -83,10 +84,17 @@ ChangePanel::ChangePanel()
          {"target", nullptr, target, FieldRules{.shows = [asks] { return asks(RoomChange::Target); }}},
          {"begin", nullptr, begin,
           FieldRules{.check = required("begin_date_not_null"),
-                     .edited = [=, this] { fields->set("end", begin->selectedDate().addDays(1)); },
+                     .edited =
+                         [=, this] {
+                             if (!isEndChosen)
+                                 fields->set("end", begin->selectedDate().addDays(1));
+                         },
                      .shows = asksPeriod}},
          {"end", nullptr, end,
-          FieldRules{.check = faultOfEnd, .from = {"begin", "begin_date_no_q_end_date"}, .shows = asksPeriod}},
+          FieldRules{.check = faultOfEnd,
+                     .from = {"begin", "begin_date_no_q_end_date"},
+                     .edited = [this] { isEndChosen = true; },
+                     .shows = asksPeriod}},
          {"department", nullptr, department, FieldRules{.shows = [asks] { return asks(RoomChange::Reason); }}},
          {"reason", nullptr, reason,
           FieldRules{.check = required("reason_not_null"), .unknown = "select_reason_vi", .shows = asksReason}},
@@ -96,6 +104,9 @@ ChangePanel::ChangePanel()
     Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(why);
     Column{Row{noMargin, caption, {rooms, 1}, {cleaner, 1}, target, ok, cancel}, Row{noMargin, period, {why, 1}}}
         .attachTo(this);
+    // Rooms alone are picked again at once.
+    new Draft(this, {.isTyped = [this] { return isVisible() && fields->countTyped() > 1; },
+                     .giveUp = [this] { Q_EMIT cancelled(); }});
     connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // the last field stands below the buttons
     connect(rooms, &QLineEdit::textEdited, this, [this](const QString &typed) { Q_EMIT roomsTyped(numbersIn(typed)); });
     connect(department, &ButtonBar::changed, reason, [this] {
@@ -114,6 +125,7 @@ void ChangePanel::begin(const RoomChange &newChange)
     for (auto *day : findChildren<DateField *>())
         day->selectableRange = {today, today.addYears(1)};
     fields->acceptFields();
+    isEndChosen = false;
     fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
     cleaner->setVisible(change->asks == RoomChange::Housekeeper && isOn("house", "is_house_keeping"));
     period->setVisible(change->asks == RoomChange::Period);

@@ -27,6 +27,7 @@ Q_SIGNALS:
 
 private:
     const RoomChange *change = nullptr;
+    bool isEndChosen = false;
     SuggestDataInput *reason;
     ButtonBar *department;
     FieldTable *fields;
