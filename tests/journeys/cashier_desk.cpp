@@ -18,7 +18,12 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
         journey.key("Alt+E");
         QVERIFY(journey.goTo(journey.text("charge_code_colon")));
-        journey.type("1000\t1200\n\n");
+        journey.type("1000\t1,200");
+        QTest::qWait(1100);
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("amount_again").replace("{0}", "2"))); // and nothing is posted
+        QTest::qWait(1100);
+        journey.type("1200\n\n");
         QVERIFY(journey.shows("1200.00 (1)"));
         journey.key("Alt+5");
         QVERIFY(journey.click(journey.text("invoice")));

@@ -114,6 +114,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("house_price_set_model")));
         QVERIFY(journey.click(journey.text("rates_by_day")));
         QVERIFY(journey.shows("300"));
+        // A price with a slip isn't its first digit, nor the former one.
+        journey.type("3o2");
+        for (const auto *leaving : {"Down", "Alt+S"}) {
+            QTest::qWait(1100);
+            journey.key(leaving);
+        }
+        QTest::qWait(1100);
         journey.type("320"); // saved without Enter
         QVERIFY(journey.shows(journey.text("rates_unsaved")));
         journey.picture("day");

@@ -354,7 +354,15 @@ private Q_SLOTS:
                                                      {leap, leap, "0228", QDate(2029, 2, 28)},
                                                      {leap.addDays(1), leap, "0229", leap},
                                                      {leap.addDays(1), leap.addDays(1), "0229", QDate()},
-                                                     {leap.addDays(1), leap, "02260301", QDate()}})
+                                                     {leap.addDays(1), leap, "02260301", QDate()},
+                                                     {eve, eve, "12-31", eve},
+                                                     {eve, eve, "01/05", QDate(2027, 1, 5)},
+                                                     {eve, eve, "27-01-05", QDate()},
+                                                     {eve, eve, "20-27-01-05", QDate()},
+                                                     {eve, eve, "12-3", QDate()},
+                                                     {eve, eve, "2027-1-5", QDate(2027, 1, 5)},
+                                                     {QDate(2027, 1, 9), QDate(2027, 1, 9), "0229", QDate()},
+                                                     {QDate(2027, 3, 9), QDate(2027, 3, 9), "0229", leap}})
             QTest::addRow("%s %s %s", qPrintable(today.toString(Qt::ISODate)), qPrintable(open.toString(Qt::ISODate)),
                           keys)
                 << today << open << keys << day;
@@ -561,6 +569,7 @@ private Q_SLOTS:
         QCOMPARE(type(0, "E"), "488");
         QCOMPARE(type(0, "512.5E"), "512.5");
         QCOMPARE(type(0, "BE"), "0");
+        QCOMPARE(type(0, "5o0EE50E"), "50"); // no Enter takes the 5
         QCOMPARE(type(1, "E"), "2024-05-06 14:30");
         QCOMPARE(type(1, "20240509E"), "2024-05-09 14:30");
         QCOMPARE(type(1, "20240510T"), "2024-05-10 14:30");
@@ -665,6 +674,41 @@ private Q_SLOTS:
             QCOMPARE(written(field.selectedDate()), isAnother ? "" : "2027-06-30 00:00");
             QVERIFY(!returnToLeft(&window));
         }
+    }
+
+    // Neither the beginning of a number is meant, nor what comes of it when only its end is typed anew.
+    void halfANumberIsNotTaken()
+    {
+        QWidget window;
+        NumericTextinput price;
+        CusNumericStepper nights(0, 999);
+        Column{&price, &nights, stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights})
+            for (const auto *slip : {"1,250T", "35oB00T", "50o0500T"}) {
+                field->setFocus();
+                press(slip);
+                QVERIFY(returnToLeft(&window));
+                press("T");
+                QVERIFY(returnToLeft(&window)); // again
+                press("125T");
+                QVERIFY(!returnToLeft(&window));
+            }
+        // Nothing is missing of what only stood there, nor of what the program or an arrow sets.
+        price.setValue(388);
+        nights.setValue(3);
+        for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights}) {
+            field->setFocus();
+            press("Rx");
+            QVERIFY(returnToLeft(&window));
+            QVERIFY(!returnToLeft(&window));
+        }
+        press("5oU");
+        price.setFocus();
+        press("5o");
+        price.setValue(400);
+        QVERIFY(!returnToLeft(&window));
     }
 
     void aDateIsNotPasted()

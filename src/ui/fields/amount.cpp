@@ -28,12 +28,21 @@ qsizetype insertedCount(const QString &before, const QString &after)
     return after.size() - same - end;
 }
 
+void NumberKeys::select(const QString &selected, const QString &all)
+{
+    hasEnded &= selected.isEmpty();
+    isWhole = !selected.isEmpty() && selected == all;
+}
+
 bool NumberKeys::refuses(const QString &before, const QString &after, int caret, bool isAllowed)
 {
-    if (before == after)
+    hasBegun = isWhole || before.isEmpty() || after.isEmpty();
+    if (before == after) {
+        hasTyped = isWhole;
         return !isAllowed;
+    }
     if (before.isEmpty())
-        begin();
+        hasEnded = false;
     const bool isAdded = insertedCount(before, after) == 1 && after.size() > before.size() && caret > 0;
     isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u".,。．，").contains(after[caret - 1]) ||
                (caret > 1 && after[caret - 2].isDigit());
@@ -41,7 +50,10 @@ bool NumberKeys::refuses(const QString &before, const QString &after, int caret,
         hasEnded = false;
     else if (!isAllowed && isMissed && !before.isEmpty())
         hasEnded = true;
-    return !isAllowed || (hasEnded && isMissed);
+    const bool isRefused = !isAllowed || (hasEnded && isMissed);
+    if (!isRefused)
+        hasTyped = !after.isEmpty();
+    return isRefused;
 }
 
 bool checkValue(const QString &text, const AmountForm &form)

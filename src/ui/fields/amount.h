@@ -23,14 +23,19 @@ std::optional<QString> typedAmount(const QString &before, const QString &after, 
 class NumberKeys
 {
 public:
-    void begin() { hasEnded = false; }
     void end() { hasEnded = true; }
+    void select(const QString &selected, const QString &all);
     bool refuses(const QString &before, const QString &after, int caret, bool isAllowed);
     // A letter before the first digit is no part of a number that would be missed.
     bool tells() const { return isMissed; }
+    // The last change began another number: the former one was emptied or typed over whole.
+    bool isAnew() const { return hasBegun; }
+    // And not only looked at.
+    bool isTyped() const { return hasTyped; }
 
 private:
-    bool hasEnded = false, isMissed = false;
+    bool hasBegun = false, hasTyped = false, hasEnded = false, isMissed = false;
+    bool isWhole = false; // is selected
 };
 // The number that the text begins with as it shows when nobody types, rounded to the last decimal, halves up. Never cut
 // short, whatever the form allows to be typed.

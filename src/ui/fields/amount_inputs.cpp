@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "base/value.h"
+#include "local/language_util.h"
 #include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
 #include "ui/hands/typed_ahead.h"
@@ -61,18 +62,21 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
         if (!hasSelectedText())
             keys.end();
     });
-    connect(this, &QLineEdit::selectionChanged, this, [this] {
-        if (hasSelectedText())
-            keys.begin();
-    });
+    connect(this, &QLineEdit::selectionChanged, this, [this] { keys.select(selectedText(), text()); });
     connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
         shown = text;
+        if (keys.isAnew())
+            acceptField(this);
         Q_EMIT valueChanged();
     });
     connect(this, &QLineEdit::inputRejected, this, [this] {
         if (!keys.tells())
             return;
-        remark(this, Language::text("qod_input_invalid"));
+        const int decimals = amountForm.floatFigure;
+        refuseKey(this,
+                  decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
+                           : Language::text("number_again"),
+                  keys.isTyped());
         TypedAhead::forget(this);
     });
 }
@@ -85,7 +89,10 @@ void NumericTextinput::setText(const QString &text)
     const QString formatted = formatAmount(text, amountForm);
     if (formatted == this->text())
         return;
+    if (formatted != formatAmount(this->text(), amountForm)) // or it is only shown as ever
+        acceptField(this);
     shown = formatted; // what the program sets is no change to check
+    keys = {};
     const bool isMarked = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
     if (isMarked) // the next digits are meant in its place

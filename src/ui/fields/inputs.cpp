@@ -151,16 +151,25 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     setLineEdit(new RetypedInput);
     setRange(least, most);
     connect(lineEdit(), &QLineEdit::inputRejected, this, [this] {
-        QString refused;
         if (!keys.tells())
             return;
-        fixup(refused);
+        refuseKey(this, Language::text("number_again") + u' ' + limits(), keys.isTyped());
         TypedAhead::refuse({}); // or 12 rooms of at most 10 become one
     });
-    connect(lineEdit(), &QLineEdit::textChanged, this, [this](const QString &text) { shown = text; });
-    connect(lineEdit(), &QLineEdit::selectionChanged, this, [this] {
-        if (lineEdit()->hasSelectedText())
-            keys.begin();
+    connect(lineEdit(), &QLineEdit::textChanged, this, [this](const QString &text) {
+        shown = text;
+        if (keys.isAnew())
+            acceptField(this);
+    });
+    connect(lineEdit(), &QLineEdit::selectionChanged, this,
+            [this] { keys.select(lineEdit()->selectedText(), lineEdit()->text()); });
+    // The line tells nothing of the arrows and the program.
+    connect(this, &QSpinBox::valueChanged, this, [this] {
+        if (lineEdit()->isModified())
+            return;
+        shown = lineEdit()->text();
+        keys = {};
+        acceptField(this);
     });
 }
 
@@ -174,8 +183,12 @@ QValidator::State CusNumericStepper::validate(QString &text, int &caret) const
 void CusNumericStepper::fixup(QString &text) const
 {
     QSpinBox::fixup(text);
-    refuseLeft(const_cast<CusNumericStepper *>(this),
-               LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum()));
+    refuseLeft(const_cast<CusNumericStepper *>(this), limits());
+}
+
+QString CusNumericStepper::limits() const
+{
+    return LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum());
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

@@ -113,6 +113,8 @@ protected:
     void fixup(QString &text) const override;
 
 private:
+    QString limits() const;
+
     QString shown; // before the change that is being checked
     mutable NumberKeys keys;
 };

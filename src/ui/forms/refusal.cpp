@@ -86,10 +86,11 @@ class Refusal : public QObject
     Q_OBJECT
 
 public:
-    Refusal(QWidget *field, const QString &reason, bool isLeft)
+    Refusal(QWidget *field, const QString &reason, bool isLeft, bool isHalf)
         : QObject(field)
         , reason(reason)
         , isLeft(isLeft)
+        , isHalf(isHalf)
         , field(field)
         , left(textOf(field))
     {
@@ -107,6 +108,7 @@ public:
     ~Refusal() override { delete tip; }
 
     static Refusal *of(const QWidget *field) { return field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly); }
+    static bool isHalfIn(const QWidget *field) { return of(field) && of(field)->isHalf; }
 
     void show() { showTip(tip, field); }
 
@@ -114,11 +116,14 @@ public:
     std::function<void()> restore;
     const bool isLeft;
     bool isReturn = false; // the hotel may still tell more
+    bool isHalf;           // also while another reason is shown
+
+    bool stands() const { return isLeft || isHalf; }
 
 public Q_SLOTS:
     void lift()
     {
-        if (isLeft && textOf(field) == left) // such as the hour of another day
+        if (isHalf || (isLeft && textOf(field) == left)) // such as the hour of another day
             return;
         setError(field, false);
         delete tip;
@@ -179,7 +184,7 @@ static void accept(QWidget *field, bool isLeftToo)
 {
     // Also of a part of it, such as the day beside an hour.
     for (auto *refusal : field->findChildren<Refusal *>()) {
-        if (refusal->isLeft && !isLeftToo)
+        if (refusal->stands() && !isLeftToo)
             continue;
         setError(static_cast<QWidget *>(refusal->parent()), false);
         delete refusal;
@@ -197,9 +202,10 @@ bool refuseField(QWidget *field, const QString &reason)
     TypedAhead::forget(field);
     if (remarkedField == field)
         delete lastRemark; // says the same
+    const bool isHalf = Refusal::isHalfIn(field);
     acceptField(field);
     field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
-    auto *refusal = new Refusal(field, reason, false);
+    auto *refusal = new Refusal(field, reason, false, isHalf);
     if (auto *text = typedIn(field); !qobject_cast<EditMaskInput *>(text)) // a date is gone on with
         selectText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
@@ -234,22 +240,29 @@ void remark(QWidget *field, const QString &text)
 
 void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore)
 {
+    const bool isHalf = Refusal::isHalfIn(field);
     acceptField(field);
     remark(field, reason);
-    (new Refusal(field, reason, true))->restore = restore;
+    (new Refusal(field, reason, true, isHalf))->restore = restore;
+}
+
+void refuseKey(QWidget *numberField, const QString &reason, bool isHalf)
+{
+    refuseLeft(numberField, reason);
+    Refusal::of(numberField)->isHalf |= isHalf;
 }
 
 QString leftReason(const QWidget *field)
 {
     const auto *refusal = Refusal::of(field);
-    return refusal && refusal->isLeft ? refusal->reason : QString();
+    return refusal && refusal->stands() ? refusal->reason : QString();
 }
 
 bool returnToLeft(QWidget *part)
 {
     for (auto *refusal : part->findChildren<Refusal *>()) {
         auto *field = static_cast<QWidget *>(refusal->parent());
-        if (!refusal->isLeft)
+        if (!refusal->stands())
             continue;
         const QWidget *step = field;
         while (step && !qobject_cast<const Step *>(step))

@@ -1,6 +1,7 @@
 #include "ui/grids/grid_delegate.h"
 
 #include "base/record.h"
+#include "ui/forms/refusal.h"
 
 #include <QAbstractItemView>
 #include <QLineEdit>
@@ -139,12 +140,24 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         // At once, so that what is typed on doesn't go into the same cell.
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         auto *line = qobject_cast<QLineEdit *>(object);
+        // Half a number is no price yet: its cell stays open, and only Esc leaves it.
+        if (line && !leftReason(line).isEmpty()) {
+            static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
+                                              Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
+            if (event->type() == QEvent::FocusOut)
+                return false;
+            if (std::ranges::count(leaving, key) > 0)
+                return returnToLeft(viewport);
+        }
         if (!line || (key != Qt::Key_Return && key != Qt::Key_Enter))
             return QStyledItemDelegate::eventFilter(object, event);
         Q_EMIT commitData(line);
         Q_EMIT closeEditor(line, SubmitModelCache);
         return true;
     }
+    if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) &&
+        returnToLeft(viewport))
+        return true;
     if (event->type() == QEvent::MouseMove)
         hover(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
     else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)

@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "local/language_util.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/refusal.h"
 #include "ui/grids/grid_delegate.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/passing_note.h"
@@ -31,7 +32,10 @@ public:
 
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &) const override
     {
-        if (const auto *input = static_cast<QLineEdit *>(editor); input->isModified())
+        const auto *input = static_cast<QLineEdit *>(editor);
+        if (const auto why = leftReason(editor); !why.isEmpty())
+            remark(sheet, why);
+        else if (input->isModified())
             sheet->write(sheet->targets, input->text());
     }
 
@@ -44,6 +48,8 @@ protected:
         if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
             (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
             return GridDelegate::eventFilter(object, event);
+        if (returnToLeft(sheet->viewport()))
+            return true;
         const QKeyEvent copy(key->type(), key->key(), key->modifiers());
         Q_EMIT commitData(input);
         Q_EMIT closeEditor(input, NoHint);

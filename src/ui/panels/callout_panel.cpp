@@ -1,5 +1,6 @@
 #include "ui/panels/callout_panel.h"
 
+#include "ui/forms/refusal.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -117,7 +118,10 @@ void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
 
 LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
 {
-    auto *okButton = pushButton("okLabel", this, std::move(ok));
+    auto *okButton = pushButton("okLabel", this, [this, ok = std::move(ok)] {
+        if (!returnToLeft(this))
+            ok();
+    });
     setDefaultButton(okButton);
     return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { closeRequested(); })};
 }

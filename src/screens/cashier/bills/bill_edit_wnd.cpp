@@ -154,6 +154,8 @@ void BillEditWnd::upRefrs()
 void BillEditWnd::sure()
 {
     setFocus(); // what is still being typed counts
+    if (returnToLeft(this))
+        return;
     const auto sums = BillEdition::sums(lines->rows());
     if (sums != original &&
         SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == QLatin1String("F")) {

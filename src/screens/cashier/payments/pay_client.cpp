@@ -418,6 +418,8 @@ void PayClient::giveUp()
 
 void PayClient::addArticle()
 {
+    if (returnToLeft(quantity->parentWidget()))
+        return;
     if (businessPro->text().isEmpty())
         return void(refuseField(businessPro, "select_operating_item"));
     const auto chosen = article->selectedItem<CodeArticle>();

@@ -89,7 +89,7 @@ void DaySetting::read(const PriceSheet &empty, const std::function<void(const Pr
 
 void DaySetting::save()
 {
-    if (!chosen.ratecode())
+    if (!chosen.ratecode() || returnToLeft(table))
         return;
     const auto &typed = prices->sheet();
     read(PriceSheet(typed.date(0), typed.days(), typed.rmtypes()), [this](const PriceSheet &now) {

@@ -53,7 +53,10 @@ void RateView::lay(const Column &fields, const LayoutItem &buttons)
 
 LayoutItem RateView::okCancel(const QString &okKey, std::function<void()> ok)
 {
-    auto *okButton = pushButton(okKey, this, std::move(ok));
+    auto *okButton = pushButton(okKey, this, [this, ok = std::move(ok)] {
+        if (!returnToLeft(this))
+            ok();
+    });
     setDefaultButton(okButton);
     return Row{noMargin, stretch, okButton, pushButton("cancelLabel", this, [this] { Q_EMIT left(); })};
 }

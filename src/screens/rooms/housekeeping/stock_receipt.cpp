@@ -42,7 +42,10 @@ public:
         setTip(add, "sale_add_line");
         setTip(remove, "delete_label");
         remove->setFocusPolicy(Qt::ClickFocus);
-        connect(add, &QPushButton::clicked, this, [this] { addLine(); });
+        connect(add, &QPushButton::clicked, this, [this] {
+            if (!returnToLeft(this))
+                addLine();
+        });
         connect(remove, &QPushButton::clicked, this, [this] {
             if (const int row = grid->currentIndex().row(); row >= 0) {
                 grid->model()->removeRow(row);

@@ -143,8 +143,8 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     auto *price = new NumericTextinput({.isPrice = true});
     auto *set = pushButton("set_nights_price", this, [=, this] {
         // A start that was refused isn't the first night.
-        if (!checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
-                          {end, end->selectedDate().isValid(), "end_date_not_null"}}))
+        if (returnToLeft(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},
+                                                {end, end->selectedDate().isValid(), "end_date_not_null"}}))
             return;
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
