@@ -152,6 +152,7 @@ private Q_SLOTS:
         add("a guest by the whole room number", byRoom, rooms, "8", "302>", "7", "Lin", "!.");
         static constexpr CodeList named{
             .key = "id", .descript = "name", .match = {"rmno"}, .multiple = true, .hidesCode = true};
+        add("the only one, who goes again", byRoom, rooms.first(1), "7", "<\n", "", "", "!.");
         add("several whose numbers nobody knows", named, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
         add("nothing to choose from", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
         add("a category is taken where it may be", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards", "!.");

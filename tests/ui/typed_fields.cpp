@@ -168,6 +168,7 @@ private Q_SLOTS:
         light("T", "2024-05-06", "2024-05-06 00:00", "");
         light("20200101RT", "2024-05-06", "2024-05-06 00:00", "r");
         light("RRE", "2024-05-08", "2024-05-08 00:00", "c");
+        light("8E", "2024-05-06", "2024-05-06 00:00", "r"); // as it was before
 
         const auto time = add(
             "time", [] { return new TimeField; }, may);

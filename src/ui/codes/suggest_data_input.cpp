@@ -396,7 +396,7 @@ bool SuggestDataInput::settle()
     }
     auto rows = candidates.find(typed, &invalid);
     // Enter came before the records, and now there is nothing to choose between.
-    if (entered && list.found && rows.isEmpty() && hasRows() && candidates.rows().size() == 1) {
+    if (entered && !typed.isEmpty() && list.found && rows.isEmpty() && hasRows() && candidates.rows().size() == 1) {
         rows = candidates.rows();
         invalid.clear();
     }

@@ -63,6 +63,7 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
         refuseLeft(this, Language::text("day_is_picked")); // or the former day is saved
         TypedAhead::refuse({});                            // what goes on believes in another day
+        closeDropDown();                                   // in which Enter would choose the former one
         return true;
     }
     if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
@@ -90,8 +91,8 @@ static QDateTime readComing(const DateField &field, const QDateTime &base, const
     // Until the day is closed, guests still come for it.
     const auto today = DateUtils::serverTime().date(), open = DateUtils::bizDate.value().date();
     const auto first = open.isValid() ? std::min(today, open) : today;
-    const auto in = [typed](int year) { return QDate(year, typed / 100, typed % 100); };
-    const auto day = in(first.year()) < first ? in(first.year() + 1) : in(first.year());
+    const bool isOver = typed < first.month() * 100 + first.day();
+    const QDate day(first.year() + isOver, typed / 100, typed % 100);
     return day.isValid() ? momentAt(day, date.time()) : QDateTime();
 }
 

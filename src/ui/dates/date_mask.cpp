@@ -2,6 +2,8 @@
 
 #include "base/date_utils.h"
 
+#include <QRegularExpression>
+
 namespace {
 constexpr struct
 {
@@ -178,6 +180,11 @@ TypedText DateMask::type(const TypedText &before, const QString &typed, bool isD
 {
     const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, " : u".:, ";
+    // As lists write a day: 12-31 is 1231, where the year was left out.
+    static const QRegularExpression monthAndDay("\\A[0-9]{2}[-/][0-9]{0,2}\\z");
+    if (const auto *year = segmentAt(before.caret);
+        year && year->part == DateParts::Year && before.caret == year->start && monthAndDay.match(typed).hasMatch())
+        return type(before, QString(typed).remove(2, 1), isDone);
     auto now = before;
     const Segment *begun = nullptr; // of which only the first digit was typed
     int led = -1;                   // where the last separator led to

@@ -74,6 +74,19 @@ private Q_SLOTS:
         QVERIFY(journey.shows(text("no_find_any_modify")));
     }
 
+    // The guests of the first room are still on their way.
+    void aRoomWithoutAGuestPaysNothing()
+    {
+        Journey journey("quick-late");
+        choose(journey, "quick_reg_model", "307 308 ");
+        QVERIFY(journey.shows(journey.text("arriving_colon")));
+        journey.key("Alt+PgDown");
+        QVERIFY(journey.shows("308"));
+        journey.type("Amy");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("quick_deposit_of").replace("{0}", "308 Amy")));
+    }
+
     // Guests and keys are faster than the program, and not everything goes well.
     void aBusInTheRain_data() { inTwoLanguages(); }
     void aBusInTheRain()

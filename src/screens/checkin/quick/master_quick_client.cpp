@@ -518,8 +518,10 @@ void MasterQuickClient::goOn()
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);
-    // Who hasn't come yet pays no deposit.
-    const auto isIn = [](const ResrvListDto &room) { return room.sta == StaySta::IN_HOUSE; };
+    // Who hasn't come yet pays no deposit. The list doesn't name yet who was just saved.
+    const auto isIn = [saved = room->masterBase.id](const ResrvListDto &one) {
+        return one.sta == StaySta::IN_HOUSE && (!one.name.isEmpty() || one.id == saved);
+    };
     const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), isIn);
     load(isLast ? int(first - resrvDetailList.cbegin()) : next);
     reload();
