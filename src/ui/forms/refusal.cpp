@@ -222,7 +222,7 @@ void remark(QWidget *field, const QString &text)
         return;
     delete lastRemark;
     auto *refusal = Refusal::of(field);
-    if (refusal && refusal->isLeft && !text.isEmpty())
+    if (refusal && refusal->isLeft && !refusal->isHalf && !text.isEmpty())
         refusal->reason = text;
     if (text.isEmpty() || !field->isVisible())
         return;

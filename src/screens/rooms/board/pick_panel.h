@@ -21,6 +21,8 @@ public:
         setDefaultButton(ok);
     }
     virtual void confirm() = 0;
+    // As Enter does among the rooms.
+    void press() { ok->click(); }
 
 Q_SIGNALS:
     void cancelled();

@@ -418,9 +418,9 @@ void RoomStatusView::hideTip()
 void RoomStatusView::openRoom(const QString &rmno)
 {
     if (mode)
-        return changePanel->confirm();
+        return changePanel->press();
     if (isPicking())
-        return quickCheckInContainer->confirm();
+        return quickCheckInContainer->press();
     const auto *room = chart->room(rmno);
     if (!room)
         return;
