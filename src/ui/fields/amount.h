@@ -30,7 +30,7 @@ public:
     bool tells() const { return isMissed; }
     // The last change began another number: the former one was emptied or typed over whole.
     bool isAnew() const { return hasBegun; }
-    // And not only looked at.
+    // Something of what stands there was typed, and not only looked at.
     bool isTyped() const { return hasTyped; }
 
 private:
