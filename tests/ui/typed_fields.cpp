@@ -577,6 +577,10 @@ private Q_SLOTS:
         QCOMPARE(type(1, "20240511XX"), "2024-05-10 14:30");
         QCOMPARE(type(1, "20240532T"), "2024-05-10 14:30");
         QVERIFY(isRefused(grid));
+        type(0, "5o");
+        QApplication::focusWidget()->clearFocus();
+        grid.setRows({QVariantMap{{"price", 7.0}}}); // of another sale
+        QCOMPARE(type(0, "E"), "7");
         // Merely opening a cell writes nothing, and nor does what is no number.
         grid.setRows({QVariantMap{{"price", 3.456}}});
         QCOMPARE(type(0, "E"), "3.456");

@@ -1,6 +1,7 @@
 #include "ui/grids/figure_sheet.h"
 
 #include "base/text/language.h"
+#include "ui/forms/refusal.h"
 #include "ui/theme/texts.h"
 
 #include <QHeaderView>
@@ -103,6 +104,8 @@ FigureSheet::FigureSheet(const Table &table, QWidget *parent)
     connect(figures, &RecordModel::modelReset, this, &FigureSheet::changed);
     if (fixed)
         connect(fixed, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+            if (returnToLeft(viewport()))
+                return;
             const int column = std::max(currentIndex().column(), int(figures->table.names.size()));
             setCurrentIndex(figures->index(cell.row(), column));
             setFocus();
@@ -113,7 +116,7 @@ void FigureSheet::load(const QString &sheet)
 {
     asked = sheet;
     // Nobody shall take the figures of the former one for those of this one.
-    if (store && store->sheet != sheet && state() != EditingState)
+    if (store && store->sheet != sheet && (state() != EditingState || isSlipLeft(this)))
         fill(nullptr);
     const auto next = FigureStore::of(sheet, figures->table.store, figures->table.now, figures->table.identity,
                                       figures->table.isRowRecord);
@@ -124,7 +127,7 @@ void FigureSheet::load(const QString &sheet)
                                                    fill(next);
                                                };
                                                // An open field would be lost with its row.
-                                               if (state() == EditingState)
+                                               if (state() == EditingState && !isSlipLeft(this))
                                                    afterTyping = show;
                                                else
                                                    show();

@@ -79,7 +79,7 @@ void Grid::setRowColour(RowColour function)
 
 void Grid::setRows(const QVariantList &rows)
 {
-    if (state() == EditingState) {
+    if (state() == EditingState && !isSlipLeft(this)) {
         afterTyping = rows;
         return;
     }

@@ -179,6 +179,14 @@ void GridDelegate::hover(int row)
     repaint(row);
 }
 
+bool isSlipLeft(const QAbstractItemView *view)
+{
+    const auto cells = view->viewport()->findChildren<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
+    return std::ranges::any_of(cells, [now = view->window()->focusWidget()](const auto *cell) {
+        return cell != now && !leftReason(cell).isEmpty();
+    });
+}
+
 static constexpr int arrowSide = 7; // of the one that shows how a column is sorted
 
 GridHeader::GridHeader(QWidget *parent, Density density)
