@@ -190,7 +190,9 @@ private Q_SLOTS:
         (*answer)(old);
         type("0\n"); // still open
         QCOMPARE(shown(), "11.00 21.00, 30.00 2.00");
-        // Another year has its own, and the first one is as it was left.
+        // Another year has its own, and the first one is as it was left, but for a slip.
+        type("5o");
+        QApplication::focusWidget()->clearFocus();
         sheet->load("2027");
         QCOMPARE(shown(), "");
         (*answer)(old);
