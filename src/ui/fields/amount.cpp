@@ -44,11 +44,12 @@ bool NumberKeys::refuses(const QString &before, const QString &after, int caret,
     if (before.isEmpty())
         hasEnded = false;
     const bool isAdded = insertedCount(before, after) == 1 && after.size() > before.size() && caret > 0;
+    const bool isBlank = isAdded && after[caret - 1].isSpace(); // only tells when more follows: 1 250
     isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u".,。．，").contains(after[caret - 1]) ||
-               (caret > 1 && after[caret - 2].isDigit());
+               (!isBlank && caret > 1 && after[caret - 2].isDigit());
     if (!isAdded)
         hasEnded = false;
-    else if (!isAllowed && isMissed && !before.isEmpty())
+    else if (!isAllowed && (isMissed || isBlank) && !before.isEmpty())
         hasEnded = true;
     const bool isRefused = !isAllowed || (hasEnded && isMissed);
     if (!isRefused)
