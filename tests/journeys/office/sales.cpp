@@ -55,7 +55,7 @@ private Q_SLOTS:
         QVERIFY(journey.hides("1240000.00"));
         // A letter is no figure.
         journey.type("x\n");
-        QVERIFY(journey.shows(journey.text("qod_input_invalid")));
+        QVERIFY(journey.shows(journey.text("amount_again").replace("{0}", "2")));
         journey.key("Esc");
         journey.type("500000\n");
         QVERIFY(journey.waitsFor([&] { return journey.texts().count("500000.00") == 2; })); // the month and the year
