@@ -296,7 +296,9 @@ void CardDesk::goOn(const RunPtr &run, const CardReply &reply)
 {
     const bool isLast = ++run->at == run->cards.size();
     const auto &card = run->card;
-    const auto done = period(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
+    // Only a new one shuts the door to the others.
+    const auto done = text(card.cardType ? "new_card" : "copy_card") + u'\n' +
+                      period(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                              reply.end.isValid() ? reply.end : card.dep);
     const auto *title = run->kind.counts ? "write_card_success" : "door_card_refreshed";
     if (isLast)
@@ -334,6 +336,7 @@ void CardDesk::written(Job job, const CardReply &reply, const Next &next)
                 cancelledCard({.rmno = card.rmno, .begin = reply.oldBegin, .end = reply.oldEnd}, reply.remark), [] {});
     }
     const auto keep = [=, this] {
+        Q_EMIT wrote(job.card);
         if (job.card.cardType)
             Kept::forget(lostRooms(), job.card.rmno);
         // Directly, who gives up its record ends the run.

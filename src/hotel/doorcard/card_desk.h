@@ -65,6 +65,7 @@ Q_SIGNALS:
     // The books have one more card, or one less; 0 for a row that was passed over.
     void counted(const DoorcardMakeDto &row, int cards);
     void recounted(Num stay, Num cards);
+    void wrote(const DoorcardMakeDto &card); // also one that the books have already
     void lost(const DoorcardMakeDto &row);
     void moved(); // a guest lives elsewhere by now
     // Only the books know whose card of this room was cancelled.

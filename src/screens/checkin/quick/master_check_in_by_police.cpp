@@ -293,6 +293,7 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     dur->setChecked(false);
     payment->setAmount(0); // what was typed was for the guest before
     isArrivalTyped = false;
+    length = {};
     auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replace(walkIn);

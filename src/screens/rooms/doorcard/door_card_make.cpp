@@ -8,6 +8,7 @@
 #include "local/options.h"
 #include "screens/rooms/doorcard/card_guests.h"
 #include "screens/rooms/doorcard/card_log.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -263,6 +264,7 @@ void DoorCardMake::showSources()
     showPage(int(qMax(0, first)));
     connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
     connect(desk, &CardDesk::recounted, this, &DoorCardMake::recount);
+    connect(desk, &CardDesk::wrote, this, [](const DoorcardMakeDto &card) { OutdatedCards::written(card.id); });
     connect(desk, &CardDesk::lost, this, &DoorCardMake::replaceLost);
     connect(desk, &CardDesk::moved, this, &DoorCardMake::readAgain);
     connect(desk, &CardDesk::cancelledFor, this, [this](const QString &rmno) {

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/record/typed_over.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/panels/fault_message.h"
@@ -89,7 +90,7 @@ void DayUseToNormalTile::send()
                                                         closeApp();
                                                     }});
                               }};
-    const auto done = [this](const QVariant &) {
+    const auto done = [this] {
         stored([this](const Reply<> &goOn) {
             stay.reload({this, [goOn](const FMasterDto &) { goOn(); }});
             closeApp();
@@ -98,7 +99,11 @@ void DayUseToNormalTile::send()
     typedOver(*changed, changed.loaded(),
               {this,
                [=, this](const FMasterDto &now, const FMasterDto &there) {
-                   whenFree(now, there, {this, [=, this] { change({}, now, {this, done}, failed); }}, tellFault(this));
+                   const auto take = [=](const QVariant &) {
+                       OutdatedCards::look(there, now);
+                       done();
+                   };
+                   whenFree(now, there, {this, [=, this] { change({}, now, {this, take}, failed); }}, tellFault(this));
                }},
               failed);
 }

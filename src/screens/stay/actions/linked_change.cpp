@@ -7,6 +7,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_lists.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/record/for_each_stay.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -33,8 +34,12 @@ void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &d
         change.applyTo(changed);
         auto *login = UserManager::whileLoggedIn();
         const Reply<Fault> unsaved{login, [=](const Fault &fault) { refuse(faultText(fault)); }};
+        const auto saved = [=](const FMasterDto &now) {
+            OutdatedCards::look(stay, now);
+            done();
+        };
         const auto sell = [=](const QString &full, bool) {
-            full.isEmpty() ? StayDesk::save(changed, stay, done, unsaved) : refuse(full);
+            full.isEmpty() ? StayDesk::save(changed, stay, {login, saved}, unsaved) : refuse(full);
         };
         findSoldOut(changed, stay, {login, sell});
     };

@@ -293,8 +293,8 @@ StayRecords fixedCharges()
                     {.check = required("fixed_charge_code_missing")}},
                    {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
                    {"quantity", "count", new NumericTextinput({.isMoney = false}), {.check = required("not_is_null")}},
-                   {"beginDatetime", "board_out_from", new CDateInput},
-                   {"endDatetime", "board_out_until", new CDateInput, {.from = {"beginDatetime"}}}},
+                   {"beginDatetime", "fixed_charge_from", new CDateInput},
+                   {"endDatetime", "fixed_charge_until", new CDateInput, {.from = {"beginDatetime"}}}},
         .fresh =
             [](const FMasterDto &stay) {
                 auto charge = made<FixedCharge>();

@@ -91,6 +91,7 @@ void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &foun
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, {this, [=](const QVariantMap &answer) {
                    const auto profile = answer.value("gstDto");
+                   found(profile); // before the warning, which stands first then
                    if (isComing && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
@@ -101,7 +102,6 @@ void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &foun
                                           (reason.isEmpty() ? reason : '[' + reason + ']'),
                                       {}, NoticeBar::WaitingGuest);
                    }
-                   found(profile);
                }});
 }
 

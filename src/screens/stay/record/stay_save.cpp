@@ -19,6 +19,7 @@
 #include "local/options.h"
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/record/check_in_questions.h"
 #include "screens/stay/record/same_id_panel.h"
 #include "screens/stay/record/stay_owed.h"
@@ -202,6 +203,7 @@ void StaySave::tellDesk(const FMasterDto &answer, const StayDesk::FollowUps &tod
                          LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
              }});
     }
+    OutdatedCards::look(loaded, answer);
     if (!todo.checkedIn || isOneOfMany)
         return;
     if (isOn("reserve", "master_check_in_alert_returned"))

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/value.h"
+
+struct FMasterDto;
+
+// After a longer stay or a room move a guest's card doesn't open their door until they leave. The desk hears of those
+// that are out, in passing and of all guests at once, and no more of one that was written again.
+namespace OutdatedCards {
+
+void look(const FMasterDto &before, const FMasterDto &now);
+void written(Num guest);
+
+} // namespace OutdatedCards
