@@ -19,7 +19,7 @@ class DoorCardsTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<PracticeDevices> devices;
     CardDesk *desk = nullptr;
-    QStringList told;                                             // titles of what the user was told and asked
+    QStringList told, texts; // titles and texts of what the user was told and asked
     std::function<CardDesk::Answer(const QString &title)> answer; // a yes, without it
 
     DoorcardMakeDto guest(const QString &room)
@@ -51,6 +51,7 @@ private Q_SLOTS:
         QVERIFY(hotel = openHotel(folder.path()));
         CardDesk::ask = [this](const CardDesk::Question &question, const CardDesk::Answered &answered) {
             told += question.title;
+            texts += question.text;
             const auto said = answer ? answer(question.title) : CardDesk::Yes;
             QTimer::singleShot(0, this, [=] { answered(said); });
         };
@@ -68,6 +69,7 @@ private Q_SLOTS:
         desk->rules.serial = "1";
         desk->encoder.place.reset();
         told.clear();
+        texts.clear();
         answer = {};
     }
 
@@ -82,6 +84,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(recorded(room), 2);
         QCOMPARE(told, QStringList(2, title("write_card_success")));
+        QVERIFY(texts[0].startsWith(title("new_card")) && texts[1].startsWith(title("copy_card")));
         const auto written = devices->received.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");

@@ -1,12 +1,15 @@
 #include "screens/stay/record/stay_save.h"
 
+#include "app/window/notice_bar.h"
 #include "app/window/tray.h"
+#include "base/text/language.h"
 #include "hotel/calls/unfinished.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
 #include "own_codes.h"
 #include "peers/open_devices.h"
 #include "peers/open_hotel.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/record/check_ins.h"
 #include "ui/panels/the_alert.h"
 
@@ -202,6 +205,51 @@ private Q_SLOTS:
             QTRY_COMPARE(saved.size(), 1);
             QCOMPARE(tray.hasUnsaved(), isApart);
         }
+    }
+
+    void aCardThatOpensTheDoorNoLonger()
+    {
+        NoticeBar bar;
+        const auto card = hotel->store.rows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
+        const Num id = value(card, "accnt").toDouble();
+        const auto rmno = value(card, "rmno").toString(), early = Language::text("door_card_ends_early");
+        const auto opensOld = [&](const QString &room) {
+            return LanguageUtil::getMessage(Language::text("door_card_opens_old"), rmno, room);
+        };
+        const auto before = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto last = before;
+        const auto change = [&](int days, const QString &room) {
+            auto now = before;
+            now.masterBase.dep = before.masterBase.dep.addDays(days);
+            now.masterBase.rmno = room;
+            OutdatedCards::look(std::exchange(last, now), now);
+        };
+        const auto isQuiet = [&] {
+            QTest::qWait(200);
+            return !bar.isVisible();
+        };
+        change(0, rmno);
+        change(-1, rmno);
+        QVERIFY(isQuiet());
+        change(2, rmno);
+        QTRY_VERIFY(NoticeBar::says(early));
+        change(0, rmno); // it was a slip
+        QTRY_VERIFY(!NoticeBar::says(early));
+        change(0, "999");
+        QTRY_VERIFY(NoticeBar::says(opensOld("999")));
+        change(1, "998");
+        QTRY_VERIFY(NoticeBar::says(opensOld("998")) && !NoticeBar::says(opensOld("999")));
+        change(1, rmno);
+        QTRY_VERIFY(NoticeBar::says(early) && !NoticeBar::says(opensOld("998")));
+        OutdatedCards::written(id);
+        QVERIFY(!NoticeBar::says(early));
+        hotel->store.run("update doorcard_business set \"end\" = ? where accnt = ?",
+                         {before.masterBase.dep.addDays(3), id.toDouble()});
+        change(3, rmno);
+        QVERIFY(isQuiet());
+        hotel->store.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
+        change(4, rmno);
+        QVERIFY(isQuiet());
     }
 
     // Who sells a room that a colleague may have sold meanwhile.

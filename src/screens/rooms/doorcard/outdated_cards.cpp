@@ -49,6 +49,7 @@ void tell(const OutdatedCard &card)
                 guests << each.guest;
                 names << each.called;
             }
+        names.sort();
         const auto make = [guests] { DoorCardMake::makeAll(guests); };
         if (guests.isEmpty())
             NoticeBar::takeBack(why);
