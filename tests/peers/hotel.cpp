@@ -402,6 +402,14 @@ private Q_SLOTS:
         const auto guest = hotel->store.rows("select id, profile_id from master_guest where profile_id > 0").value(0);
         hotel->store.run("update master_guest set id_no = 'P7' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select id from guest_base where id_no = 'P7'"), value(guest, "profile_id"));
+        // So is a corrected name, where the profile hasn't another one.
+        const auto renamed = [&](const char *name) {
+            hotel->store.run("update master_guest set name = ? where id = ?", {name, value(guest, "id")});
+            return hotel->store.cell("select name from guest_base where id = ?", {value(guest, "profile_id")});
+        };
+        QCOMPARE(renamed("Nora Berg"), "Nora Berg");
+        hotel->store.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
+        QCOMPARE(renamed("Nora Beck"), "Nora Holm");
         // Another kind of document may be somebody else's.
         hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);

@@ -435,6 +435,12 @@ create trigger corrected_since after update of id_no on master_guest when new.pr
     update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id and
         exists (select 1 from known_guest where id_no = new.id_no collate nocase);
 end;
+-- So has it the right name, while it has the one that was corrected.
+drop trigger if exists renamed_since;
+create trigger renamed_since after update of name on master_guest when new.profile_id > 0 and new.profile_id = old.profile_id and
+    new.id_no is old.id_no and new.name not in ('', old.name) begin
+    update guest_base set name = new.name, name2 = new.name2 where id = new.profile_id and name = old.name;
+end;
 
 -- Stays for which a marketplace answers, and for how much.
 drop view if exists guarantee;
