@@ -114,7 +114,12 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     const LookUp background(this);
     MasterIdNoLiving::find(
         guest.masterBase, idNo,
-        {this, [this, guest, idNo, open = asking()](const QVariantList &stays) {
+        {this, [this, guest, idNo, open = asking()](QVariantList stays) {
+             // Two who share the room may change places.
+             stays.removeIf([&](const QVariant &row) {
+                 const auto *own = StayDesk::guestOf(*stay, value(row, "accnt").toDouble());
+                 return own && own->masterGuest.idNo != idNo;
+             });
              // By the time of a late answer the guest may be checked in, and is found, or have another number.
              const auto isGuest = [&](const FMasterDto &other) {
                  return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
