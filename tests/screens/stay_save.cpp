@@ -10,7 +10,9 @@
 #include "peers/open_devices.h"
 #include "peers/open_hotel.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
+#include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/check_ins.h"
+#include "screens/stay/record/shown_stay.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -205,6 +207,34 @@ private Q_SLOTS:
             QTRY_COMPARE(saved.size(), 1);
             QCOMPARE(tray.hasUnsaved(), isApart);
         }
+    }
+
+    // One has the other's number for as long as that one isn't changed, too.
+    void whoSharesARoomMayChangePlaces()
+    {
+        setOption("walkin", "check_same_idno", "T");
+        setOption("walkin", "allow_same_idno_f", "F");
+        const auto ids =
+            hotel->store.rows("select m.id from master_base m join master_guest g on g.id = m.id where sta = 'I' and "
+                              "id_no <> '' order by m.id limit 2");
+        const auto load = [&](int i) {
+            return *ask(FMasterFacadeService::findByMasterId, HotelIds(), Num(value(ids.value(i), "id").toDouble()));
+        };
+        auto room = load(0);
+        room.masterLiveList = {load(1)};
+        ShownStay stay;
+        stay.replace(room);
+        IdentityCheck check(stay, false);
+        const auto isRefused = [&] {
+            bool isKnown = false;
+            check.askOtherStays(*stay);
+            check.whenKnown({this, [&] { isKnown = true; }});
+            return QTest::qWaitFor([&] { return isKnown; }) && check.isRefused(*stay);
+        };
+        stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
+        QVERIFY(isRefused());
+        stay->masterLiveList[0].masterGuest.idNo = room.masterGuest.idNo;
+        QVERIFY(!isRefused());
     }
 
     void aCardThatOpensTheDoorNoLonger()
