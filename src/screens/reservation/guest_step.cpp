@@ -126,14 +126,16 @@ void ResrvStep2::getPageValues()
         typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute())) {
         arr.setTime(typed);
         followArrival(*stay, before);
-        stay.edited(); // the step of the blocks shows them
     }
-    if (!until.isValid() || (until == known && arr == arrived))
-        return;
-    // A day that was agreed otherwise stays.
-    const bool isUsual = !known.isValid() || known.date() == arr.date() || known == heldUntil(arrived, known.time());
-    until = isUsual ? heldUntil(arr, until.time()) : QDateTime(known.date(), until.time());
-    showKeepDay();
+    if (until.isValid() && (until != known || arr != arrived)) {
+        // A day that was agreed otherwise stays.
+        const bool isUsual =
+            !known.isValid() || known.date() == arr.date() || known == heldUntil(arrived, known.time());
+        until = isUsual ? heldUntil(arr, until.time()) : QDateTime(known.date(), until.time());
+        showKeepDay();
+    }
+    if (until != known || arr != arrived)
+        stay.edited(); // the step of the blocks and the summaries show them
 }
 
 bool ResrvStep2::validate() { return check({fields}); }
