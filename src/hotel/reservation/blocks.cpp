@@ -165,7 +165,8 @@ QString nightSlip(QTime arrival, const FMasterDto &loaded)
     const auto isSo = [&](const QDateTime &taken) { return taken.toString("HH:mm") == hour; };
     const bool isTaken = !loaded.isNew() && (isSo(loaded.masterBase.arr) ||
                                              std::ranges::any_of(loaded.rsvSrcList, isSo, &RsvSrc::rsvArrDate));
-    return arrival < MivoUtil::endOfNight() && !isTaken && !loaded.isDayuse()
+    const bool isUsual = arrival == MivoUtil::arrivalTime(); // nobody has typed it
+    return arrival < MivoUtil::endOfNight() && !isUsual && !isTaken && !loaded.isDayuse()
                ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour)
                : QString();
 }

@@ -137,7 +137,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
 
     const auto today = DateUtils::serverTime().date();
     const auto first = qMax(today, DateUtils::bizDate.value().date());
-    base.arr = QDateTime(first, MivoUtil::timeOption("reserve", "default_arr_time", {18, 0}));
+    base.arr = QDateTime(first, MivoUtil::arrivalTime());
     base.dep = QDateTime(first.addDays(longStay ? 30 : 1), MivoUtil::departureTime({onOnePage ? 12 : 14, 0}));
     base.cutoffDate = heldUntil(base.arr, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
 

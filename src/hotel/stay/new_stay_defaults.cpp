@@ -54,6 +54,8 @@ QTime timeOption(const QString &catalog, const QString &item, QTime fallback)
     return fallback;
 }
 
+QTime arrivalTime() { return timeOption("reserve", "default_arr_time", {18, 0}); }
+
 QTime departureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
 
 QTime endOfNight() { return timeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0}); }

@@ -10,6 +10,8 @@ namespace MivoUtil {
 
 // A time of day among the hotel's options.
 QTime timeOption(const QString &catalog, const QString &item, QTime fallback = {});
+// When guests are expected who tell no hour.
+QTime arrivalTime();
 // When guests leave, unless the hotel doesn't say.
 QTime departureTime(QTime fallback = {});
 // Until then it is still the night of the evening before.

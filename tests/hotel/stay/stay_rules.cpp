@@ -535,7 +535,10 @@ private Q_SLOTS:
         QVERIFY(isRefused({2, 0}));
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
         QVERIFY(!isRefused({2, 0}));
-        options("");
+        loaded = FMasterDto();
+        options("reserve/default_arr_time=00:00"); // which nobody has typed
+        QVERIFY(!isRefused({0, 0}) && isRefused({2, 0}));
+        options("ratemode/morning_time_half_rmrate=");
         QVERIFY(!isRefused({2, 0}));
     }
 
