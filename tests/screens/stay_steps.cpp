@@ -255,6 +255,8 @@ private Q_SLOTS:
         booking.setPageValues();
         QVERIFY(booking.validate());
         const auto hours = booking.findChildren<TimeField *>();
+        QDateTime told; // beside the form
+        connect(&stay, &ShownStay::changed, &booking, [&] { told = stay->masterBase.cutoffDate; });
         const auto type = [&](QTime arrival, QTime until) {
             hours[0]->setSelectedDate(QDateTime(tomorrow, arrival));
             hours[1]->setSelectedDate(QDateTime(tomorrow, until));
@@ -263,6 +265,7 @@ private Q_SLOTS:
         };
         QVERIFY(type({23, 59}, {2, 0}));
         QCOMPARE(stay->masterBase.cutoffDate, QDateTime(tomorrow.addDays(1), QTime(2, 0)));
+        QCOMPARE(told, stay->masterBase.cutoffDate);
         QCOMPARE(stay->rsvSrcList[0].rsvArrDate, record.rsvSrcList[0].rsvArrDate);
         QCOMPARE(stay->rsvSrcList[1].rsvArrDate, QDateTime(tomorrow, QTime(23, 59)));
         QVERIFY(!type({2, 0}, {3, 0}));
@@ -512,6 +515,17 @@ private Q_SLOTS:
 
         names.guestName->clear();
         QCOMPARE(book("Ada Brg"), "Ada Brg");
+        ShownStay elsewhere; // in the other form
+        BookerNames others(elsewhere);
+        const ResrvStep2 otherStep(elsewhere, &others);
+        for (const auto &[id, left] : {std::pair(8, "Ada Brg"), {7, "Ada Berg"}}) {
+            record.masterBase.id = id;
+            elsewhere.replace(record);
+            others.guestName->setText("Ada Brg");
+            others.resrvName->setText("Ada Berg");
+            others.bookerLeft();
+            QCOMPARE(others.guestName->text(), left);
+        }
         record.masterBase.id = 8;
         reservation.replace(record);
         QCOMPARE(book("Ada Berg"), "Ada Brg");

@@ -19,6 +19,8 @@ static bool isCorrection(const QString &text, const QString &former)
     return text.simplified().compare(former.simplified(), Qt::CaseInsensitive) == 0 || MasterUtil::isSlip(text, former);
 }
 
+static Num numberOf(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
+
 BookerNames::BookerNames(ShownStay &stay)
     : QObject(&stay)
     , resrvName(new QLineEdit)
@@ -32,12 +34,10 @@ BookerNames::BookerNames(ShownStay &stay)
         waiting = {};
         corrected.clear();
         // A new one may have been saved.
-        const FMasterDto &now = *this->stay;
-        const bool isSame = known.isNew() ? !now.isNew() || known.serialVersionUID == now.serialVersionUID
-                                          : known.masterBase.id == now.masterBase.id;
-        if (!isSame)
-            copied.clear();
-        known = now;
+        if (const FMasterDto &now = *this->stay;
+            known.isNew() && copied.stay == numberOf(known) && copied.name == now.masterGuest.name)
+            copied.stay = numberOf(now);
+        known = *this->stay;
     });
 }
 
@@ -58,12 +58,14 @@ void BookerNames::bookerLeft()
 bool BookerNames::copy(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto &former = copied[guest];
+    auto now = copied.stay == numberOf(*stay) ? copied : Copied{numberOf(*stay), {}, {}};
+    auto &former = guest == guestName ? now.name : now.mobile;
     const bool isOpen = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCorrected = !former.isEmpty() && guest->text() == former && isCorrection(text, former);
     if (text.isEmpty() || !(isOpen || isCorrected))
         return false;
     former = text;
+    copied = now;
     guest->setText(text);
     if (guest->hasFocus() && isOpen)
         selectText(guest); // who clicked there types another one

@@ -43,8 +43,14 @@ private:
     ShownStay &stay;
     FMasterDto known; // with the guest who was named last
     Latest latest, latestSave;
-    QHash<const QLineEdit *, QString> copied; // by the guest's field
-    QString corrected;                        // a name that is no other guest's
+    // What the guest has of the booker, in the reservation that was told last: another form goes on with it.
+    struct Copied
+    {
+        Num stay;
+        QString name, mobile;
+    };
+    static inline Copied copied;
+    QString corrected; // a name that is no other guest's
     bool isSplitting = false;
     Reply<> waiting;
 };
