@@ -148,9 +148,12 @@ void followArrival(FMasterDto &reservation, const FMasterDto &loaded)
 
 void arriveAt(MasterBase &base, const QDateTime &arrival)
 {
-    if (auto &until = base.cutoffDate;
-        until.date() == base.arr.date() || (base.arr < until && until < base.arr.addDays(1)))
+    auto &until = base.cutoffDate;
+    const auto heldFor = base.arr.secsTo(until);
+    if (until.date() == base.arr.date() || (base.arr < until && until < base.arr.addDays(1)))
         until = until.addDays(base.arr.date().daysTo(arrival.date()));
+    if (until.isValid() && until < arrival && heldFor >= 0)
+        until = arrival.addSecs(heldFor);
     base.arr = arrival;
 }
 

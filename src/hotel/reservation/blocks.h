@@ -28,7 +28,8 @@ bool hasRooms(const FMasterDto &reservation);
 // A block begins at the reservation's own hour of arrival, also when that is changed, unless it has got another one.
 bool hasOwnHour(const RsvSrc &block, const FMasterDto &loaded);
 void followArrival(FMasterDto &reservation, const FMasterDto &loaded);
-// Rooms that are kept until some hour of the arrival's day, or of the night after it, are kept on another day then.
+// Rooms that are kept until some hour of the arrival's day, or of the night after it, are kept on another day then, and
+// as much longer as their guest comes after that hour.
 void arriveAt(MasterBase &base, const QDateTime &arrival);
 // An hour of the night that follows the arrival is on the next day.
 QDateTime heldUntil(const QDateTime &arrival, QTime hour);

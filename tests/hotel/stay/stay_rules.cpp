@@ -524,6 +524,12 @@ private Q_SLOTS:
         base.cutoffDate = heldUntil(base.arr, {2, 0});
         arriveAt(base, base.arr.addDays(-3));
         QCOMPARE(base.cutoffDate, QDateTime({2026, 3, 8}, {2, 0}));
+        base.arr = QDateTime(day, {18, 0});
+        base.cutoffDate = QDateTime(day, {20, 0});
+        arriveAt(base, QDateTime(day, {19, 0}));
+        QCOMPARE(base.cutoffDate, QDateTime(day, {20, 0}));
+        arriveAt(base, QDateTime(day, {23, 59}));
+        QCOMPARE(base.cutoffDate, QDateTime(day.addDays(1), {0, 59}));
 
         FMasterDto loaded;
         const auto isRefused = [&](QTime arrival) { return !nightSlip(arrival, loaded).isEmpty(); };

@@ -268,8 +268,12 @@ void RoomFields::getPageValues()
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
     const auto days = time();
-    if (isOther(base.arr, days.arr))
+    if (isOther(base.arr, days.arr)) {
+        // A slip in the hour leaves the room held as it was.
+        const auto &known = stay.loaded().masterBase;
+        std::tie(base.arr, base.cutoffDate) = std::tie(known.arr, known.cutoffDate);
         arriveAt(base, days.arr);
+    }
     if (isOther(base.dep, days.dep))
         base.dep = days.dep;
     stay->liveDayNum = days.nights();
