@@ -79,7 +79,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("okLabel")));
         QTRY_VERIFY(!journey.prints().isEmpty());
         QFile paper(journey.folder.filePath("prints/" + journey.prints().constFirst()));
-        QVERIFY(paper.open(QFile::ReadOnly) && paper.readAll().contains("quiet"));
+        QVERIFY(paper.open(QFile::ReadOnly) && journey.waitsFor([&] { return paper.readAll().contains("quiet"); }));
 
         // Looking at it changes nothing.
         journey.key("Alt+1");
