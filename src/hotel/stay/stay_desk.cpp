@@ -386,8 +386,11 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
             if (hasDocument)
                 todo.cards.append(guest);
         }
+        // The mark may still be that of whoever was there: the form was opened before they were reported.
+        const bool isAnother =
+            !isNew && !sameDocument(*known, guest) && !MasterUtil::isSameGuest(known->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
-            (guest.masterBase.isSend != u'T' || todo.roomChanged))
+            (guest.masterBase.isSend != u'T' || todo.roomChanged || isAnother))
             todo.newcomers.append(guest);
     }
     if (loaded.isNew() && !todo.cards.isEmpty())

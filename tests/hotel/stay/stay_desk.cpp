@@ -39,6 +39,7 @@ class StayDeskTest : public QObject
         auto stay = inHouse();
         auto sharer = StayDesk::newSharer(stay);
         sharer.masterBase.id = 8;
+        sharer.masterGuest.name = "Bo Baker";
         sharer.masterGuest.idNo = "P2";
         sharer.masterBase.isSend = "T";
         stay.masterLiveList.append(sharer);
@@ -274,6 +275,10 @@ private Q_SLOTS:
         });
         row("another document", "GUESTCHGIN 8", 0,
             [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
+        row("another guest, after the one before was reported", "GUESTCHGIN 8", 1, [](FMasterDto &, FMasterDto &saved) {
+            saved.masterLiveList[0].masterGuest.idNo = "P3";
+            saved.masterLiveList[0].masterGuest.name = "Eva Lund";
+        });
         row("another room", "", 2, [](FMasterDto &, FMasterDto &saved) { saved.masterBase.rmno = "302"; });
     }
     void aSaveLeavesThingsToDo()
