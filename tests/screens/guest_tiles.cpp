@@ -450,6 +450,8 @@ private Q_SLOTS:
 
         typeNumber("990101199005170220");
         QTRY_COMPARE(guest(0).idNo, "990101199005170220");
+        QCOMPARE(guest(0).name, ""); // whom only the other number had named
+        typeInto("name", "Ann Able");
         QVERIFY(tiles->validate());
     }
 

@@ -42,6 +42,13 @@ bool areTwo(const MasterGuest &one, const MasterGuest &other)
     return born.isValid() && otherBorn.isValid() && born != otherBorn && !isSameNumber(one.idNo, other.idNo);
 }
 
+// One letter differs, and nothing says that it is a brother.
+bool isSlip(const MasterGuest &one, const MasterGuest &other)
+{
+    const bool areBorn = one.birth.isValid() && other.birth.isValid();
+    return MasterUtil::isSlip(one.name, other.name) && (!areBorn || one.birth.date() == other.birth.date());
+}
+
 } // namespace
 
 Telling Telling::of(GuestSource source, const QVariant &known, const QString &number)
@@ -59,9 +66,11 @@ Telling Telling::of(GuestSource source, const QVariant &known, const QString &nu
 Meant MeantGuest::whoIsMeant(const Telling &next) const
 {
     const auto is = personOf(known);
-    if (is.name.isEmpty() || is.name == StaticConst::NoName || next.facts.value(Name) == StaticConst::NoName)
-        return Meant::Same; // nobody was named
-    return next.by == Teller::Hand ? whoIsTyped(next) : whoIsFound(next);
+    const bool isHand = next.by == Teller::Hand;
+    if (is.name.isEmpty() || is.name == StaticConst::NoName || next.facts.value(Name) == StaticConst::NoName ||
+        known.at(Name).by == Teller::Form) // nobody was named
+        return !isHand && areTwo(is, personOf(with({}, next))) ? Meant::Another : Meant::Same;
+    return isHand ? whoIsTyped(next) : whoIsFound(next);
 }
 
 // A name or a number is typed over the guest who is known.
@@ -70,7 +79,7 @@ Meant MeantGuest::whoIsTyped(const Telling &next) const
     const auto is = personOf(known), typed = personOf(with(since, next));
     const bool isNamed = since.contains(Name) || next.facts.contains(Name);
     const bool isNumbered = since.contains(IdNo) || next.facts.contains(IdNo);
-    const bool isSlip = MasterUtil::isSlip(typed.name, is.name), isKnown = MasterUtil::isKnown(is);
+    const bool isKnown = MasterUtil::isKnown(is), isSlip = ::isSlip(typed, is);
 
     if (!isNamed || MasterUtil::isSameName(is, typed))
         return Meant::Same;
@@ -92,13 +101,16 @@ Meant MeantGuest::whoIsFound(const Telling &next) const
     const bool isKnown = MasterUtil::isKnown(is) || !typed.idNo.isEmpty();
     const bool isOtherProfile =
         is.profileId.orZero() > 0 && found.profileId.orZero() > 0 && is.profileId != found.profileId;
-    const bool isSlip = is.birth.isValid() && is.birth == found.birth && MasterUtil::isSlip(is.name, found.name);
-    const bool isNamed = MasterUtil::isSameName(is, found) || isBegun(is.name, found.name) || isSlip;
+    const bool isNamed = MasterUtil::isSameName(is, found) || isBegun(is.name, found.name) ||
+                         (is.birth.isValid() && found.birth.isValid() && isSlip(is, found));
     const bool isTyped = (since.contains(Name) && (typed.name.isEmpty() || MasterUtil::isSameName(typed, found))) ||
                          (!typed.idNo.isEmpty() && found.idNo == typed.idNo);
+    // A letter of the name was corrected, but a brother has come.
+    const bool isCorrected = isNamedBy(Teller::Hand) && known.contains("birth") && by("birth") < Teller::Hand;
+    const bool isBrother = isCorrected && found.birth.isValid() && is.birth.date() != found.birth.date();
 
     if (!next.names())
-        return areTwo(is, found) ? Meant::Another : Meant::Same;
+        return areTwo(is, found) || isBrother ? Meant::Another : Meant::Same;
     if (!is.idNo.isEmpty() && found.idNo == is.idNo && known.at(IdNo).by != Teller::Hand) // their document was seen
         return Meant::Same;
     if (isNamed && !isOtherProfile && !areTwo(is, found))
@@ -117,8 +129,8 @@ void MeantGuest::hear(const Telling &next)
         last = Meant::Another;
     const bool isFound = next.by != Teller::Hand && next.names();
     if (last == Meant::Another) {
-        if (next.by == Teller::Card && !since.contains(Name)) // the number was typed for who goes
-            since.erase(IdNo);
+        if (next.by == Teller::Card && !since.contains(Name)) // the number was typed for who goes, with what it told
+            std::erase_if(since, [](const auto &each) { return each.first == IdNo || each.second.by != Teller::Hand; });
         leave(next);
     }
     if (last == Meant::Same && isFound) // whatever name was typed meanwhile
@@ -130,15 +142,20 @@ void MeantGuest::hear(const Telling &next)
         for (const auto &[field, fact] : std::exchange(since, {}))
             known[field] = fact;
     // What is typed over a guest whom the user hasn't named may be of who comes instead, with what that tells.
-    const bool isOver = next.by == Teller::Hand ? !since.empty() || !isNamedBy(Teller::Hand) : since.contains(IdNo);
+    const bool isOtherNumber = next.facts.contains(IdNo) && known.contains(IdNo);
+    const bool isOver =
+        next.by == Teller::Hand ? !since.empty() || !isNamedBy(Teller::Hand) || isOtherNumber : since.contains(IdNo);
     auto &facts = last == Meant::Unsure || (isOver && !next.facts.contains(Name)) ? since : known;
     FMasterDto fresh;
+    const auto name = value(Name), latin = value(Latin);
     for (const auto &[field, told] : next.facts.asKeyValueRange()) {
         if (isKnownBetter(field, next))
             continue;
         MasterUtil::setGuestField(fresh, field, told); // with the field's own type
         facts[field] = {MasterUtil::guestField(fresh, field), next.by};
     }
+    if (value(Name) != name && value(Latin) == latin) // that of the other name
+        facts[Latin] = {QString(), next.by};
 }
 
 // What came from or with the former one goes. A namesake has the name, too; whoever is found by a number that was typed
@@ -152,6 +169,8 @@ void MeantGuest::leave(const Telling &next)
         const bool isTheirs = fact.by == Teller::Hand && (next.by == Teller::Number || contacts.contains(field));
         return field != "idCode" && fact.by != Teller::Form && !isTheirs;
     });
+    if (const auto name = known.find(Name); name != known.end())
+        name->second.by = Teller::Form; // which nobody has told of them
 }
 
 bool MeantGuest::isKnownBetter(const QByteArray &field, const Telling &next) const
@@ -162,7 +181,7 @@ bool MeantGuest::isKnownBetter(const QByteArray &field, const Telling &next) con
         return false;
     if (next.by != Teller::Number && next.by != Teller::Card)
         return isEmpty(next.facts[field]) && (field == "birth" || field == "profileId");
-    if (isEmpty(next.facts[field]) || field == "profileId") // by the number the hotel finds it itself
+    if (isEmpty(next.facts[field]) || (field == "profileId" && next.facts.value(IdNo) == number)) // the hotel finds it
         return true;
     if (!isEmpty(number) && !isTyped && by(IdNo) != next.by && MasterUtil::isOnDocument(field)) // which was seen
         return true;
@@ -269,7 +288,7 @@ bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
 
 // What was known of a typed number goes with it, unless it was of who is named: they have a new document. Who was named
 // by the number alone may be somebody else, whose birth and address nobody sees in every form.
-void ToldFacts::takeBackNumber(bool isSeen)
+void ToldFacts::takeBackNumber(const MasterGuest &next, bool isSeen)
 {
     const auto now = meant();
     const auto number = now.value(IdNo);
@@ -277,12 +296,14 @@ void ToldFacts::takeBackNumber(bool isSeen)
     if (isEmpty(number) || now.by(IdNo) != Teller::Hand)
         return;
     for (auto &each : told)
-        if (each.by == Teller::Hand)
+        if (each.by == Teller::Hand && isOf(each))
             each.facts.remove(IdNo);
     auto others = told;
     others.removeIf(isOf);
     const auto name = meant(others).value(Name).toString(), found = now.value(Name).toString();
-    const bool isHolder = MasterUtil::isSameName(name, found) || isBegun(name, found);
+    auto holder = next;
+    holder.idNo = number.toString();
+    const bool isHolder = (MasterUtil::isSameName(name, found) || isBegun(name, found)) && !areTwo(holder, next);
     told.removeIf([&](const Telling &each) { return isOf(each) && !(isHolder && each.names()); });
     if (!isSeen && name.isEmpty())
         for (auto &each : told)
@@ -290,9 +311,25 @@ void ToldFacts::takeBackNumber(bool isSeen)
                 each.facts.removeIf([](const auto &fact) { return fact.key() == "birth" || fact.key() == "street"; });
 }
 
+// Over the first number that was typed for a named guest, whose it still is if another name follows.
+bool ToldFacts::isOfAnother(const MasterGuest &next) const
+{
+    const auto now = meant();
+    const auto number = now.value(IdNo).toString();
+    const auto isOf = [&](const Telling &each) { return each.facts.value(IdNo) == number; };
+    auto typed = next;
+    typed.idNo = number;
+    const bool isFirst = std::ranges::count_if(told, [](const Telling &each) {
+                             return each.by == Teller::Hand && !isEmpty(each.facts.value(IdNo));
+                         }) == 1;
+    return isFirst && now.by(IdNo) == Teller::Hand && now.by(Name) == Teller::Hand &&
+           !isSameNumber(number, next.idNo) && (std::ranges::count_if(told, isOf) == 1 || areTwo(typed, next));
+}
+
 void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
 {
-    takeBackNumber(isSeen);
+    if (!isOfAnother(guest))
+        takeBackNumber(guest, isSeen);
     if (meant().value(IdNo) == guest.idNo || comeBack(IdNo, guest.idNo))
         return;
     told << Telling{Teller::Hand, {{IdNo, guest.idNo}}};
@@ -309,7 +346,7 @@ void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
 void ToldFacts::tell(const Telling &telling)
 {
     if (telling.by == Teller::Document && telling.facts.value(IdNo) != meant().value(IdNo))
-        takeBackNumber();
+        takeBackNumber(MasterGuest());
     if (telling.by == Teller::Number && telling.names()) // and not who was found by the one before
         told.removeIf([&](const Telling &each) {
             return each.by == Teller::Number && each.facts.value(IdNo) != telling.facts[IdNo];
@@ -333,10 +370,13 @@ void ToldFacts::takeBack(const QString &cardNo)
     const auto isHolder = [&](const Telling &each) {
         return (each.by == Teller::Card || each.by == Teller::Number) && each.facts.value(Card) == cardNo;
     };
-    if (const auto holder = std::ranges::find_if(told, isHolder); holder != told.end())
-        told.removeIf([&, idNo = holder->facts[IdNo].toString()](const Telling &each) {
-            return isHolder(each) || (each.by == Teller::Hand && !idNo.isEmpty() && each.facts.value(IdNo) == idNo);
-        });
+    const auto holder = std::ranges::find_if(told, isHolder);
+    if (holder == told.end())
+        return;
+    told.removeIf([&, idNo = holder->facts[IdNo].toString()](const Telling &each) {
+        const bool isOfNumber = each.by == Teller::Hand || each.by == Teller::Number;
+        return isHolder(each) || (isOfNumber && !idNo.isEmpty() && each.facts.value(IdNo) == idNo);
+    });
 }
 
 void ToldFacts::spell(const QString &name, const QString &latin)

@@ -50,6 +50,7 @@ private Q_SLOTS:
                      {Booking, Passport, "Li Wei", nullptr, Another},
                      {Booking, "", "Li Wei", nullptr, Another},
                      {Stay, Passport, "Li Wei", "K5554443", Another},
+                     {Booking, "", "Zhang Sam", OtherId, Another},   // a brother
                      {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be slips
                      {Stay, Passport, "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", "K5554443", Unsure},
@@ -104,6 +105,23 @@ private Q_SLOTS:
                                  {"profileId", profileFound}}};
             QVERIFY2(zhangSan(by, idNo, profile).meant().whoIsMeant(found) == meant,
                      qPrintable(QString("%1 %2 %3 %4").arg(int(by)).arg(int(finder)).arg(name, number)));
+        }
+    }
+
+    // Whoever comes instead is told by their number first and named afterwards.
+    void aNumberIsFollowedByAName()
+    {
+        for (const auto by : {Stay, Booking}) {
+            auto facts = zhangSan(by, Id, 31);
+            MasterGuest typed;
+            typed.idCode = "01";
+            typed.idNo = OtherId;
+            facts.typeNumber(typed);
+            facts.typeName("Li Wei");
+            const auto now = facts.meant();
+            QVERIFY(!now.isAsked());
+            QCOMPARE(now.value("idNo").toString() + now.value("sex").toString(), OtherId + QString("2"));
+            QCOMPARE(now.value("profileId").toDouble(), 0.);
         }
     }
 

@@ -95,7 +95,7 @@ bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &d
     const bool isBooked =
         index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
     return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
-           (guest.idNo.isEmpty() && isBooked) ||
+           (guest.idNo.isEmpty() && (isBooked || MasterUtil::isSlip(guest.name, document.name))) ||
            ((guest.idNo.isEmpty() || guests->isBeingReplaced(index)) && TypedAhead::isTyping(nameinput->textInput)) ||
            (!warnBtn->hasRead(guest.idNo) && MasterUtil::isSameGuest(guest, document));
 }

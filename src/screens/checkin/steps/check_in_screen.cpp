@@ -154,6 +154,8 @@ void CheckInScreen::confirmForm(const Reply<> &goOn)
         return;
     if (goesOn || stay.isChanged() || stay->isTray)
         goOn();
+    else if (afterSave) // nothing came of what was awaited
+        std::exchange(afterSave, {})();
     else
         tellSaved(Language::text("not_find_modify"));
 }

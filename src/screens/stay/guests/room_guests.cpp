@@ -79,6 +79,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         this->ways.take();
         scans << std::make_shared<Scan>(TypedAhead::isPaused() ? Scan()
                                                                : Scan{at(this->ways.shown()), identity->asking()});
+        this->stay.awaited = scans.last()->due;
         QTimer::singleShot(DocumentScanner::patience, this, [late = std::weak_ptr(scans.last())] {
             if (const auto scan = late.lock())
                 scan->due.reset();
@@ -160,7 +161,18 @@ bool RoomGuests::isBeingReplaced(int guest)
 void RoomGuests::open(QObject *owner)
 {
     scans.clear();
-    scanner->open(owner);
+    // Whoever waits for a document gets it, too, when the user has gone on to another step.
+    auto *reading = new QObject(this);
+    connect(owner, &QObject::destroyed, reading, [this, reading] {
+        const auto end = [this, reading] {
+            if (scans.isEmpty())
+                reading->deleteLater();
+        };
+        end();
+        connect(scanner, &DocumentScanner::scanned, reading, end);
+        QTimer::singleShot(DocumentScanner::patience, reading, &QObject::deleteLater);
+    });
+    scanner->open(reading);
     connect(owner, &QObject::destroyed, this, withdrawDocument);
 }
 
@@ -252,13 +264,14 @@ void RoomGuests::begin(int guest, const ToldFacts &earlier)
     auto &facts = tracesOf(now).facts = ToldFacts(known);
     const auto &person = now.masterGuest;
     const auto before = earlier.meant();
-    const bool isRenamed = person.name != known.masterGuest.name,
-               isSaved = !isRenamed && person.idNo == known.masterGuest.idNo;
-    if (earlier.hasBegun() && (now.isNew() || !isSaved) && before.value("name") == person.name &&
-        before.value("idNo") == person.idNo)
+    if (!now.isNew() && person.name == known.masterGuest.name && person.idNo == known.masterGuest.idNo)
+        return; // as saved
+    if (earlier.hasBegun() && before.value("name") == person.name && before.value("idNo") == person.idNo)
         facts = earlier; // with what the user has said of the name
-    else if (isRenamed)
-        facts.tell({Teller::Hand, {{"name", person.name}}, Meant::Unsure});
+    else if (!now.isNew()) {
+        facts.typeNumber(person);
+        facts.typeName(person.name);
+    }
 }
 
 void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
@@ -281,7 +294,6 @@ void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
 void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
 {
     const auto before = at(guest).masterGuest;
-    const auto known = tracesOf(at(guest)).facts.meant();
     lay(guest, [&](ToldFacts &facts) {
         if (const auto cardNo = telling.facts.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
             if (telling.by == Teller::Form) // somebody may have said before that it is the holder who stays
@@ -292,7 +304,9 @@ void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
     });
     const auto now = at(guest);
     const auto &person = now.masterGuest;
-    const bool isAnother = telling.by == Teller::Number && known.whoIsMeant(telling) == Meant::Another;
+    const bool isAnother = telling.by == Teller::Number && !MasterUtil::isSlip(person.name, before.name) &&
+                           !MasterUtil::isSameName(person.name, before.name) &&
+                           !person.name.startsWith(before.name, Qt::CaseInsensitive);
     if (isAnother && (!ways.hasBooked || !ways.hasBooked(before.name)))
         NoticeBar::say(
             "holder" + person.idNo,
@@ -361,6 +375,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         return;
     }
     scanner->forget(gone.masterGuest.idNo);
+    isNobodys(gone.masterGuest.idNo);
     bool isLent = false;
     if (guest == 0) {
         // The next one takes the main guest's place.
@@ -370,7 +385,6 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         stay->masterGuest.id = id;
         for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
-        isNobodys(gone.masterGuest.idNo);
         tracesOf(*stay) = tracesOf(next);
         isLent = tracesOf(next).facts.meant().by("masterBase.memberNo") == Teller::Form;
     }
@@ -389,6 +403,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
 {
     scanner->forget(gone.masterGuest.idNo);
+    isNobodys(gone.masterGuest.idNo);
     if (!StayDesk::guestOf(*stay, gone.masterBase.id))
         return;
     ways.take();
@@ -429,9 +444,9 @@ void RoomGuests::become(int guest, const QVariant &chosen)
 void RoomGuests::guessUnseen()
 {
     for (int i = 1; i < count(); ++i) {
-        if (!at(i).isNew())
-            continue;
         const auto known = tracesOf(at(i)).facts.meant();
+        if (known.wasHere())
+            continue;
         Telling guess;
         for (const auto *field : {"sex", "nation", "race"})
             if (known.by(field) == Teller::Form)
@@ -457,6 +472,7 @@ void RoomGuests::idNoLeft(int guest)
     lay(guest, [&](ToldFacts &facts) { facts.typeNumber(person, !ways.inLines); });
     person.division = QString(); // follows from the number
     Q_EMIT changed(guest);
+    stay.edited();
     identity->ask(at(guest), false);
 }
 
@@ -536,5 +552,6 @@ void RoomGuests::saved(const FMasterDto &answer)
     for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
         scanner->forget(guest.masterGuest.idNo);
         forget(guest.masterGuest.idNo);
+        NoticeBar::takeBack("holder" + guest.masterGuest.idNo);
     }
 }

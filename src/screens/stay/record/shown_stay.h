@@ -44,7 +44,9 @@ public:
     // alone otherwise.
     void whenRead(const Reply<FMasterDto> &print);
     // Goes on once the hotel has what was typed; not at all where it can't be saved.
-    void whenSaved(const Reply<> &goOn) { isChanged() ? Q_EMIT saveAsked(goOn) : goOn(); }
+    void whenSaved(const Reply<> &goOn) { isChanged() || !awaited.expired() ? Q_EMIT saveAsked(goOn) : goOn(); }
+    // A document that is being read may tell that somebody else has come.
+    std::weak_ptr<void> awaited;
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
     void askNotes();
 
