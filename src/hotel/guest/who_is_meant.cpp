@@ -291,45 +291,40 @@ bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
 void ToldFacts::takeBackNumber(const MasterGuest &next, bool isSeen)
 {
     const auto now = meant();
-    const auto number = now.value(IdNo);
+    const auto number = now.value(IdNo).toString();
     const auto isOf = [&](const Telling &each) { return each.facts.value(IdNo) == number; };
-    if (isEmpty(number) || now.by(IdNo) != Teller::Hand)
+    const auto isTyped = [](const Telling &each) {
+        return each.by == Teller::Hand && !isEmpty(each.facts.value(IdNo));
+    };
+    if (number.isEmpty() || now.by(IdNo) != Teller::Hand)
         return;
+    QString found;
+    for (const auto &each : std::as_const(told))
+        if (isOf(each) && each.by != Teller::Hand && each.names())
+            found = each.facts[Name].toString();
+    // The first one of a named guest is still theirs if another name follows the next one.
+    const bool isTheirs = found.isEmpty() && now.by(Name) == Teller::Hand && !next.idNo.isEmpty() &&
+                          !isSameNumber(number, next.idNo) && std::ranges::count_if(told, isTyped) == 1;
     for (auto &each : told)
-        if (each.by == Teller::Hand && isOf(each))
+        if (isTyped(each) && isOf(each) && !isTheirs)
             each.facts.remove(IdNo);
     auto others = told;
     others.removeIf(isOf);
-    const auto name = meant(others).value(Name).toString(), found = now.value(Name).toString();
+    const auto name = meant(others).value(Name).toString();
     auto holder = next;
-    holder.idNo = number.toString();
+    holder.idNo = number;
     const bool isHolder = (MasterUtil::isSameName(name, found) || isBegun(name, found)) && !areTwo(holder, next);
-    told.removeIf([&](const Telling &each) { return isOf(each) && !(isHolder && each.names()); });
+    told.removeIf(
+        [&](const Telling &each) { return isOf(each) && each.by != Teller::Hand && !(isHolder && each.names()); });
     if (!isSeen && name.isEmpty())
         for (auto &each : told)
             if (isOf(each))
                 each.facts.removeIf([](const auto &fact) { return fact.key() == "birth" || fact.key() == "street"; });
 }
 
-// Over the first number that was typed for a named guest, whose it still is if another name follows.
-bool ToldFacts::isOfAnother(const MasterGuest &next) const
-{
-    const auto now = meant();
-    const auto number = now.value(IdNo).toString();
-    const auto isOf = [&](const Telling &each) { return each.facts.value(IdNo) == number; };
-    auto typed = next;
-    typed.idNo = number;
-    const bool isFirst = std::ranges::count_if(told, [](const Telling &each) {
-                             return each.by == Teller::Hand && !isEmpty(each.facts.value(IdNo));
-                         }) == 1;
-    return isFirst && now.by(IdNo) == Teller::Hand && now.by(Name) == Teller::Hand &&
-           !isSameNumber(number, next.idNo) && (std::ranges::count_if(told, isOf) == 1 || areTwo(typed, next));
-}
-
 void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
 {
-    if (!isOfAnother(guest))
-        takeBackNumber(guest, isSeen);
+    takeBackNumber(guest, isSeen);
     if (meant().value(IdNo) == guest.idNo || comeBack(IdNo, guest.idNo))
         return;
     told << Telling{Teller::Hand, {{IdNo, guest.idNo}}};

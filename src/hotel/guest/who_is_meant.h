@@ -88,7 +88,6 @@ public:
 private:
     static MeantGuest meant(const QList<Telling> &told);
     bool comeBack(const QByteArray &field, const QString &typed);
-    bool isOfAnother(const MasterGuest &next) const;
     void takeBackNumber(const MasterGuest &next, bool isSeen = true);
 
     QList<Telling> told{{}}; // first what the record began with
