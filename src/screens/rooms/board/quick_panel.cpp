@@ -19,6 +19,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
@@ -103,6 +104,12 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
             [this](const QStringList &codes) { terms.chooseRatecode(codes.first()); });
     connect(&terms, &Pricing::notOffered, this, [this](const QString &code) { ratecodeField()->refuse(code); });
     connect(&terms, &Pricing::failed, this, mentionFault(this));
+    // Rooms alone are picked again at once.
+    const auto isTyped = [this] {
+        return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
+                               std::ranges::any_of(rates, &RoomRateEditor::isTyped));
+    };
+    new Draft(this, {.isTyped = isTyped, .giveUp = [this] { Q_EMIT cancelled(); }});
 }
 
 void QuickPanel::opened()
@@ -326,6 +333,7 @@ void QuickPanel::confirm()
     const auto reservation =
         QuickStays::reservation(guestKind(), picked, liveTime->value(), member.value_or(VipGuestInfoDto()),
                                 companyInput->company(), ratecode->selectedItem(), typed);
+    Q_EMIT cancelled(); // what was typed goes on in the reservation
     Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
