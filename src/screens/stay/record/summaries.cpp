@@ -218,6 +218,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         if (isFlat) // the panels beside this one
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         add(caption, figures[0][row]);
+        if (row >= Balance)
+            ofRoom << caption << figures[0][row];
     }
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
@@ -259,6 +261,9 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 
 void StepReciveMoney::setPageValues()
 {
+    // The folio beside it is the room's, and none of that is on a co-guest's account.
+    for (auto *part : std::as_const(ofRoom))
+        part->setHidden(stay->isCoGuest());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
     if (shownFor == id)
         return;

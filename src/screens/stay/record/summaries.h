@@ -66,6 +66,7 @@ private:
 
     const bool isFlat;
     ElidedLabel *figures[2][Rows];
+    QList<QWidget *> ofRoom;
     QList<QWidget *> linked; // hidden for a single room
     Num shownFor = -1;
     Latest latest, latestLinked;
