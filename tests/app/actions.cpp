@@ -9,6 +9,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/tiles/tile.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -303,6 +304,12 @@ private Q_SLOTS:
         QCOMPARE(due.size(), 2);
         answer();
         press(Qt::Key_Return);
+        const auto isTold = [&] {
+            const auto labels = window.findChildren<QLabel *>();
+            return std::ranges::any_of(
+                labels, [](const QLabel *label) { return label->text() == Language::text("list_row_unchosen"); });
+        };
+        QVERIFY(isTold());
         QCOMPARE(due.size(), 2);
         press(Qt::Key_Down);
         press(Qt::Key_Return);

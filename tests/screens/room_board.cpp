@@ -3,12 +3,15 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "peers/open_hotel.h"
+#include "screens/profiles/company_input.h"
 #include "screens/rooms/board/change_panel.h"
 #include "screens/rooms/board/chart_container.h"
+#include "screens/rooms/board/quick_panel.h"
 #include "screens/rooms/board/room_status_view.h"
 #include "screens/rooms/board/room_tip.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/draft.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -118,6 +121,21 @@ private Q_SLOTS:
         type(1, 9);
         type(0, 4);
         QCOMPARE(nights(), 5);
+    }
+
+    // Rooms alone are picked again at once, and who pays for them isn't.
+    void whoPaysIsLostOnlyWhenAsked()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        QuickPanel panel([](const QString &) { return false; });
+        panel.begin(QuickPanel::Reserve);
+        QVERIFY(!Draft::in(&panel));
+        panel.findChild<CompanyInput *>()->setText("Green");
+        QVERIFY(Draft::in(&panel));
+        panel.begin(QuickPanel::CheckIn);
+        QVERIFY(!Draft::in(&panel));
     }
 
     void everyRoomIsShownWhole()

@@ -346,8 +346,13 @@ void Grid::keyPressEvent(QKeyEvent *event)
     }
     // Where Enter opens a row it goes nowhere else, also while none is chosen: the next place may be a button.
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal))
-        return OCContainer::isSecondEnter(this) ? void() : pick(cell);
+    if (isEnter && plain && state() != EditingState && isSignalConnected(pickedSignal)) {
+        if (!OCContainer::isSecondEnter(this))
+            pick(cell);
+        else if (cell.isValid() && TypedAhead::rested() >= TypedAhead::breath) // and no Enter too many
+            TypedAhead::refuse(Language::text("list_row_unchosen"));
+        return;
+    }
     switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:

@@ -28,6 +28,7 @@ public:
     // Nobody has read yet what came with an answer or by itself.
     bool isUnread() const { return isUnread(now() - typedAt); }
     bool wasUnread() const { return isUnread(rested); } // before the key that is at work
+    qint64 restedFor() const { return rested; }
 
     // Forms that take money, and the keys of before they stood there.
     void addForm(QWidget *form);

@@ -532,6 +532,7 @@ bool TypedAhead::isTyping(const QLineEdit *field)
 }
 
 std::chrono::milliseconds TypedAhead::waited() { return std::chrono::milliseconds(hands().waited()); }
+std::chrono::milliseconds TypedAhead::rested() { return std::chrono::milliseconds(hands().refused.restedFor()); }
 
 void TypedAhead::forget(QWidget *refused)
 {

@@ -37,6 +37,8 @@ bool isPaused();
 bool isTyping(const QLineEdit *field);
 // How long ago the key was pressed that is at work now.
 std::chrono::milliseconds waited();
+// And how long the hands had rested before it.
+std::chrono::milliseconds rested();
 
 // What they waited for doesn't come or was refused, and elsewhere they would do something else. A refused field takes
 // no rest of a text that began among them, and a refused amount nothing that is still being typed.
