@@ -23,8 +23,9 @@ class LostWorkTest : public QObject
     QVariant before; // the last line that was there
 
     // Each time in a form of its own. Answers why not.
-    std::optional<Fault> post(const char *code, double amount, const QString &article = {}, bool settlesLines = false,
-                              const QDateTime &begun = newMoment(), const QString &phoneCode = {})
+    std::optional<Fault> post(const char *code, double amount, const QString &article = {},
+                              const QList<Num> &settled = {}, const QDateTime &begun = newMoment(),
+                              const QString &phoneCode = {})
     {
         Account line;
         line.accnt = guest;
@@ -42,7 +43,7 @@ class LostWorkTest : public QObject
                             *why = fault;
                             *isDone = true;
                         }},
-                       phoneCode, settlesLines);
+                       phoneCode, settled);
         return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *why : Fault::business("no answer");
     }
     int booked(double amount) const
@@ -113,7 +114,7 @@ private Q_SLOTS:
             trouble(*hotel, "saveAccount", "cut");
             trouble(*hotel, "listAccountByAccnt", "fail");
             const auto begun = newMoment();
-            const auto unheard = post("2020", 58, "WATER", false, begun);
+            const auto unheard = post("2020", 58, "WATER", {}, begun);
             QVERIFY(unheard);
             QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived());
             QVERIFY(bar.isHidden());
@@ -121,7 +122,7 @@ private Q_SLOTS:
             QCOMPARE(booked(58), times);
             // Whatever was charged since, it is sent from the same form, or typed again, and not charged twice.
             const bool isSameForm = times == 2;
-            const auto again = post("2020", 58, "WATER", false, isSameForm ? begun : newMoment());
+            const auto again = post("2020", 58, "WATER", {}, isSameForm ? begun : newMoment());
             QVERIFY(isSameForm ? !again : again && Underway::isThisThere(*again));
             QCOMPARE(booked(58), times);
         }
@@ -170,7 +171,7 @@ private Q_SLOTS:
         arrived.user = user;
         arrived.foundAt = QDateTime::currentDateTime();
         arrived.keep();
-        QVERIFY(!post("9000", 112, {}, true));
+        QVERIFY(!post("9000", 112, {}, {before.toDouble()}));
         QCOMPARE(booked(112), ++times);
         // Who has reversed it takes it anew, whether it was looked for by then or not.
         Account line;
@@ -188,6 +189,27 @@ private Q_SLOTS:
             QVERIFY(!post("9000", 112));
             QCOMPARE(booked(112), ++times);
         }
+    }
+
+    // Whoever settles chosen lines is asked for the rest of them.
+    void whatWasPaidUnheardForLinesIsAPartOfThem()
+    {
+        const Num minibar = 7, beer = 8;
+        const auto known = [&](const QList<Num> &chosen) {
+            return Deposits::unheardFor(chosen, hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
+        };
+        trouble(*hotel, "saveAccount", "cut");
+        trouble(*hotel, "listAccountByAccnt", "fail");
+        QVERIFY(post("9000", 35, {}, {minibar}));
+        QCOMPARE(known({beer}), {});
+        const auto paid = known({beer, minibar});
+        QCOMPARE(paid, {Num(hotel->store.cell("select id from account where pay = 35").toDouble())});
+        QCOMPARE(known(QList{minibar} + paid), {});
+        QVERIFY(!post("9000", 35, {}, {beer}));
+        QVERIFY(!post("9000", 36, {}, QList{minibar} + paid));
+        const auto again = post("9000", 35, {}, QList{minibar} + paid);
+        QVERIFY(again && Underway::isThisThere(*again));
+        QCOMPARE(booked(35), 2);
     }
 
     // The guest has come since, or a colleague has done something with what arrived.
@@ -216,7 +238,7 @@ private Q_SLOTS:
                 trouble(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
                 trouble(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
                 const auto begun = newMoment();
-                const auto unheard = post(code, ++amount, {}, false, begun, phoneCode);
+                const auto unheard = post(code, ++amount, {}, {}, begun, phoneCode);
                 QVERIFY(unheard);
                 QTRY_VERIFY(Underway::of(*unheard).value(0).hasArrived());
                 if (wasSentAgain) // from the notice bar
@@ -228,7 +250,7 @@ private Q_SLOTS:
                         .toDouble();
                 };
                 const auto sum = paid();
-                const auto told = post(next, amount, {}, false, isSameForm ? begun : newMoment(), phoneCode);
+                const auto told = post(next, amount, {}, {}, isSameForm ? begun : newMoment(), phoneCode);
                 QCOMPARE(told && Underway::isThisThere(*told), isThere && !isSameForm);
                 QCOMPARE(paid(), isThere ? sum : sum + amount);
             }

@@ -489,9 +489,13 @@ private Q_SLOTS:
         QVERIFY(journey.click("This room") && journey.click("Detail") && journey.click("45.00"));
         journey.key("Alt+K");
         QVERIFY(journey.shows(journey.text("settle_take")));
-        // A part is paid, and the rest later.
+        // A part is paid, though nobody hears of it, and the rest later.
         QTest::qWait(1100);
+        for (const auto *trouble :
+             {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail", "listAccountByAccnt&kind="}) // before it leaves
+            journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
         journey.type("20\n\n");
+        QVERIFY(journey.click(journey.text("close_label")));
         QVERIFY(journey.shows("25.00"));
         QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides(journey.text("settle_take")));
         journey.key("Alt+K");

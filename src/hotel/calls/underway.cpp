@@ -295,6 +295,7 @@ Fault Underway::arrived(const Underway &next) const
     const bool isBySender = user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
     auto fault = there(LanguageUtil::getMessage(Language::text("underway_arrived"), text, timeOf(sentAt)));
     fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isBySender;
+    fault.extendedData["settled"] = settled;
     return fault;
 }
 

@@ -19,6 +19,7 @@ struct Underway : Record
     FIELD(QString, text)    // what the user calls it
     FIELD(QString, amount)  // of what is paid or charged
     FIELD(bool, isCharge)
+    FIELD(QString, settled) // the chosen lines that it pays for
     FIELD(QVariant, what)
     FIELD(QVariant, call) // as it left
     FIELD(QDateTime, sentAt)

@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
+#include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/reservation/blocks.h"
@@ -28,35 +29,35 @@ int placeOf(const QString &taCode)
 
 using Found = Reply<std::optional<Num>>;
 
-// What somebody has reversed since isn't there any more; what was split is.
-std::optional<Account> lineIn(const QList<Account> &folio, const Account &wanted, const Underway &sent)
+// What somebody has reversed since isn't there any more; what was split is, in its parts.
+QList<Account> linesIn(const QList<Account> &folio, const Account &wanted, const Underway &sent)
 {
     const auto amountOf = [](const Account &line) { return line.pay + line.charge; };
     const auto amount = amountOf(wanted);
-    std::optional<Account> first;
-    Money parts = 0;
+    QList<Account> parts;
+    Money sum = 0;
     for (const auto &line : folio) {
         if (line.taCode != wanted.taCode || line.actFlag.startsWith(u'C') ||
             DateUtils::datetimeCompare(line.genDate, wanted.genDate) != 0 || !sent.isMine(QVariant::fromValue(line)))
             continue;
         if (amountOf(line) == amount)
-            return line;
+            return {line};
         if (line.splitFlag != u"T" || (amountOf(line) < Money(0)) != (amount < Money(0)))
             continue;
-        first = first.value_or(line);
-        parts += amountOf(line);
+        parts << line;
+        sum += amountOf(line);
     }
-    return parts == amount ? first : std::nullopt;
+    return sum == amount ? parts : QList<Account>();
 }
 
 void findLine(const Underway &sent, const Account &line, const Found &found, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
     const auto look = [=](const QList<Account> &lines) {
-        const auto there = lineIn(lines, line, sent);
-        if (!there)
+        const auto there = linesIn(lines, line, sent);
+        if (there.isEmpty())
             return found({});
-        Deposits::giveNumber(*there, {login, [=] { found(there->id); }});
+        Deposits::giveNumber(there[0], {login, [=] { found(there[0].id); }});
     };
     AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // it may be settled by now
                                              {login, look}, failed);
@@ -191,7 +192,7 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
 }
 
 void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode,
-                    bool settlesLines)
+                    const QList<Num> &settled)
 {
     if (line.isReceivable())
         return ReceivableChanges::post(ReceivableChanges::entryOf(line), phoneCode, posted, failed);
@@ -209,9 +210,37 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
     };
     auto once = payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge,
                         line.genDate, send, !phoneCode.isEmpty());
-    if (settlesLines)
-        once.request.key += u" lines";
+    if (!settled.isEmpty()) {
+        // What was paid for them meanwhile is newer.
+        once.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
+        once.request.settled = FolioRequest::listed(settled);
+    }
     once(posted, failed);
+}
+
+bool Deposits::isFor(const QList<Num> &chosen, const QString &settled)
+{
+    const auto lines = FolioRequest::ids(settled);
+    return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
+}
+
+QList<Num> Deposits::unheardFor(const QList<Num> &chosen, const QList<Account> &open)
+{
+    QList<Num> found;
+    for (const auto &sent : Underway::all()) {
+        if (!isFor(chosen, sent.settled) || (sent.isDone && !sent.hasArrived()) || sent.isClaimed())
+            continue;
+        const auto lines = linesIn(open, toRecord<Account>(value(sent.what, "payment")), sent);
+        if (lines.isEmpty())
+            continue;
+        giveNumber(lines[0], {});
+        for (const auto &line : lines)
+            if (!chosen.contains(line.id))
+                found << line.id;
+        if (!sent.isDone)
+            sent.closeUnheard();
+    }
+    return found;
 }
 
 void Deposits::giveNumber(const Account &line, const Reply<> &given)

@@ -34,9 +34,14 @@ Account lineOf(const FMasterDto &stay, const Payment &payment);
 Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 
 // Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a
-// receivable account goes there. What settles chosen lines is never a deposit that is typed again.
+// receivable account goes there. What settles chosen lines is never a deposit that is typed again, nor what settles
+// others.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {},
-          bool settlesLines = false);
+          const QList<Num> &settled = {});
+// Whether what paid for lines is a part of what settles the chosen ones.
+bool isFor(const QList<Num> &chosen, const QString &settled);
+// Those of the open lines that are, and went unheard. They are known from now on.
+QList<Num> unheardFor(const QList<Num> &chosen, const QList<Account> &open);
 // That of the voucher, for a line that has none. The money is taken, whatever becomes of it; the receipt has it.
 void giveNumber(const Account &line, const Reply<> &given);
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);

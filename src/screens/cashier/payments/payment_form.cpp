@@ -500,7 +500,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                                           }};
     const auto post = [=, this, code = fields->text("phoneCode")](const Reply<Fault> &failed) {
         Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, code,
-                       use == Settlement && !lines.isEmpty());
+                       use == Settlement ? lines : QList<Num>());
     };
     phoneCode->clear(); // it is good for once
     const Reply<> pay{this, [=, this] {
@@ -540,11 +540,11 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
           }});
 }
 
-// Typed again, what arrived is the payment that was to be taken.
+// Typed again, what arrived is the payment that was to be taken. What paid for the same lines is a part of theirs.
 void PaymentForm::tellEarlier(const Fault &earlier, const Answers &answers, const QString &who)
 {
     tell(earlier, who);
-    if (Underway::isThisThere(earlier))
+    if (Underway::isThisThere(earlier) || Deposits::isFor(lines, earlier.extendedData["settled"].toString()))
         answers.taken({earlier.extendedData["arrived"].toDouble()});
     else
         answers.failed({});

@@ -187,6 +187,10 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
         return add();
     // The hotel adds up what a colleague has closed, too.
     const auto look = [=, this](const QList<Account> &open) {
+        if (const auto unheard = Deposits::unheardFor(lines, open); !unheard.isEmpty()) {
+            lines += unheard;
+            paid(lines);
+        }
         const auto isOpen = [&](Num id) { return std::ranges::find(open, id, &Account::id) != open.end(); };
         if (std::ranges::all_of(lines, isOpen))
             return add();
