@@ -318,14 +318,14 @@ private Q_SLOTS:
         QCOMPARE(paid(), 70.);
         QCOMPARE(charged(), 1);
 
-        // What is found there gets its voucher's number, too.
+        // What is found there gets its voucher's number, too, and isn't told of any more.
         trouble(*hotel, "saveAccount", "cut");
         trouble(*hotel, "listAccountByAccnt");
         QVERIFY(!take(71));
         QVERIFY(settled.wait(20000));
         QCOMPARE(paid(), 141.);
         QCOMPARE(cell("select count(distinct nullif(ta_no, '')) from account"), "2");
-        Underway::of("payment " + guest.toString())->forget();
+        QVERIFY(Underway::of("payment " + guest.toString())->isDone);
     }
 
     // Held at check-in, paid from there at the end, and both belong to the settlement.

@@ -381,9 +381,8 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
             const bool isThis = isSame(line, *payment.line);
             const bool isOther = sale || line.closeId.orZero() > 0 || !isThis;
             if (isThis || CardPayment::isOneTransaction(line, *payment.line))
-                return isOther && caller.done
-                           ? finish(payment, known, caller)
-                           : Deposits::giveNumber(line, {login, [=] { posted(line.id, line.closeId); }});
+                return isOther && caller.done ? finish(payment, known, caller)
+                                              : Deposits::found(line, {login, [=] { posted(line.id, line.closeId); }});
         }
         send();
     };

@@ -17,6 +17,17 @@
 
 namespace {
 
+// That of the voucher, for a line that has none. The money is taken, whatever becomes of it; the receipt has it.
+void giveNumber(const Account &line, const Reply<> &given)
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
+    if (!line.taNo.isEmpty() || !code || !Deposits::isNumbered(*code))
+        return given();
+    auto *login = UserManager::whileLoggedIn();
+    AccountFacadeService::updateAccountTano(line.id, {login, [given](const Account &) { given(); }},
+                                            {login, [given](const Fault &) { given(); }});
+}
+
 // Where an amount is held: on a bank card, a member's card or a phone.
 int placeOf(const QString &taCode)
 {
@@ -57,7 +68,7 @@ void findLine(const Underway &sent, const Account &line, const Found &found, con
         const auto there = linesIn(lines, line, sent);
         if (there.isEmpty())
             return found({});
-        Deposits::giveNumber(there[0], {login, [=] { found(there[0].id); }});
+        giveNumber(there[0], {login, [=] { found(there[0].id); }});
     };
     AccountFacadeService::listAccountByAccnt(line.accnt, true, false, // it may be settled by now
                                              {login, look}, failed);
@@ -243,14 +254,13 @@ QList<Num> Deposits::unheardFor(const QList<Num> &chosen, const QList<Account> &
     return found;
 }
 
-void Deposits::giveNumber(const Account &line, const Reply<> &given)
+void Deposits::found(const Account &line, const Reply<> &known)
 {
-    const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
-    if (!line.taNo.isEmpty() || !code || !isNumbered(*code))
-        return given();
-    auto *login = UserManager::whileLoggedIn();
-    AccountFacadeService::updateAccountTano(line.id, {login, [given](const Account &) { given(); }},
-                                            {login, [given](const Fault &) { given(); }});
+    const auto sent = Underway::of(subjectOf(line.accnt));
+    const auto payment = toRecord<Account>(value(sent.value_or(Underway()).what, "payment"));
+    if (sent && !sent->isDone && DateUtils::datetimeCompare(payment.genDate, line.genDate) == 0)
+        sent->close();
+    giveNumber(line, known);
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)

@@ -42,8 +42,8 @@ void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &fai
 bool isFor(const QList<Num> &chosen, const QString &settled);
 // Those of the open lines that are, and went unheard. They are known from now on.
 QList<Num> unheardFor(const QList<Num> &chosen, const QList<Account> &open);
-// That of the voucher, for a line that has none. The money is taken, whatever becomes of it; the receipt has it.
-void giveNumber(const Account &line, const Reply<> &given);
+// Whoever sent it has found it there, and nobody looks for it any longer.
+void found(const Account &line, const Reply<> &known);
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
 // What cards hold for these accounts: "F" those of guests, "A" receivable ones.
 void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},
