@@ -198,18 +198,31 @@ private Q_SLOTS:
         const auto known = [&](const QList<Num> &chosen) {
             return Deposits::unheardFor(chosen, hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
         };
+        const auto lineOf = [&](double amount) {
+            return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());
+        };
         trouble(*hotel, "saveAccount", "cut");
         trouble(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(post("9000", 35, {}, {minibar}));
         QCOMPARE(known({beer}), {});
         const auto paid = known({beer, minibar});
-        QCOMPARE(paid, {Num(hotel->store.cell("select id from account where pay = 35").toDouble())});
+        QCOMPARE(paid, {lineOf(35)});
         QCOMPARE(known(QList{minibar} + paid), {});
         QVERIFY(!post("9000", 35, {}, {beer}));
         QVERIFY(!post("9000", 36, {}, QList{minibar} + paid));
         const auto again = post("9000", 35, {}, QList{minibar} + paid);
         QVERIFY(again && Underway::isThisThere(*again));
         QCOMPARE(booked(35), 2);
+
+        // What never arrived is sent before the next one.
+        trouble(*hotel, "saveAccount", "lost");
+        QVERIFY(post("9000", 37, {}, {minibar}));
+        const auto first = post("9000", 38, {}, {minibar});
+        QVERIFY(first && first->earlierFirst);
+        first->earlierFirst();
+        QTRY_COMPARE(booked(38), 1);
+        QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
+        QCOMPARE(known({minibar}), {lineOf(37)});
     }
 
     // The guest has come since, or a colleague has done something with what arrived.

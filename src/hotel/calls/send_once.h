@@ -116,6 +116,7 @@ public:
         const auto close = [=](const Answer &) {
             if (claim)
                 claim->release();
+            lost.keepForLines();
             lost.close();
             done();
         };

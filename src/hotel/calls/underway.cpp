@@ -176,6 +176,17 @@ void Underway::putAside() const
     unheard.keep();
 }
 
+void Underway::keepForLines() const
+{
+    if (settled.isEmpty())
+        return;
+    auto there = *this;
+    there.key.clear(); // the same again is another one
+    there.isDone = true;
+    there.foundAt = QDateTime::currentDateTime();
+    there.putAside();
+}
+
 Reply<Fault> Underway::orAgain(const Reply<Fault> &failed, const std::function<void()> &again)
 {
     auto *login = UserManager::whileLoggedIn();

@@ -57,6 +57,8 @@ struct Underway : Record
     void closeUnheard() const;
     // What arrived unheard isn't forgotten for something else that is sent.
     void putAside() const;
+    // It went before something else for the same lines, which are settled with both.
+    void keepForLines() const;
     // Meanwhile nobody follows it up in the background.
     std::shared_ptr<Kept::Claim> claim() const;
     bool isClaimed() const;
