@@ -113,13 +113,17 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("close_label")) && journey.hides(journey.text("underway_look")));
         journey.key("Alt+N");
         QVERIFY(journey.click(journey.text("yesLabel")) && journey.hides("￥10.00"));
-        journey.type("2020\tW01\t3\n\n\n");
-        QVERIFY(journey.hides(journey.text("sale_pay")));
+        journey.type("2020\tW01\t3\n\n");
+        // A colleague takes a deposit meanwhile, with the voucher's number that is shown here.
         Store hotel(journey.folder.filePath("hotel.db"));
-        QTRY_COMPARE(
-            hotel.cell("select total(charge) || '/' || total(pay) from account where accnt = 10091 and close_id > 0")
-                .toString(),
-            "15.0/15.0");
+        hotel.run("update account set ta_no = ? where id = 1", {QDate::currentDate().toString("yyMMdd0001")});
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("sale_pay")));
+        QTRY_COMPARE(hotel
+                         .cell("select total(charge) || '/' || total(pay) || ' ' || substr(max(ta_no), 7) from account "
+                               "where accnt = 10091 and close_id > 0")
+                         .toString(),
+                     "15.0/15.0 0002");
     }
 
     // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.

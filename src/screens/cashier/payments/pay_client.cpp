@@ -42,6 +42,13 @@ QString saleSetting(const char *item)
     return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
 }
 bool isNumbered() { return saleSetting("ta_no_mode") == u"T"; }
+// Cash gets its number from the hotel, where that counts the vouchers.
+bool isNumbered(const CodeTransaction &way)
+{
+    const bool isCash = way.categoryCode == u'A' ||
+                        LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
+    return way.catBal == u'F' && isNumbered() && isCash;
+}
 
 // The list puts a letter before the number.
 QString numberOf(const ArticleSale &sale) { return sale.closeId.mid(1); }
@@ -500,7 +507,6 @@ void PayClient::showChosen()
     actions->refresh();
 }
 
-// Cash gets its number from the hotel, where that counts the vouchers.
 void PayClient::showWay()
 {
     const auto way = payment->code();
@@ -508,9 +514,7 @@ void PayClient::showWay()
         return;
     if (kindOf(way) == PayKind::Points && option("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
-    const bool isCash = way.categoryCode == u'A' ||
-                        LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
-    sale.isNumbered = way.catBal == u'F' && isNumbered() && isCash;
+    sale.isNumbered = isNumbered(way);
     latestNumber.forget();
     fields->lock("numbered", sale.isNumbered);
     fields->set("taNo", QString());
@@ -567,9 +571,28 @@ void PayClient::pay()
 
 void PayClient::post(bool isGivenUp)
 {
-    if (!begun.isValid())
-        begun = newMoment();
     isPosting = true;
+    const auto isCounted = [](const CardPayment &payment) {
+        const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
+        return way && isNumbered(*way);
+    };
+    const bool isNew = !begun.isValid();
+    if (isNew)
+        begun = newMoment();
+    if (!isNew || std::ranges::none_of(sale.payments, isCounted))
+        return send(isGivenUp);
+    // A colleague may have taken money since the number was shown.
+    const auto number = [=, this](const std::optional<SysExtraId> &counter) {
+        for (auto &payment : sale.payments)
+            if (counter && isCounted(payment))
+                payment.line->taNo = SystemFacadeService::nextNumber(*counter);
+        send(false);
+    };
+    SystemFacadeService::findSysExtraId({}, "TANO", {this, number}, {this, [this](const Fault &) { send(false); }});
+}
+
+void PayClient::send(bool isGivenUp)
+{
     sale.post(begun,
               {this,
                [this](const QString &closeId) {

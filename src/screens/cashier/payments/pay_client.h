@@ -43,6 +43,7 @@ private:
     void showWay();
     void pay();
     void post(bool isGivenUp = false);
+    void send(bool isGivenUp);
     void print(const QString &closeId);
     void undo(const ArticleSale &chosen, const Reply<> &done);
 
