@@ -312,11 +312,15 @@ private Q_SLOTS:
     void whatTheHotelRefusesArrivesLater()
     {
         trouble(*hotel, "saveAccount");
-        QVERIFY(!take(70));
+        auto part = CardPayment::of(line(70));
+        part.settled = "7";
+        QVERIFY(!take(part));
         QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
         QVERIFY(settled.wait(20000));
         QCOMPARE(paid(), 70.);
         QCOMPARE(charged(), 1);
+        // Whoever settles that line by then finds it.
+        QCOMPARE(Deposits::unheardFor({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
 
         // What is found there gets its voucher's number, too, and isn't told of any more.
         trouble(*hotel, "saveAccount", "cut");

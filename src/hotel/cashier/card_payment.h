@@ -21,6 +21,8 @@ struct CardPayment : Record
     FIELD(QString, room)   // of who pays, for the notices
     FIELD(QDateTime, sent) // to the terminal
     FIELD(QString, user)   // who takes it
+    // The chosen lines that it pays for.
+    FIELD(QString, settled)
 
     // A line with a negative payment gives the amount back.
     static CardPayment of(const Account &line);

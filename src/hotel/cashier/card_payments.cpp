@@ -142,7 +142,7 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
                 if (awaited.remove(earlier.st->creditNo)) // it is that sale's
                     post(earlier, false, {});
                 else
-                    Q_EMIT settled(earlier, true);
+                    tellSettled(earlier, true);
             }};
         const Reply<CardFault> gone{this, [=, this](const CardFault &why) {
                                         // Never charged: the way is free.
@@ -405,11 +405,19 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardFa
     if (waiting() > 0 && !later.isActive())
         later.start(retryAfter);
     if (!caller.done)
-        Q_EMIT settled(payment, succeeded);
+        tellSettled(payment, succeeded);
     else if (succeeded)
         caller.done(payment);
     else
         caller.failed(*why);
+}
+
+// Whoever asked for it waits no longer.
+void CardPayments::tellSettled(const CardPayment &payment, bool isPosted)
+{
+    if (isPosted && payment.line)
+        Deposits::keepFor(payment.settled, *payment.line, payment.user);
+    Q_EMIT settled(payment, isPosted);
 }
 
 void CardPayments::goOn()

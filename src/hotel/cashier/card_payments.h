@@ -88,6 +88,7 @@ private:
     void tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller);
     void wait(const CardFault &why, const Caller &caller);
     void finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller);
+    void tellSettled(const CardPayment &payment, bool isPosted);
     void tellClosed();
 
     std::unique_ptr<IPosMisService> terminal;             // while it works

@@ -254,6 +254,17 @@ QList<Num> Deposits::unheardFor(const QList<Num> &chosen, const QList<Account> &
     return found;
 }
 
+void Deposits::keepFor(const QString &settled, const Account &line, const QString &user)
+{
+    Underway sent;
+    sent.subject = subjectOf(line.accnt);
+    sent.begun = line.genDate;
+    sent.user = user;
+    sent.settled = settled;
+    sent.what = QVariantMap{{"payment", QVariant::fromValue(line)}};
+    sent.keepForLines();
+}
+
 void Deposits::found(const Account &line, const Reply<> &known)
 {
     const auto sent = Underway::of(subjectOf(line.accnt));

@@ -42,6 +42,8 @@ void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &fai
 bool isFor(const QList<Num> &chosen, const QString &settled);
 // Those of the open lines that are, and went unheard. They are known from now on.
 QList<Num> unheardFor(const QList<Num> &chosen, const QList<Account> &open);
+// The same of a payment by card, which arrived when nobody waited for it any longer.
+void keepFor(const QString &settled, const Account &line, const QString &user);
 // Whoever sent it has found it there, and nobody looks for it any longer.
 void found(const Account &line, const Reply<> &known);
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);

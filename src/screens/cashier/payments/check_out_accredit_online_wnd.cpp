@@ -1,6 +1,7 @@
 #include "screens/cashier/payments/check_out_accredit_online_wnd.h"
 
 #include "hotel/cashier/deposits.h"
+#include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/shared_state.h"
 #include "local/options.h"
@@ -178,6 +179,7 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
     auto payment = asked;
     payment.isSale = bill.isSale;
     payment.room = bill.who;
+    payment.settled = bill.settled;
     // Each one is a payment of its own.
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     const Reply<CardPayment> done{this, [this, row](const CardPayment &payment) {
@@ -209,9 +211,11 @@ void CheckOutAccreditOnlineWnd::payOffline()
                         payment.line->id = line;
                         arrived(payment);
                     }},
-                   {this, [this](const Fault &fault) {
+                   {this,
+                    [this](const Fault &fault) {
                         refuse({faultText(fault), {}, true});
-                    }});
+                    }},
+                   {}, FolioRequest::ids(bill.settled));
 }
 
 // The terminal may need minutes.

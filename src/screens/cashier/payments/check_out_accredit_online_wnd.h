@@ -22,6 +22,7 @@ public:
         QList<Num> heldFor{};    // also for these accounts
         bool heldFirst = true;
         bool isSale = false; // see CardPayment
+        QString settled{};
     };
     // Hears once of all that was taken, mostly one payment; or why nothing was, which is empty where the user knows.
     static void take(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);

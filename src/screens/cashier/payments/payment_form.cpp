@@ -8,6 +8,7 @@
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/folio_request.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
@@ -596,13 +597,18 @@ void PaymentForm::askTerminal(const Account &line, const QString &who, const Rep
                                      failed(why);
                                  }};
     if (line.pay > Money(0))
-        return CheckOutAccreditOnlineWnd::take(
-            {.line = line, .who = who, .heldFor = heldFor, .heldFirst = use == Settlement, .isSale = use == Sale},
-            taken, refused);
+        return CheckOutAccreditOnlineWnd::take({.line = line,
+                                                .who = who,
+                                                .heldFor = heldFor,
+                                                .heldFirst = use == Settlement,
+                                                .isSale = use == Sale,
+                                                .settled = FolioRequest::listed(lines)},
+                                               taken, refused);
     const auto giveBack = [=, this](const QList<Account> &folio) {
         auto payment = CardPayment::refund(line, folio, lines);
         payment.isSale = use == Sale;
         payment.room = who;
+        payment.settled = FolioRequest::listed(lines);
         atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
     };
     if (use == Sale || line.isReceivable()) // to whom it was sold isn't known; the other accounts have no folio

@@ -118,13 +118,8 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     ask();
 }
 
-// What was tried here belongs to this bill, also when it comes by itself.
-void SettlementPanel::paidLate(const CardPayment &late, bool isPosted)
+void SettlementPanel::paidLate(const CardPayment &late)
 {
-    if (isPosted && hasFailed && !lines.isEmpty() && late.line && late.accnt() == payer().masterBase.id) {
-        lines += late.line->id;
-        paid(lines);
-    }
     if (!cancelBtn->isEnabled())
         return;
     if (everybody().contains(late.accnt()))

@@ -52,7 +52,7 @@ private:
     void setTaking(bool taking);
     void settle();
     void ended(Num number);
-    void paidLate(const CardPayment &late, bool isPosted);
+    void paidLate(const CardPayment &late);
     void say(const QString &text);
 
     const Bill bill;
