@@ -183,7 +183,7 @@ void Underway::keepForLines() const
     auto there = *this;
     there.key.clear(); // the same again is another one
     there.isDone = true;
-    there.foundAt = QDateTime::currentDateTime();
+    there.sentAt = there.foundAt = QDateTime::currentDateTime();
     there.putAside();
 }
 
