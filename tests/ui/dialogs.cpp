@@ -1,6 +1,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
 #include "ui/fields/file_choice.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
@@ -212,16 +213,25 @@ private Q_SLOTS:
     {
         auto *panel = new CalloutPanel("", button);
         auto *date = new DateField;
+        auto *price = new NumericTextinput;
         std::optional<SuggestAnswer> answer;
         auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestAnswer &rows) { answer = rows; });
         int taken = 0;
-        Column{date, code, panel->okCancel([&] { ++taken; })}.attachTo(panel->content());
+        Column{date, price, code, panel->okCancel([&] { ++taken; })}.attachTo(panel->content());
         panel->open(button);
         auto *ok = panel->defaultButton();
         QTest::keyClicks(QApplication::focusWidget(), "20");
         QTest::mouseClick(ok, Qt::LeftButton);
         QVERIFY(taken == 0 && date->hasFocus() && date->text().startsWith("20__"));
         date->setSelectedDate({});
+
+        price->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(price, "1,250");
+        press(Qt::Key_Return);
+        QVERIFY2(price->hasFocus(), "whoever types it again would do so in the next field");
+        QTest::keyClicks(price, "1250");
+        press(Qt::Key_Return);
+        QVERIFY(!price->hasFocus() && price->text() == "1250.00");
 
         for (const bool byMouse : {true, false}) {
             taken = 0;

@@ -98,7 +98,7 @@ public:
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
             connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
-        if (isLeft)
+        if (isLeft && !isHalf)
             return;
         tip = makeTip(field, Language::text(reason));
         setError(field, true);
@@ -238,18 +238,22 @@ void remark(QWidget *field, const QString &text)
     QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
 }
 
-void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore)
+static void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore, bool isHalf)
 {
-    const bool isHalf = Refusal::isHalfIn(field);
+    isHalf |= Refusal::isHalfIn(field);
     acceptField(field);
     remark(field, reason);
     (new Refusal(field, reason, true, isHalf))->restore = restore;
 }
 
+void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore)
+{
+    refuseLeft(field, reason, restore, false);
+}
+
 void refuseKey(QWidget *numberField, const QString &reason, bool isHalf)
 {
-    refuseLeft(numberField, reason);
-    Refusal::of(numberField)->isHalf |= isHalf;
+    refuseLeft(numberField, reason, {}, isHalf);
 }
 
 QString leftReason(const QWidget *field)

@@ -3,6 +3,7 @@
 #include "base/reply.h"
 #include "ui/fields/drop_field.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
@@ -225,6 +226,8 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     // The choice has opened a question, and the keys are there already.
     if (const auto *now = QApplication::focusWidget(); now && !isAncestorOf(now))
+        return;
+    if (focused && returnToLeft(focused)) // half a number is not gone on from
         return;
     auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
     // The chosen one of several has nothing left to do, and a box is ticked by Space.
