@@ -206,6 +206,16 @@ private Q_SLOTS:
         QCOMPARE(questions, QStringList("2026"));
     }
 
+    void aClickOnAHeaderTakesNoKeysFromASlip()
+    {
+        type("5o");
+        sheet->setFocus();
+        QTRY_VERIFY(!sheet->hasFocus());
+        type("50\n");
+        QCOMPARE(sent.size(), 1);
+        QCOMPARE(body(sent[0]), "2026 ROOMS Jan 50.00");
+    }
+
     void aCellThatIsntTypedInSaysWhy()
     {
         QSignalSpy refused(sheet.get(), &SheetTable::refused);

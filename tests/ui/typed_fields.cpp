@@ -363,6 +363,9 @@ private Q_SLOTS:
                                                      {eve, eve, "27-01-05", QDate()},
                                                      {eve, eve, "20-27-01-05", QDate()},
                                                      {eve, eve, "12-3", QDate()},
+                                                     {eve, eve, "1-5", QDate(2027, 1, 5)},
+                                                     {eve, eve, "1/15", QDate(2027, 1, 15)},
+                                                     {eve, eve, "0-5", QDate()},
                                                      {eve, eve, "2027-1-5", QDate(2027, 1, 5)},
                                                      {QDate(2027, 1, 9), QDate(2027, 1, 9), "0229", QDate()},
                                                      {QDate(2027, 3, 9), QDate(2027, 3, 9), "0229", leap}})
@@ -622,8 +625,9 @@ private Q_SLOTS:
             rate.setShare(share);
             QCOMPARE(rate.share(), share);
         }
-        rate.setText("33.3");
+        QTest::keyClicks(&rate, "33.3%");
         QCOMPARE(rate.share(), "0.333");
+        QCOMPARE(leftReason(&rate), QString());
         rate.setPercent(false);
         QCOMPARE(rate.share(), "33.3");
     }

@@ -180,11 +180,15 @@ TypedText DateMask::type(const TypedText &before, const QString &typed, bool isD
 {
     const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
     const QStringView separators = hasDay ? u"-/.:, " : u".:, ";
-    // As lists write a day: 12-31 is 1231, where the year was left out.
-    static const QRegularExpression monthAndDay("\\A[0-9]{2}[-/][0-9]{0,2}\\z");
-    if (const auto *year = segmentAt(before.caret);
-        year && year->part == DateParts::Year && before.caret == year->start && monthAndDay.match(typed).hasMatch())
-        return type(before, QString(typed).remove(2, 1), isDone);
+    // As lists write a day: 12-31 is 1231, and 1-5 is 0105, where the year was left out. 12-3 may go on.
+    static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/]([0-9]{0,2})\\z");
+    const auto *year = segmentAt(before.caret);
+    const auto noYear = monthAndDay.match(typed);
+    if (year && year->part == DateParts::Year && before.caret == year->start && noYear.hasMatch()) {
+        const auto month = noYear.captured(1), day = noYear.captured(2);
+        const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
+        return type(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
+    }
     auto now = before;
     const Segment *begun = nullptr; // of which only the first digit was typed
     int led = -1;                   // where the last separator led to

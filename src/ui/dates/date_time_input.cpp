@@ -43,6 +43,7 @@ void DateTimeInput::finish()
     if (!isTyping())
         return;
     auto done = whole(shown());
+    typedEnd = std::max(typedEnd, done.caret);
     if (done.caret == done.text.size()) // what is typed next begins anew
         done.caret = dateMask.caretAt(0);
     entry = {};
@@ -101,6 +102,7 @@ void DateTimeInput::keyPressEvent(QKeyEvent *event)
         finish();
     const int from = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
-    if (event->key() >= Qt::Key_0 && event->key() <= Qt::Key_9 && (from == 0 || from <= typedEnd))
+    const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
+    if (isTyped && (from == 0 || from <= typedEnd))
         typedEnd = from == 0 ? cursorPosition() : std::max(typedEnd, cursorPosition());
 }

@@ -137,6 +137,13 @@ void ShareInput::setShare(const QString &share)
     setText(isPercent && !share.isEmpty() ? Num(std::round(share.toDouble() * 1000) / 10).toString() : share);
 }
 
+// The sign stands there already.
+void ShareInput::keyPressEvent(QKeyEvent *event)
+{
+    if (!isPercent || event->text() != u'%')
+        NumericTextinput::keyPressEvent(event);
+}
+
 void ShareInput::paintEvent(QPaintEvent *event)
 {
     NumericTextinput::paintEvent(event);

@@ -68,6 +68,7 @@ GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
 {
     viewport->setMouseTracking(true);
     viewport->installEventFilter(this);
+    view->installEventFilter(this);
 }
 
 void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const
@@ -136,6 +137,13 @@ void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
 
 bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
+    if (object == view) {
+        // From a click on a header, say: keys would be lost while the cell is open.
+        const auto goBack = [this] { isSlipLeft(view) && returnToLeft(viewport); };
+        if (event->type() == QEvent::FocusIn && isSlipLeft(view))
+            QMetaObject::invokeMethod(this, goBack, Qt::QueuedConnection);
+        return false;
+    }
     if (object != viewport) {
         // At once, so that what is typed on doesn't go into the same cell.
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
