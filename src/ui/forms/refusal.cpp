@@ -27,13 +27,13 @@ QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-// What a field is for counts more than another field, or an open list, beneath the tip.
+// What a field is for counts more than an open list beneath the tip, and that more than another field.
 int weightOf(const QWidget *widget)
 {
     const auto *label = qobject_cast<const QLabel *>(widget);
     if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
         return 4;
-    return widget->focusPolicy() & Qt::TabFocus || qobject_cast<const DropDown *>(widget) ? 1 : 0;
+    return qobject_cast<const DropDown *>(widget) ? 2 : widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
 }
 
 // Where it covers least of the captions and the other fields: above, beside or below its own.
@@ -56,7 +56,8 @@ void showTip(QWidget *tip, const QWidget *field)
         qint64 covered = 0;
         for (const auto *other : window->findChildren<QWidget *>())
             if (const int weight = weightOf(other);
-                weight > 0 && other != tip && other->isVisible() && !other->isAncestorOf(field)) {
+                weight > 0 && other != tip && other->isVisible() && !other->isAncestorOf(field) &&
+                !Popup::covers(other)) {
                 const auto common = place & placeOf(other);
                 covered += qint64(weight) * common.width() * common.height();
             }
