@@ -41,11 +41,12 @@ bool NumberKeys::refuses(const QString &before, const QString &after, int caret,
         hasTyped = isWhole;
         return !isAllowed;
     }
-    if (before.isEmpty())
+    const bool isFirst = isWhole && after.size() == 1; // in place of what was selected
+    if (before.isEmpty() || isFirst)
         hasEnded = false;
-    const bool isAdded = insertedCount(before, after) == 1 && after.size() > before.size() && caret > 0;
+    const bool isAdded = (isFirst || (insertedCount(before, after) == 1 && after.size() > before.size())) && caret > 0;
     const bool isBlank = isAdded && after[caret - 1].isSpace(); // only tells when more follows: 1 250
-    isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u".,。．，").contains(after[caret - 1]) ||
+    isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u"-.,。．，").contains(after[caret - 1]) ||
                (!isBlank && caret > 1 && after[caret - 2].isDigit());
     if (!isAdded)
         hasEnded = false;

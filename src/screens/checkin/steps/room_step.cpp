@@ -36,7 +36,7 @@ bool MasterStepContainer1::validate() { return fields->checkDays() && check(fiel
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
-        fields->isRight())
+        leftReason(fields->livedayNum).isEmpty() && fields->isRight())
         StepContainer::of(this)->moveOn();
     else
         StayStep::keyPressEvent(event);
