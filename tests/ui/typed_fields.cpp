@@ -698,7 +698,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights})
-            for (const auto *slip : {"1,250T", "35oB00T", "50o0500T"}) {
+            for (const auto *slip : {"1,250T", "35oB00T", "50o0500T", "3o0ET"}) {
                 field->setFocus();
                 press(slip);
                 QVERIFY(returnToLeft(&window));

@@ -167,7 +167,10 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     connect(this, &QSpinBox::valueChanged, this, [this] {
         if (lineEdit()->isModified())
             return;
+        const bool isSame = shown.toInt() == value(); // Enter tells it again
         shown = lineEdit()->text();
+        if (isSame)
+            return;
         keys = {};
         acceptField(this);
     });
