@@ -56,6 +56,17 @@ private Q_SLOTS:
         QCOMPARE(said(rows), "0T 0T 0T 0T 0T 0T 0T");
     }
 
+    void oneFigureIsTypedAfterAnother()
+    {
+        WeekdayRows rows(fieldsOf, {.first = 1});
+        rows.setVisible(true);
+        QVERIFY(QTest::qWaitForWindowActive(&rows));
+        rows.fields->control("w1Num")->setFocus();
+        for (const char key : {'4', '\t', '\t', '5'})
+            QTest::keyClick(QApplication::focusWidget(), key);
+        QCOMPARE(said(rows), "0T 4T 5T 0T 0T 0T 0T");
+    }
+
     void theyLeaveWithTheFormAroundThem()
     {
         auto *rows = new WeekdayRows(fieldsOf);

@@ -49,6 +49,12 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
     auto form = fields->form();
     form->measures = {.paddingLeft = 0, .paddingTop = 0, .verticalGap = 4};
     form.attachTo(this);
+    // Enter leads from a day's figure to the next one, where its box would take no digits.
+    QWidget *last = nullptr;
+    for (const auto &line : std::as_const(lines))
+        for (const auto &name : line.names)
+            if (auto *before = std::exchange(last, fields->control(name)))
+                setTabOrder(before, last);
     clear();
 }
 

@@ -94,7 +94,7 @@ void WeekdaySetting::save()
                                                               {this, showPriceFault});
     };
     if (typed().hasFreeNights())
-        TheAlert::ask(Language::text("rates_free_question"), {this, send});
+        TheAlert::offer(Language::text("rates_free_question"), {this, send});
     else
         send();
 }
