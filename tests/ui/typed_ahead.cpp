@@ -58,6 +58,9 @@ private Q_SLOTS:
             QCOMPARE(number->text(), "3");
             QCOMPARE(next->text(), "");
             rest();
+            QTest::keyClick(window.windowHandle(), Qt::Key_7); // in its place
+            QCOMPARE(number->text(), "7");
+            rest();
         }
     }
 

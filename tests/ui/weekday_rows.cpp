@@ -58,9 +58,11 @@ private Q_SLOTS:
 
     void oneFigureIsTypedAfterAnother()
     {
-        WeekdayRows rows(fieldsOf, {.first = 1});
-        rows.setVisible(true);
-        QVERIFY(QTest::qWaitForWindowActive(&rows));
+        QWidget form;
+        auto &rows = *new WeekdayRows(fieldsOf, {.first = 1});
+        Column{&rows}.attachTo(&form);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
         rows.fields->control("w1Num")->setFocus();
         for (const char key : {'4', '\t', '\t', '5'})
             QTest::keyClick(QApplication::focusWidget(), key);

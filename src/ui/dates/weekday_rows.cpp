@@ -49,13 +49,21 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
     auto form = fields->form();
     form->measures = {.paddingLeft = 0, .paddingTop = 0, .verticalGap = 4};
     form.attachTo(this);
-    // Enter leads from a day's figure to the next one, where its box would take no digits.
-    QWidget *last = nullptr;
-    for (const auto &line : std::as_const(lines))
-        for (const auto &name : line.names)
-            if (auto *before = std::exchange(last, fields->control(name)))
-                setTabOrder(before, last);
     clear();
+}
+
+// Enter leads from a day's figure to the next one: its box would take no digits, and the arrow copies over the others.
+void WeekdayRows::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    const auto order = [this] {
+        QWidget *last = nullptr;
+        for (const auto &line : std::as_const(lines))
+            for (const auto &name : line.names)
+                if (auto *before = std::exchange(last, fields->control(name)))
+                    setTabOrder(before, last);
+    };
+    QMetaObject::invokeMethod(this, order, Qt::QueuedConnection); // the form around them orders its fields as it opens
 }
 
 void WeekdayRows::clear()

@@ -48,6 +48,9 @@ public:
         showRow(QVariant::fromValue(record));
     }
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     struct Line
     {

@@ -6,9 +6,11 @@
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QLineEdit>
 
 // Longer than between two keys of one text.
 static constexpr qint64 betweenKeys = 1500;
@@ -27,6 +29,7 @@ void RefusedKeys::refuse(const QString &why, std::chrono::milliseconds until)
 {
     isOn = true;
     isOfField = why.isEmpty();
+    isPutRight = false;
     restEnds = until.count();
     if (!why.isEmpty()) {
         sayInPassing(why, Passing::Fault);
@@ -40,6 +43,20 @@ void RefusedKeys::end()
     delete note;
 }
 
+// A number that was typed to its end is typed again from its start. One that was put right at once may only go on
+// later, and its end alone is no number.
+void RefusedKeys::noteInNumber(int key)
+{
+    auto *field = QApplication::focusWidget();
+    auto *number = qobject_cast<QAbstractSpinBox *>(field) ? field->findChild<QLineEdit *>()
+                   : isAmount(field)                       ? qobject_cast<QLineEdit *>(field)
+                                                           : nullptr;
+    const bool isEnd = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab;
+    isPutRight = !isEnd && (isPutRight || key == Qt::Key_Backspace || key == Qt::Key_Delete);
+    if (number && !isPutRight)
+        number->selectAll();
+}
+
 bool RefusedKeys::add(const QKeyEvent &key)
 {
     // Whoever selects what a field has refused has seen it, and types it anew.
@@ -49,6 +66,8 @@ bool RefusedKeys::add(const QKeyEvent &key)
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         noteTyped();
     isOn = goes;
+    if (goes && isOfField && !key.text().isEmpty())
+        noteInNumber(key.key());
     return goes;
 }
 

@@ -44,9 +44,11 @@ public:
 
 private:
     static bool isUnread(qint64 rested);
+    void noteInNumber(int key);
 
     bool isOn = false, isOfField = false;
-    QPointer<QWidget> note; // about it
+    bool isPutRight = false; // the number that was refused
+    QPointer<QWidget> note;  // about it
     qint64 typedAt = 0, rested = 0, restEnds = 0;
     QHash<const QObject *, qint64> stoodSince;
     QHash<const QObject *, std::function<void()>> amounts;
