@@ -64,7 +64,7 @@ private Q_SLOTS:
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         rows.fields->control("w1Num")->setFocus();
-        for (const char key : {'4', '\t', '\t', '5'})
+        for (const auto key : {Qt::Key_4, Qt::Key_Return, Qt::Key_Return, Qt::Key_5})
             QTest::keyClick(QApplication::focusWidget(), key);
         QCOMPARE(said(rows), "0T 4T 5T 0T 0T 0T 0T");
     }

@@ -6,6 +6,7 @@
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QToolButton>
 
@@ -52,18 +53,21 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
     clear();
 }
 
-// Enter leads from a day's figure to the next one: its box would take no digits, and the arrow copies over the others.
-void WeekdayRows::showEvent(QShowEvent *event)
+// Enter leads from a day's figure to the next one: its box would take no digits, and the arrow, which Tab leads to,
+// copies over the others.
+void WeekdayRows::keyPressEvent(QKeyEvent *event)
 {
-    QWidget::showEvent(event);
-    const auto order = [this] {
-        QWidget *last = nullptr;
-        for (const auto &line : std::as_const(lines))
-            for (const auto &name : line.names)
-                if (auto *before = std::exchange(last, fields->control(name)))
-                    setTabOrder(before, last);
-    };
-    QMetaObject::invokeMethod(this, order, Qt::QueuedConnection); // the form around them orders its fields as it opens
+    QWidgetList figures;
+    for (const auto &line : std::as_const(lines))
+        for (const auto &name : line.names)
+            if (auto *figure = fields->control(name); !isLocked(figure))
+                figures += figure;
+    const auto at = figures.indexOf(focusWidget());
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isEnter || at < 0 || at + 1 == figures.size())
+        QWidget::keyPressEvent(event);
+    else if (!returnToLeft(figures[at]))
+        figures[at + 1]->setFocus(Qt::TabFocusReason);
 }
 
 void WeekdayRows::clear()

@@ -49,7 +49,7 @@ public:
     }
 
 protected:
-    void showEvent(QShowEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     struct Line
