@@ -47,7 +47,7 @@ bool NumberKeys::refuses(const QString &before, const QString &after, int caret,
     const bool isAdded = (isFirst || (insertedCount(before, after) == 1 && after.size() > before.size())) && caret > 0;
     const bool isBlank = isAdded && after[caret - 1].isSpace(); // only tells when more follows: 1 250
     isMissed = !isAdded || after[caret - 1].isDigit() || QStringView(u"-.,。．，").contains(after[caret - 1]) ||
-               (!isBlank && caret > 1 && after[caret - 2].isDigit());
+               (!isBlank && (isFirst || (caret > 1 && after[caret - 2].isDigit())));
     if (!isAdded)
         hasEnded = false;
     else if (!isAllowed && (isMissed || isBlank) && !before.isEmpty())
