@@ -663,6 +663,9 @@ private Q_SLOTS:
             rates.getPageValues();
             QVERIFY2(stay->masterBase.memberNo == "V1", qPrintable(QString::number(look)));
         }
+        stay->masterBase.memberNo = "V2"; // who comes instead has another
+        stay.edited();
+        QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
     }
 
     // Nights count from the arrival, and somebody meant one more.

@@ -151,7 +151,7 @@ void Pricing::takeGrants(const CardGrants &grants)
 void Pricing::findCardHolder()
 {
     const auto cardNo = stay().masterBase.memberNo;
-    if (payer().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
+    if (payer().partner != RateKind::Member || cardNo.isEmpty() || (!card.holder.isEmpty() && card.number == cardNo))
         return;
     // Who was found on the room board has a rate code from there, and gets what else the card brings.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())

@@ -87,6 +87,8 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         this->pricing.chooseCompany(company);
     });
     connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
+    // The card that was agreed comes back with whoever the room is for by now.
+    connect(&stay, &ShownStay::changed, this, [this] { codes->follow(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
         RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
                                                             if (code.isEmpty())
