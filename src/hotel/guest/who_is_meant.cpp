@@ -148,9 +148,9 @@ void MeantGuest::hear(const Telling &next)
     auto &facts = last == Meant::Unsure || (isOver && !next.facts.contains(Name)) ? since : known;
     FMasterDto fresh;
     const auto name = value(Name), latin = value(Latin);
-    for (const auto &[field, told] : next.facts.asKeyValueRange()) {
-        if (isKnownBetter(field, next))
-            continue;
+    auto news = next.facts;
+    news.removeIf([&](const auto &fact) { return isKnownBetter(fact.key(), next); }); // before any of them is taken
+    for (const auto &[field, told] : news.asKeyValueRange()) {
         MasterUtil::setGuestField(fresh, field, told); // with the field's own type
         facts[field] = {MasterUtil::guestField(fresh, field), next.by};
     }
@@ -183,7 +183,8 @@ bool MeantGuest::isKnownBetter(const QByteArray &field, const Telling &next) con
         return isEmpty(next.facts[field]) && (field == "birth" || field == "profileId");
     if (isEmpty(next.facts[field]) || (field == "profileId" && next.facts.value(IdNo) == number)) // the hotel finds it
         return true;
-    if (!isEmpty(number) && !isTyped && by(IdNo) != next.by && MasterUtil::isOnDocument(field)) // which was seen
+    if (!isEmpty(number) && !isTyped && by(IdNo) != next.by && MasterUtil::isOnDocument(field) &&
+        (field != Latin || !isEmpty(value(Latin)))) // which was seen
         return true;
     if (isTyped && (field == IdNo || (field == "idCode" && next.facts.value(IdNo) != number))) // of a newer document
         return true;
@@ -240,14 +241,21 @@ ToldFacts::ToldFacts(const FMasterDto &guest, bool isBooking)
     told = {loaded, form, typed};
 }
 
-void ToldFacts::hear(const FMasterDto &guest, const FMasterDto &loaded)
+void ToldFacts::hear(const FMasterDto &guest, const FMasterDto &loaded, Teller by)
 {
     const auto now = meant();
-    Telling typed{Teller::Hand};
+    Telling typed{by};
     for (const auto &field : toldFields)
         if (const auto value = MasterUtil::guestField(guest, field);
-            field != Name && field != IdNo && value != now.value(field))
-            (value == MasterUtil::guestField(loaded, field) ? told.first() : typed).facts[field] = value;
+            field != Name && field != IdNo && value != now.value(field)) {
+            const bool isLoaded = value == MasterUtil::guestField(loaded, field);
+            if (isLoaded)
+                told.first().facts[field] = value;
+            if (!isLoaded || meant().value(field) != value) // something else was told since
+                typed.facts[field] = value;
+        }
+    if (by == Teller::Document)
+        typed.facts[IdNo] = now.value(IdNo);
     if (!typed.facts.isEmpty())
         told << typed;
 }
@@ -278,7 +286,8 @@ bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
         return false;
     auto before = told.first(told.rend() - whose);
     std::copy_if(whose.base(), told.end(), std::back_inserter(before), [&](const Telling &each) {
-        return !each.facts.contains(IdNo) && !(field == Name && each.facts.contains(Name));
+        return each.by == Teller::Form || (!each.facts.contains(IdNo) && !each.facts.contains("idCode") &&
+                                           !(field == Name && each.facts.contains(Name)));
     });
     const bool isBack = meant(before).value(field) == typed;
     if (isBack)
@@ -287,7 +296,7 @@ bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
 }
 
 // What was known of a typed number goes with it, unless it was of who is named: they have a new document. Who was named
-// by the number alone may be somebody else, whose birth and address nobody sees in every form.
+// by the number alone may be somebody else: without their profile, and what nobody sees in the form.
 void ToldFacts::takeBackNumber(const MasterGuest &next, bool isSeen)
 {
     const auto now = meant();
@@ -302,24 +311,35 @@ void ToldFacts::takeBackNumber(const MasterGuest &next, bool isSeen)
     for (const auto &each : std::as_const(told))
         if (isOf(each) && each.by != Teller::Hand && each.names())
             found = each.facts[Name].toString();
-    // The first one of a named guest is still theirs if another name follows the next one.
-    const bool isTheirs = found.isEmpty() && now.by(Name) == Teller::Hand && !next.idNo.isEmpty() &&
-                          !isSameNumber(number, next.idNo) && std::ranges::count_if(told, isTyped) == 1;
-    for (auto &each : told)
-        if (isTyped(each) && isOf(each) && !isTheirs)
-            each.facts.remove(IdNo);
+    const auto forgetIn = [&](QList<Telling> &told) {
+        for (auto &each : told)
+            if (isTyped(each) && isOf(each))
+                each.facts.remove(IdNo);
+    };
     auto others = told;
+    forgetIn(others);
     others.removeIf(isOf);
-    const auto name = meant(others).value(Name).toString();
+    const auto rest = meant(others);
+    const auto name = rest.value(Name).toString();
     auto holder = next;
     holder.idNo = number;
-    const bool isHolder = (MasterUtil::isSameName(name, found) || isBegun(name, found)) && !areTwo(holder, next);
+    const bool isHolder =
+        !found.isEmpty() && (MasterUtil::isSameName(name, found) || isBegun(name, found)) && !areTwo(holder, next);
+    // The first one of a named guest is still theirs if another name follows the next one.
+    const bool isTheirs = !isHolder && rest.by(Name) == Teller::Hand && !next.idNo.isEmpty() &&
+                          !isSameNumber(number, next.idNo) && std::ranges::count_if(told, isTyped) == 1;
+    if (!isTheirs)
+        forgetIn(told);
     told.removeIf(
         [&](const Telling &each) { return isOf(each) && each.by != Teller::Hand && !(isHolder && each.names()); });
-    if (!isSeen && name.isEmpty())
-        for (auto &each : told)
-            if (isOf(each))
-                each.facts.removeIf([](const auto &fact) { return fact.key() == "birth" || fact.key() == "street"; });
+    if (!name.isEmpty())
+        return;
+    const auto isDoubted = [&](const auto &fact) {
+        return fact.key() == "profileId" || (!isSeen && (fact.key() == "birth" || fact.key() == "street"));
+    };
+    for (auto &each : told)
+        if (isOf(each))
+            each.facts.removeIf(isDoubted);
 }
 
 void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)

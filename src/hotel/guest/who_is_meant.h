@@ -75,7 +75,7 @@ public:
     bool hasBegun() const { return told.size() > 1; }
     MeantGuest meant() const { return meant(told); }
     // What was typed in other fields than name and number; what the form was loaded with is nobody's.
-    void hear(const FMasterDto &guest, const FMasterDto &loaded);
+    void hear(const FMasterDto &guest, const FMasterDto &loaded, Teller by = Teller::Hand);
     void typeName(const QString &name);
     void typeNumber(const MasterGuest &guest, bool isSeen = true);
     void tell(const Telling &telling);

@@ -109,7 +109,10 @@ private Q_SLOTS:
         auto other = profile.toMap();
         other["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
         other["guestLinkBase"] = QVariantMap();
-        facts.tell(Telling::of(GuestSource::Profile, other, "P1"));
+        MasterGuest typed;
+        typed.idNo = "P1";
+        facts.typeNumber(typed);
+        facts.tell(Telling::of(GuestSource::Profile, other, typed.idNo));
         ToldFacts::write(guest, chosen, facts.meant());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());

@@ -271,6 +271,7 @@ void RoomGuests::begin(int guest, const ToldFacts &earlier)
     else if (!now.isNew()) {
         facts.typeNumber(person);
         facts.typeName(person.name);
+        facts.hear(now, known, Teller::Document); // whatever came with them goes with them
     }
 }
 

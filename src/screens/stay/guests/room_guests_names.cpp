@@ -84,7 +84,7 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
             return;
         const bool isAnother = pressed == TheAlert::YES;
         lay(guest, [&](ToldFacts &facts) { facts.say(isAnother ? Meant::Another : Meant::Same); });
-        tracesOf(asked).isNewcomer |= isAnother && ways.inLines;
+        tracesOf(asked).isNewcomer |= isAnother && (ways.inLines || !asked.masterGuest.idNo.isEmpty());
         Q_EMIT changed(guest);
         confirm(allowed);
     };
