@@ -251,7 +251,8 @@ void ToldFacts::hear(const FMasterDto &guest, const FMasterDto &loaded, Teller b
             const bool isLoaded = value == MasterUtil::guestField(loaded, field);
             if (isLoaded)
                 told.first().facts[field] = value;
-            if (!isLoaded || meant().value(field) != value) // something else was told since
+            // Something else was told since. The card that was agreed only stands in for whoever has none.
+            if (!isLoaded || (field != Card && meant().value(field) != value))
                 typed.facts[field] = value;
         }
     if (by == Teller::Document)
