@@ -55,9 +55,8 @@ void showTip(QWidget *tip, const QWidget *field)
             continue;
         qint64 covered = 0;
         for (const auto *other : window->findChildren<QWidget *>())
-            if (const int weight = weightOf(other);
-                weight > 0 && other != tip && other->isVisible() && !other->isAncestorOf(field) &&
-                !Popup::covers(other)) {
+            if (const int weight = weightOf(other); weight > 0 && other != tip && other->isVisible() &&
+                                                    !other->isAncestorOf(field) && !Popup::covers(other)) {
                 const auto common = place & placeOf(other);
                 covered += qint64(weight) * common.width() * common.height();
             }
