@@ -1,6 +1,7 @@
 #include "hotel/guest/known_guest.h"
 
 #include "hotel/guest/guest_registration.h"
+#include "hotel/guest/who_is_meant.h"
 
 namespace {
 

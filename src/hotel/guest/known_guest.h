@@ -13,13 +13,6 @@ namespace MasterUtil {
 QVariant guestField(const FMasterDto &guest, QByteArrayView name);
 void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
 
-// Somebody else may be named than the record was for: who comes in place of who booked, or who has another name and
-// another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
-// how to reach who made it; its rooms don't. Tells whether anything went.
-bool forgetFormer(FMasterDto &guest, const FMasterDto &former);
-// The same where nothing but the name is asked for. Sex and nationality are then those that each form begins with, or
-// begin with them again.
-bool forgetNamed(FMasterDto &guest, const FMasterDto &former);
 // Whether a person is known, and not only a name.
 bool isKnown(const MasterGuest &guest);
 // Whether a name may be a slip of the hand for the other: one character is wrong, missing or too many, or two changed
@@ -35,11 +28,6 @@ bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
 // What a source knows, by field, and whether a document shows it, too.
 QMap<QByteArray, QVariant> factsOf(GuestSource source, const QVariant &known);
 bool isOnDocument(const QByteArray &field);
-// Whom a source knows.
-MasterGuest guestOf(GuestSource source, const QVariant &known);
-// Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
-void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
-               bool hasDocument);
 
 // A document as a row that can be chosen.
 QVariantMap asRow(const ScannedGuest &document);

@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"

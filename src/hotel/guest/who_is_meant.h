@@ -92,3 +92,21 @@ private:
 
     QList<Telling> told{{}}; // first what the record began with
 };
+
+// The same for a record that nobody has kept account of.
+namespace MasterUtil {
+
+// Somebody else may be named than the record was for: who comes in place of who booked, or who has another name and
+// another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
+// how to reach who made it; its rooms don't. Tells whether anything went.
+bool forgetFormer(FMasterDto &guest, const FMasterDto &former);
+// The same where nothing but the name is asked for. Sex and nationality are then those that each form begins with, or
+// begin with them again.
+bool forgetNamed(FMasterDto &guest, const FMasterDto &former);
+// Whom a source knows.
+MasterGuest guestOf(GuestSource source, const QVariant &known);
+// Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
+void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
+               bool hasDocument);
+
+} // namespace MasterUtil

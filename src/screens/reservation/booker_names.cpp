@@ -1,8 +1,8 @@
 #include "screens/reservation/booker_names.h"
 
 #include "base/text/string_utils.h"
-#include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"

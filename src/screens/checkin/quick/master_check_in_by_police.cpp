@@ -10,7 +10,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/member/member_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"

@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/shared/constants.h"
