@@ -53,19 +53,18 @@ void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)
     if (guest.masterGuest.idNo.isEmpty())
         return;
     const LookUp background(this);
-    askMembers(guest, hasDocument);
+    askMembers(guest);
     askProfile(guest, hasDocument);
     askOtherStays(guest);
 }
 
-void IdentityCheck::askMembers(const FMasterDto &guest, bool hasDocument)
+void IdentityCheck::askMembers(const FMasterDto &guest)
 {
     MemberQueryDto query;
     query.idNo = guest.masterGuest.idNo;
     FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
                                                                    if (members.size() == 1)
-                                                                       Q_EMIT memberFound(guest, members.first(),
-                                                                                          hasDocument);
+                                                                       Q_EMIT memberFound(guest, members.first());
                                                                    else if (!members.isEmpty())
                                                                        Q_EMIT severalMembersFound(guest);
                                                                }});
@@ -76,12 +75,12 @@ void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
     const auto idNo = guest.masterGuest.idNo;
     findProfile(idNo, {this, [=, this](const QVariant &profile) {
                            if (!profile.isNull())
-                               return void(Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument));
+                               return void(Q_EMIT found(guest, GuestSource::Profile, profile));
                            const LookUp background(this);
                            if (!hasDocument)
                                GuestInfoFacadeService::validateIdCardNo(
                                    idNo, {this, [=, this](const QVariantMap &holder) {
-                                              Q_EMIT found(guest, GuestSource::IdNumber, holder, false);
+                                              Q_EMIT found(guest, GuestSource::IdNumber, holder);
                                           }});
                        }});
 }

@@ -39,12 +39,12 @@ public:
 Q_SIGNALS:
     // The number can't be, or can't be theirs too.
     void refused(const FMasterDto &asked, const QString &why);
-    void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument);
+    void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member);
     void severalMembersFound(const FMasterDto &asked);
-    void found(const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument);
+    void found(const FMasterDto &asked, GuestSource source, const QVariant &known);
 
 private:
-    void askMembers(const FMasterDto &guest, bool hasDocument);
+    void askMembers(const FMasterDto &guest);
     void askProfile(const FMasterDto &guest, bool hasDocument);
     bool isInHouse() const;
     // Whether the guest had this number before.
