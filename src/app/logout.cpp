@@ -35,7 +35,7 @@ void afterScreen(const Reply<> &leave)
         return go();
     area->readField({screen, [screen, go] {
                          // What lies over it is a question already.
-                         Popup::covers(screen) ? go() : screen->leaving(go);
+                         Popup::covers(screen) ? go() : screen->askToLeave(go);
                      }});
 }
 

@@ -1,6 +1,8 @@
 #include "app/window/module_area.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/layout.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/the_alert.h"
 
@@ -108,6 +110,26 @@ private Q_SLOTS:
         area.openView("b");
         area.backward();
         QCOMPARE(screen->page, 8);
+    }
+
+    // It is nowhere else, and what stood there before isn't meant.
+    void aNumberWithASlipIsNotLeftBehindUnasked()
+    {
+        MiddleContent area(screens);
+        area.show();
+        area.openView("a");
+        auto *nights = new CusNumericStepper;
+        Column{nights}.attachTo(area.currentClient());
+        QVERIFY(QTest::qWaitForWindowActive(&area));
+        nights->setFocus();
+        QTest::keyClicks(nights, "3o");
+        area.openView("b");
+        QCOMPARE(area.currentKey(), "a");
+        TheAlert::closeAll();
+        nights->setFocus();
+        QTest::keyClick(nights, Qt::Key_Backspace);
+        area.openView("b");
+        QCOMPARE(area.currentKey(), "b");
     }
 
     void aCodeIsLookedUpBeforeItsScreenIsLeft()

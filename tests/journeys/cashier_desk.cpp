@@ -18,7 +18,7 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
         journey.key("Alt+E");
         QVERIFY(journey.goTo(journey.text("charge_code_colon")));
-        journey.type("1000\t1,200");
+        journey.type("1000\t12o0");
         QTest::qWait(1100);
         journey.type("\n\n");
         QVERIFY(journey.shows(journey.text("amount_again").replace("{0}", "2"))); // and nothing is posted

@@ -226,7 +226,7 @@ private Q_SLOTS:
         date->setSelectedDate({});
 
         price->setFocus(Qt::TabFocusReason);
-        QTest::keyClicks(price, "1,250");
+        QTest::keyClicks(price, "1,25");
         press(Qt::Key_Return);
         QVERIFY2(price->hasFocus(), "whoever types it again would do so in the next field");
         QTest::keyClicks(price, "1250");

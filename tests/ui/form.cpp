@@ -716,7 +716,7 @@ private Q_SLOTS:
             press();
             QVERIFY2(saved == 0 && field->hasFocus() && field->property("error").toBool(), text);
             press();
-            QCOMPARE(saved, 1);
+            QCOMPARE(saved, field != rooms); // a number stays as it was typed
         }
     }
 

@@ -38,32 +38,6 @@ class TypedAheadTest : public QObject
     static void rest() { QTest::qWait(1600); }
 
 private Q_SLOTS:
-    // 30 rooms where 20 can be reserved are no 3, and the keys behind them know nothing of it.
-    void whatIsTypedBehindTooLargeANumberWaits()
-    {
-        QWidget window;
-        auto *next = new QLineEdit;
-        Column{new CusNumericStepper(1, 20), new NumericTextinput({.intFigure = 1}), next}.attachTo(&window);
-        TypedAhead::start();
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        for (auto *number : {window.findChild<CusNumericStepper *>()->findChild<QLineEdit *>(),
-                             static_cast<QLineEdit *>(window.findChild<NumericTextinput *>())}) {
-            Occasion::begin();
-            number->setFocus(Qt::TabFocusReason);
-            number->selectAll();
-            for (const int key : {Qt::Key_3, Qt::Key_0, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_7})
-                QTest::keyClick(window.windowHandle(), Qt::Key(key));
-            QVERIFY(number->hasFocus());
-            QCOMPARE(number->text(), "3");
-            QCOMPARE(next->text(), "");
-            rest();
-            QTest::keyClick(window.windowHandle(), Qt::Key_7); // in its place
-            QCOMPARE(number->text(), "7");
-            rest();
-        }
-    }
-
     // The program goes on to an amount while a guest's number is still being typed.
     void aTextDoesNotGoOnInAnAmount_data()
     {
@@ -337,8 +311,8 @@ private Q_SLOTS:
         press("35K");
         rest();
         press("706");
-        QCOMPARE(amount.text(), "35");
-        rest();
+        QCOMPARE(amount.text(), "35 706");
+        QVERIFY(!leftReason(&amount).isEmpty());
         for (const auto &begin : {std::function([&] { amount.clear(); }), {[&] { amount.selectAll(); }}}) {
             begin();
             press("K");
@@ -347,14 +321,15 @@ private Q_SLOTS:
             QCOMPARE(amount.text(), "706");
         }
         // Who selects all has seen what was refused, but not that F1 led nowhere.
-        for (const auto &[first, text] : {std::pair("1,200", "45"), {"K7", "706.00"}}) {
+        for (const bool isAmount : {true, false}) {
             amount.setText("706");
             amount.selectAll();
             rest();
-            press(first);
+            isAmount ? void(refuseField(&amount, "enter_amount")) : press("K");
+            press("7");
             QTest::keyClick(window.windowHandle(), Qt::Key_A, Qt::ControlModifier);
             press("45");
-            QCOMPARE(amount.text(), text);
+            QCOMPARE(amount.text(), isAmount ? "45" : "706.00");
         }
     }
 

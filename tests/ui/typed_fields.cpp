@@ -246,28 +246,31 @@ private Q_SLOTS:
             "amount", [] { return new NumericTextinput; }, 12.5);
         amount("T", "12.50", "12.5", "");
         amount("5T", "5.00", "5", "");
-        amount("-3.456T", "-3.45", "-3.45", "r");
-        amount("12.3.4T", "12.30", "12.3", "r");
-        amount("5o00T", "5.00", "5", "r");
-        amount("12,5T", "12.00", "12", "r");
-        amount("12,5B5T", "15.00", "15", "r");
-        amount("1,200A1200T", "1200.00", "1200", "r");
-        amount("58。5T", "58.00", "58", "r");
+        amount("-3.45T", "-3.45", "-3.45", "");
+        amount("1,234,500.5T", "1234500.50", "1234500.5", "");
+        amount("5o00BBB.T", "5.00", "5", "");
+        amount("38oA380T", "380.00", "380", "");
         amount("58 T", "58.00", "58", "");
         amount(" 58T", "58.00", "58", "");
-        amount("1 250T", "1.00", "1", "r");
-        amount("1234567890.99T", "123456789.00", "123456789", "r");
         amount("BT", "", "0", "");
+        // What is no number stays as it was typed; 1.250 was meant as 1,250.
+        for (const char *slip : {"5o00", "12.5%", "12,50", "0,500", "1,25", "1.250", "-3.456", "12.3.4", "58。5",
+                                 "1 250", "1234567890.99", "-", "."})
+            amount(QByteArray(slip) + 'T', slip, "nan", "r");
+        add(
+            "price", [] { return new NumericTextinput({.isPrice = true}); }, 7.0)("-5T", "-5", "nan", "r");
         const auto whole = add(
             "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
         whole("T", "3", "3", "");
-        whole("12.5T", "12", "12", "r");
+        whole("12.5T", "12.5", "nan", "r");
         const auto count = add(
             "count", [] { return new CusNumericStepper(0, 23); }, 7);
         count("19T", "19", "19", "");
-        count("240T", "2", "2", "r");
-        count("2.5T", "2", "2", "r");
-        count("1nA12T", "12", "12", "r");
+        count("240T", "240", "7", "r"); // as it was before
+        count("2.5T", "2.5", "7", "r");
+        count("1nET", "1n", "7", "r");
+        count("1nA12T", "12", "12", "");
+        count("BT", "", "7", "r");
         const auto money = add(
             "money",
             [] {
@@ -276,6 +279,7 @@ private Q_SLOTS:
             488.0);
         money("T", "488.00", "488", "");
         money("DE5.5T", "5.50", "5.5", "c");
+        money("5o5T", "5o5", "nan", "r");
 
         static constexpr CodeList companies{.key = "id"};
         const auto company = add(
@@ -484,8 +488,6 @@ private Q_SLOTS:
         press("4");
         QCOMPARE(nights.value(), 34);
         QVERIFY(!isRefused(window));
-        press("56"); // there are 999 at most
-        QVERIFY(isRefused(window));
         rate.setValue(488);
         QTest::mouseClick(rate.findChild<QToolButton *>(), Qt::LeftButton);
         press("5");
@@ -587,12 +589,23 @@ private Q_SLOTS:
         QApplication::focusWidget()->clearFocus();
         grid.setRows({QVariantMap{{"price", 7.0}}}); // of another sale
         QCOMPARE(type(0, "E"), "7");
+        // The same row waits until it is put right.
+        grid.setIdentity("id");
+        grid.setRows({QVariantMap{{"id", 1}, {"price", 7.0}}});
+        type(0, "5o");
+        QApplication::focusWidget()->clearFocus();
+        grid.setRows({QVariantMap{{"id", 1}, {"price", 8.0}}});
+        QVERIFY(returnToLeft(&grid));
+        press("9E");
+        QCoreApplication::processEvents();
+        QCOMPARE(value(grid.rows().first(), "price"), 9.0);
+        grid.setIdentity({});
         // Merely opening a cell writes nothing, and nor does what is no number.
         grid.setRows({QVariantMap{{"price", 3.456}}});
         QCOMPARE(type(0, "E"), "3.456");
-        QCOMPARE(type(0, "-T"), "3.456");
+        QCOMPARE(type(0, "-TX"), "3.456");
         grid.setRows({QVariantMap{{"price", {}}}});
-        QCOMPARE(type(0, "T"), "");
+        QCOMPARE(type(0, "TXX"), "");
         QCOMPARE(type(0, "0E"), "0");
     }
 
@@ -688,8 +701,8 @@ private Q_SLOTS:
         }
     }
 
-    // Neither the beginning of a number is meant, nor what comes of it when only its end is typed anew.
-    void halfANumberIsNotTaken()
+    // However often somebody saves.
+    void whatIsNoNumberIsNotTaken()
     {
         QWidget window;
         NumericTextinput price;
@@ -698,25 +711,22 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights})
-            for (const auto *slip : {"1,250T", "35oB00T", "50o0500T", "3o0ET"}) {
+            for (const auto *slip : {"12,50T", "3o0ET", "3o0"}) {
                 field->setFocus();
                 press(slip);
                 QVERIFY(returnToLeft(&window));
+                field->hide(); // with its step
+                field->show();
+                field->setFocus();
                 press("T");
                 QVERIFY(returnToLeft(&window)); // again
                 press("125T");
                 QVERIFY(!returnToLeft(&window));
             }
-        // Nothing is missing of what only stood there, nor of what the program or an arrow sets.
-        price.setValue(388);
-        nights.setValue(3);
-        for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights}) {
-            field->setFocus();
-            press("Rx");
-            QVERIFY(returnToLeft(&window));
-            QVERIFY(!returnToLeft(&window));
-        }
+        // What the program or an arrow sets takes its place.
+        nights.setFocus();
         press("5oU");
+        QCOMPARE(nights.value(), 126);
         price.setFocus();
         press("5o");
         price.setValue(400);
@@ -745,40 +755,6 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
             QVERIFY(!returnToLeft(&window));
         }
-    }
-
-    void pastedAmounts_data()
-    {
-        QTest::addColumn<QString>("pasted");
-        QTest::addColumn<QString>("text");
-        QTest::newRow("rounded") << "12.349"
-                                 << "12.35";
-        QTest::newRow("with blanks") << " 1999.9\n"
-                                     << "1999.90";
-        QTest::newRow("from a spreadsheet") << "1,234,500.5"
-                                            << "1234500.50";
-        // Nothing is cut off in silence: the field keeps what it had.
-        QTest::newRow("words") << "12a34"
-                               << "7.00";
-        QTest::newRow("comma") << "12,50"
-                               << "7.00";
-        QTest::newRow("too large") << "1234567890"
-                                   << "7.00";
-        QTest::newRow("below zero") << "-5"
-                                    << "7.00";
-    }
-    void pastedAmounts()
-    {
-        QFETCH(QString, pasted);
-        QWidget window;
-        NumericTextinput field({.isPrice = true});
-        Column{&field}.attachTo(&window);
-        window.show();
-        field.setValue(7);
-        field.selectAll();
-        field.insert(pasted);
-        QTEST(field.text(), "text");
-        QCOMPARE(isRefused(window), field.text() == "7.00");
     }
 };
 

@@ -47,6 +47,14 @@ private Q_SLOTS:
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
         QCOMPARE(said(rows), "12F     12F ");
 
+        // Nor does a slip there keep anybody.
+        rows.findChildren<QCheckBox *>()[5]->setChecked(true);
+        rows.fields->set("w6Num", "12");
+        QTest::keyClicks(rows.fields->control("w6Num"), "o");
+        QCOMPARE(said(rows), "refused");
+        rows.findChildren<QCheckBox *>()[5]->setChecked(false);
+        QCOMPARE(said(rows), "12F     12F ");
+
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
         QCOMPARE(said(rows), "  7T    ");
         // Who adds a day finds it open.

@@ -36,6 +36,14 @@ void HistroyClient::setRefreshEnable(bool enable)
 
 void HistroyClient::leaving(const Reply<> &go) { Draft::leave(this, go); }
 
+void HistroyClient::askToLeave(const Reply<> &go)
+{
+    const auto slip = Draft::in(this) ? QString() : slipIn(this); // a draft asks about all of it
+    if (slip.isEmpty())
+        return leaving(go);
+    TheAlert::offer(slip + u'\n' + Language::text("leave_anyway"), {this, [this, go] { leaving(go); }});
+}
+
 MiddleContent *HistroyClient::container() const
 {
     for (auto *widget = parentWidget(); widget; widget = widget->parentWidget())
@@ -102,7 +110,7 @@ void MiddleContent::askToLeave(std::function<void()> go)
     if (!current)
         return go();
     const Reply<> leave{this, std::move(go)};
-    readField({current, [screen = current, leave] { screen->leaving(leave); }});
+    readField({current, [screen = current, leave] { screen->askToLeave(leave); }});
 }
 
 void MiddleContent::leave()

@@ -26,6 +26,8 @@ public:
     virtual bool beginsAnew() const { return false; }
     // The user wants to see something else: asks about what would be lost by it, such as a typed record.
     virtual void leaving(const Reply<> &go);
+    // The same after what no screen keeps: a number that can't be read.
+    void askToLeave(const Reply<> &go);
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).

@@ -17,6 +17,7 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/refusal.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -85,7 +86,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     });
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this](const QString &nights) { block().length = {.nights = nights.toInt()}; });
+            [this](const QString &nights) { block().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this] { block().length = {.until = this->pricing.part().days().dep.date()}; });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
@@ -102,7 +103,8 @@ void BlockFields::setPageValues()
         length.nights = days.nights();
     // What is stored stays, however much it is.
     const int count = block().rmnum + arrangedRooms(*stay, block());
-    const QSignalBlocker quiet(rmnumNs);
+    const QSignalBlocker quiet(rmnumNs), still(livedayNum);
+    livedayNum->setValue(days.nights());
     rmnumNs->setMaximum(qMax(mostRooms(), count));
     rmnumNs->setMinimum(qMin(count, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
     rmnumNs->setValue(count);
@@ -216,7 +218,10 @@ void BlockFields::showTime(const StayTime &time)
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
     livedayNum->setMaximum(qMax(mostNights(block(), stay.loaded()), time.nights()));
-    livedayNum->setValue(time.nights());
+    if (livedayNum->value() != time.nights()) { // or a slip is still to be put right
+        livedayNum->setValue(time.nights());
+        acceptField(livedayNum);
+    }
 }
 
 void BlockFields::rmtypeChanged()

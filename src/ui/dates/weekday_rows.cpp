@@ -125,6 +125,9 @@ void WeekdayRows::showRow(const QVariant &record)
 
 void WeekdayRows::copyDown(qsizetype from)
 {
+    for (const auto &name : std::as_const(lines[from].names))
+        if (returnToLeft(fields->control(name)))
+            return;
     for (auto below = from + 1; below < lines.size(); ++below)
         for (qsizetype i = 0; i < lines[from].names.size(); ++i)
             fields->set(lines[below].names[i], fields->value(lines[from].names[i]));

@@ -27,7 +27,7 @@ QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toSt
 
 } // namespace
 
-// Sees every way in which a text can change: keys, paste, drop, undo.
+// Nobody hears that a text was entered which is no amount.
 class NumericTextinput::Check : public QValidator
 {
 public:
@@ -36,17 +36,7 @@ public:
         , input(input)
     {}
 
-    State validate(QString &text, int &caret) const override
-    {
-        const auto result = typedAmount(input->shown, text, input->amountForm);
-        if (input->keys.refuses(input->shown, text, caret, result.has_value()))
-            return Invalid;
-        if (*result != text) {
-            text = *result;
-            caret = int(text.size());
-        }
-        return Acceptable;
-    }
+    State validate(QString &, int &) const override { return input->amount() ? Acceptable : Intermediate; }
 
 private:
     NumericTextinput *input;
@@ -58,30 +48,28 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setValidator(new Check(this));
-    TypedAhead::guard(this, [this] {
-        if (!hasSelectedText())
-            keys.end();
-    });
-    connect(this, &QLineEdit::selectionChanged, this, [this] { keys.select(selectedText(), text()); });
-    connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
-        shown = text;
-        if (keys.isAnew())
-            acceptField(this);
-        Q_EMIT valueChanged();
-    });
-    connect(this, &QLineEdit::inputRejected, this, [this] {
-        if (!keys.tells())
-            return;
-        const int decimals = amountForm.floatFigure;
-        refuseKey(this,
-                  decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
-                           : Language::text("number_again"),
-                  keys.isTyped());
-        TypedAhead::forget(this);
-    });
+    TypedAhead::guard(this);
+    connect(this, &QLineEdit::textChanged, this, &NumericTextinput::valueChanged);
 }
 
-double NumericTextinput::value() const { return numberOf(text()); }
+// What the program shows may have more digits than can be typed.
+std::optional<QString> NumericTextinput::amount() const { return isModified() ? amountIn(text(), amountForm) : text(); }
+
+QString NumericTextinput::fault() const
+{
+    if (amount() || isReadOnly()) // nobody could mend it
+        return {};
+    const int decimals = amountForm.floatFigure;
+    return decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
+                    : Language::text("number_again");
+}
+
+double NumericTextinput::value() const
+{
+    const auto now = amount();
+    return now ? numberOf(*now) : std::numeric_limits<double>::quiet_NaN();
+}
+
 void NumericTextinput::setValue(double value) { setText(textOf(value)); }
 
 void NumericTextinput::setText(const QString &text)
@@ -89,10 +77,6 @@ void NumericTextinput::setText(const QString &text)
     const QString formatted = formatAmount(text, amountForm);
     if (formatted == this->text())
         return;
-    if (formatted != formatAmount(this->text(), amountForm)) // or it is only shown as ever
-        acceptField(this);
-    shown = formatted; // what the program sets is no change to check
-    keys = {};
     const bool isMarked = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
     if (isMarked) // the next digits are meant in its place
@@ -101,14 +85,20 @@ void NumericTextinput::setText(const QString &text)
 
 void NumericTextinput::setForm(const AmountForm &form)
 {
+    const auto now = amount();
     amountForm = form;
-    setText(text());
+    if (now)
+        setText(*now);
 }
 
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        setText(text());
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
+        if (const auto now = amount())
+            setText(*now);
+        else if (const auto why = fault(); !why.isEmpty())
+            markField(this, why);
+    }
     QLineEdit::focusOutEvent(event);
 }
 
@@ -185,8 +175,7 @@ void ResrvSuggestNumbericTextInput::setForm(const AmountForm &form)
 
 void ResrvSuggestNumbericTextInput::left()
 {
-    const QString now = formatAmount(text(), input->form());
-    if (std::exchange(reported, now) != now)
+    if (const auto now = input->amount(); now && std::exchange(reported, *now) != *now)
         Q_EMIT changed();
 }
 

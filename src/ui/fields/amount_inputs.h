@@ -8,23 +8,27 @@
 
 class Grid;
 
-// An amount, price, rate or count. Only a number can be typed, input methods stay off, a text that is pasted but no
-// number is refused, and one that began in another field doesn't go on here.
+// An amount, price, rate or count. Whatever is typed stands there until it is put right; a text that is no amount is
+// marked, and saved as none. Input methods stay off, and a text that began in another field doesn't go on here.
 //     new NumericTextinput                       // 5.00
 //     new NumericTextinput({.floatFigure = 0})   // 5
 class NumericTextinput : public RetypedInput
 {
     Q_OBJECT
     Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged USER true)
+    Q_PROPERTY(QString fault READ fault)
 
 public:
     explicit NumericTextinput(const AmountForm &form = {}, QWidget *parent = nullptr);
 
-    // Zero while the field is empty; not a number for a text such as "-".
+    // Zero while the field is empty; not a number for a text such as "-" or "3o0".
     double value() const;
     void setValue(double value);
     // Shows the number that the text begins with.
     void setText(const QString &text);
+    // What is typed so far as it will stand there; nothing where it is no amount.
+    std::optional<QString> amount() const;
+    QString fault() const;
     const AmountForm &form() const { return amountForm; }
     void setForm(const AmountForm &form);
 
@@ -38,8 +42,6 @@ private:
     class Check;
 
     AmountForm amountForm;
-    QString shown; // before the change that is being checked
-    NumberKeys keys;
 };
 
 // An amount to search by: an empty one asks for nothing, zero for zero.
@@ -50,7 +52,7 @@ class AmountLimit : public NumericTextinput
 
 public:
     using NumericTextinput::NumericTextinput;
-    QString limit() const { return text() == u'-' ? QString() : text(); }
+    QString limit() const { return amount().value_or(QString()); }
 };
 
 // A share of something, typed in percent: 0.125 is "12.5 %". What is no share is the number itself.
@@ -86,12 +88,14 @@ class ResrvSuggestNumbericTextInput : public DropField
 {
     Q_OBJECT
     Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged USER true)
+    Q_PROPERTY(QString fault READ fault)
 
 public:
     explicit ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountForm &form = {},
                                            QWidget *parent = nullptr);
 
     double value() const { return input->value(); }
+    QString fault() const { return input->fault(); }
     void setValue(double value);
     void setForm(const AmountForm &form);
     // One row stands out.

@@ -3,14 +3,16 @@
 #include "base/text/language.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "ui/fields/amount.h"
 #include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
-#include "ui/hands/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
 #include <QAction>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QStyle>
 #include <QTimer>
 #include <QToolButton>
@@ -150,48 +152,59 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
 {
     setLineEdit(new RetypedInput);
     setRange(least, most);
-    connect(lineEdit(), &QLineEdit::inputRejected, this, [this] {
-        if (!keys.tells())
-            return;
-        refuseKey(this, Language::text("number_again") + u' ' + limits(), keys.isTyped());
-        TypedAhead::refuse({}); // or 12 rooms of at most 10 become one
-    });
-    connect(lineEdit(), &QLineEdit::textChanged, this, [this](const QString &text) {
-        shown = text;
-        if (keys.isAnew())
-            acceptField(this);
-    });
-    connect(lineEdit(), &QLineEdit::selectionChanged, this,
-            [this] { keys.select(lineEdit()->selectedText(), lineEdit()->text()); });
-    // The line tells nothing of the arrows and the program.
-    connect(this, &QSpinBox::valueChanged, this, [this] {
-        if (lineEdit()->isModified())
-            return;
-        const bool isSame = shown.toInt() == value(); // Enter tells it again
-        shown = lineEdit()->text();
-        if (isSame)
-            return;
-        keys = {};
-        acceptField(this);
-    });
+    connect(lineEdit(), &QLineEdit::textEdited, this, [this] { acceptField(this); });
+    connect(this, &QSpinBox::editingFinished, this, [this] { lineEdit()->setModified(!typed(text())); });
 }
 
-QValidator::State CusNumericStepper::validate(QString &text, int &caret) const
+std::optional<int> CusNumericStepper::typed(QString text) const
 {
-    const auto state = QSpinBox::validate(text, caret);
-    return keys.refuses(shown, text, caret, state != QValidator::Invalid) ? QValidator::Invalid : state;
+    if (text.endsWith(suffix()))
+        text.chop(suffix().size());
+    bool isNumber = false;
+    const int count = amountIn(text, {.floatFigure = 0}).value_or(QString()).toInt(&isNumber);
+    return isNumber && count >= minimum() && count <= maximum() ? std::optional(count) : std::nullopt;
 }
 
-// Nothing else comes of what was typed without a word.
-void CusNumericStepper::fixup(QString &text) const
+QString CusNumericStepper::fault() const
 {
-    QSpinBox::fixup(text);
-    refuseLeft(const_cast<CusNumericStepper *>(this), limits());
+    return typed(text()) ? QString()
+                         : Language::text("number_again") + u' ' +
+                               LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum());
 }
 
-QString CusNumericStepper::limits() const
+// What is entered gives way to the value, but for a slip that is still to be put right.
+QString CusNumericStepper::textFromValue(int value) const
 {
-    return LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum());
+    return isEntering && !typed(text()) ? cleanText() : QSpinBox::textFromValue(value);
+}
+
+bool CusNumericStepper::event(QEvent *event)
+{
+    if (!lineEdit()->isModified())
+        former = value();
+    return QSpinBox::event(event);
+}
+
+void CusNumericStepper::keyPressEvent(QKeyEvent *event)
+{
+    const QScopedValueRollback enters(isEntering, event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
+    QSpinBox::keyPressEvent(event);
+}
+
+void CusNumericStepper::focusOutEvent(QFocusEvent *event)
+{
+    const QScopedValueRollback enters(isEntering, true);
+    QSpinBox::focusOutEvent(event);
+    if (const auto why = fault();
+        !why.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        markField(this, why);
+}
+
+// Qt writes the text anew then.
+void CusNumericStepper::showEvent(QShowEvent *event)
+{
+    const QScopedValueRollback enters(isEntering, lineEdit()->isModified());
+    QSpinBox::showEvent(event);
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

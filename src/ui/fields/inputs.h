@@ -1,12 +1,11 @@
 #pragma once
 
-#include "ui/fields/amount.h"
-
 #include <QFrame>
 #include <QIcon>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSpinBox>
+#include <optional>
 
 class QToolButton;
 
@@ -100,23 +99,31 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
 };
 
-// A count.
+// A count. Whatever is typed stands there until it is put right; while it is no count, the value is the one before.
 class CusNumericStepper : public QSpinBox
 {
     Q_OBJECT
+    Q_PROPERTY(QString fault READ fault)
 
 public:
     explicit CusNumericStepper(int least = 0, int most = 9999, QWidget *parent = nullptr);
 
+    QString fault() const;
+    int valueFromText(const QString &text) const override { return typed(text).value_or(former); }
+
 protected:
-    QValidator::State validate(QString &text, int &caret) const override;
-    void fixup(QString &text) const override;
+    QValidator::State validate(QString &, int &) const override { return QValidator::Acceptable; }
+    QString textFromValue(int value) const override;
+    bool event(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void showEvent(QShowEvent *event) override;
 
 private:
-    QString limits() const;
+    std::optional<int> typed(QString text) const;
 
-    QString shown; // before the change that is being checked
-    mutable NumberKeys keys;
+    int former = 0; // before anything was typed
+    bool isEntering = false;
 };
 
 // An action with a picture and, where there is one, a second action beside it.

@@ -59,6 +59,8 @@ QVariant Control::typed(const QWidget *control)
 
 bool Control::isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
 
+QString Control::fault(const QWidget *control) { return control->property("fault").toString(); }
+
 QVariant Control::asShown(const QWidget *control, const QVariant &value)
 {
     const auto type = valueOf(control).metaType();

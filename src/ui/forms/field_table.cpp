@@ -158,6 +158,8 @@ QString FieldTable::faultOf(const Row &field) const
     // Nobody could mend these.
     if (field.control->isHidden() || isLocked(field.control))
         return {};
+    if (const auto slip = Control::fault(field.control); !slip.isEmpty())
+        return slip;
     const auto now = Control::typed(field.control);
     const auto &rules = field.rules;
     if (rules.missing && Control::isBlank(field.control))
@@ -277,7 +279,10 @@ void FieldTable::write(Row &row, const QVariant &value)
     const auto wanted = row.rules.text ? row.rules.text(value) : Control::asShown(row.control, value);
     const QScopedValueRollback whileWriting(writing, true);
     const bool isNothing = row.rules.missing && plainText(value).isEmpty(); // and not zero
-    if (Control::typed(row.control) != wanted || (row.rules.missing && Control::isBlank(row.control) != isNothing)) {
+    // What follows from another field leaves a slip that is still to be put right.
+    const bool isSlip = !isFollowing && !Control::fault(row.control).isEmpty();
+    if (Control::typed(row.control) != wanted || isSlip ||
+        (row.rules.missing && Control::isBlank(row.control) != isNothing)) {
         if (isNothing)
             row.control->setProperty("text", QString());
         else
@@ -319,7 +324,7 @@ int FieldTable::countTyped() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !row.isOut() &&
-               Control::typed(row.control) != row.shown;
+               (Control::typed(row.control) != row.shown || !Control::fault(row.control).isEmpty());
     }));
 }
 
@@ -363,7 +368,8 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
         return;
     // The user isn't done with it. A date that isn't whole yet reads like the one before.
     if (onlyChanges && line && !isLocked(row.control) &&
-        (Control::typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line))) {
+        (Control::typed(row.control) != row.reported || !Control::fault(row.control).isEmpty() ||
+         qobject_cast<const EditMaskInput *>(line))) {
         row.stored = stored;
         row.shown = row.reported = Control::asShown(row.control, stored);
         return;
@@ -373,6 +379,12 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     // Once a hidden field appears, what stands there counts.
     row.shown = row.isOut() ? Control::asShown(row.control, stored) : row.reported;
     row.isEdited = false;
+}
+
+// No rule and no record knows what to do with an amount that is none; a count is the one before.
+static bool isUnknown(const QWidget *control, const QVariant &value)
+{
+    return value.typeId() != QMetaType::Int && !Control::fault(control).isEmpty();
 }
 
 bool FieldTable::isTaken(const Row &row)
@@ -388,6 +400,8 @@ bool FieldTable::takeRow(QVariant &record, bool all)
             continue;
         // What was refused is taken again, into a record that hasn't got it yet.
         const auto now = Control::typed(row.control);
+        if (isUnknown(row.control, now))
+            continue;
         row.isEdited |= now != row.shown;
         if (all || row.isEdited)
             changed |= setValue(record, row.name, now);
@@ -430,6 +444,8 @@ void FieldTable::report(Row &row, bool isHeard)
     if (writing)
         return;
     const auto now = Control::typed(row.control);
+    if (isUnknown(row.control, now))
+        return;
     // The same code may stand for another thing by now.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
     const auto things = code ? code->selectedItems() : QVariantList();

@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/fields/edit_mask_input.h"
+#include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/step_form.h"
 #include "ui/hands/typed_ahead.h"
@@ -86,11 +87,10 @@ class Refusal : public QObject
     Q_OBJECT
 
 public:
-    Refusal(QWidget *field, const QString &reason, bool isLeft, bool isHalf)
+    Refusal(QWidget *field, const QString &reason, bool isLeft)
         : QObject(field)
         , reason(reason)
         , isLeft(isLeft)
-        , isHalf(isHalf)
         , field(field)
         , left(textOf(field))
     {
@@ -98,7 +98,7 @@ public:
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
             connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
-        if (isLeft && !isHalf)
+        if (isLeft)
             return;
         tip = makeTip(field, Language::text(reason));
         setError(field, true);
@@ -108,7 +108,6 @@ public:
     ~Refusal() override { delete tip; }
 
     static Refusal *of(const QWidget *field) { return field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly); }
-    static bool isHalfIn(const QWidget *field) { return of(field) && of(field)->isHalf; }
 
     void show() { showTip(tip, field); }
 
@@ -116,14 +115,11 @@ public:
     std::function<void()> restore;
     const bool isLeft;
     bool isReturn = false; // the hotel may still tell more
-    bool isHalf;           // also while another reason is shown
-
-    bool stands() const { return isLeft || isHalf; }
 
 public Q_SLOTS:
     void lift()
     {
-        if (isHalf || (isLeft && textOf(field) == left)) // such as the hour of another day
+        if (isLeft && textOf(field) == left) // such as the hour of another day
             return;
         setError(field, false);
         delete tip;
@@ -184,7 +180,7 @@ static void accept(QWidget *field, bool isLeftToo)
 {
     // Also of a part of it, such as the day beside an hour.
     for (auto *refusal : field->findChildren<Refusal *>()) {
-        if (refusal->stands() && !isLeftToo)
+        if (refusal->isLeft && !isLeftToo)
             continue;
         setError(static_cast<QWidget *>(refusal->parent()), false);
         delete refusal;
@@ -202,10 +198,9 @@ bool refuseField(QWidget *field, const QString &reason)
     TypedAhead::forget(field);
     if (remarkedField == field)
         delete lastRemark; // says the same
-    const bool isHalf = Refusal::isHalfIn(field);
     acceptField(field);
     field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
-    auto *refusal = new Refusal(field, reason, false, isHalf);
+    auto *refusal = new Refusal(field, reason, false);
     if (auto *text = typedIn(field); !qobject_cast<EditMaskInput *>(text)) // a date is gone on with
         selectText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
@@ -222,7 +217,7 @@ void remark(QWidget *field, const QString &text)
         return;
     delete lastRemark;
     auto *refusal = Refusal::of(field);
-    if (refusal && refusal->isLeft && !refusal->isHalf && !text.isEmpty())
+    if (refusal && refusal->isLeft && !text.isEmpty())
         refusal->reason = text;
     if (text.isEmpty() || !field->isVisible())
         return;
@@ -238,53 +233,66 @@ void remark(QWidget *field, const QString &text)
     QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
 }
 
-static void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore, bool isHalf)
-{
-    isHalf |= Refusal::isHalfIn(field);
-    acceptField(field);
-    remark(field, reason);
-    (new Refusal(field, reason, true, isHalf))->restore = restore;
-}
-
 void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore)
 {
-    refuseLeft(field, reason, restore, false);
+    acceptField(field);
+    remark(field, reason);
+    (new Refusal(field, reason, true))->restore = restore;
 }
 
-void refuseKey(QWidget *numberField, const QString &reason, bool isHalf)
+void markField(QWidget *field, const QString &reason)
 {
-    refuseLeft(numberField, reason, {}, isHalf);
+    acceptField(field);
+    remark(field, reason);
+    new Refusal(field, reason, false);
 }
 
 QString leftReason(const QWidget *field)
 {
     const auto *refusal = Refusal::of(field);
-    return refusal && refusal->stands() ? refusal->reason : QString();
+    return refusal && refusal->isLeft ? refusal->reason : Control::fault(field);
+}
+
+static const Step *stepOf(const QWidget *field)
+{
+    while (field && !qobject_cast<const Step *>(field))
+        field = field->parentWidget();
+    return static_cast<const Step *>(field);
+}
+
+// The first field that has such a reason; not one of a list that has closed, for one.
+static QWidget *firstIn(QWidget *part, QString (*reasonOf)(const QWidget *))
+{
+    const auto fields = part->findChildren<QWidget *>() << part;
+    const auto first = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
+        const auto *step = stepOf(field);
+        return !reasonOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
+    });
+    return first == fields.end() ? nullptr : *first;
+}
+
+QString slipIn(QWidget *part)
+{
+    const auto *field = firstIn(part, Control::fault);
+    return field ? Control::fault(field) : QString();
 }
 
 bool returnToLeft(QWidget *part)
 {
-    for (auto *refusal : part->findChildren<Refusal *>()) {
-        auto *field = static_cast<QWidget *>(refusal->parent());
-        if (!refusal->stands())
-            continue;
-        const QWidget *step = field;
-        while (step && !qobject_cast<const Step *>(step))
-            step = step->parentWidget();
-        if (!field->isEnabledTo(step) || !field->isVisibleTo(step)) // a list that has closed, for one
-            continue;
-        const auto reason = refusal->reason;
-        const auto restore = refusal->restore;
-        if (step && !field->isVisible())
-            StepContainer::of(field)->showStepOf(field); // which may show its record anew
-        if (restore)
-            restore();
-        refuseField(field, reason);
-        if (auto *shown = Refusal::of(field))
-            shown->isReturn = true;
-        return true;
-    }
-    return false;
+    auto *field = firstIn(part, leftReason);
+    if (!field)
+        return false;
+    const auto reason = leftReason(field);
+    const auto *refusal = Refusal::of(field);
+    const auto restore = refusal ? refusal->restore : nullptr;
+    if (stepOf(field) && !field->isVisible())
+        StepContainer::of(field)->showStepOf(field); // which may show its record anew
+    if (restore)
+        restore();
+    refuseField(field, reason);
+    if (auto *shown = Refusal::of(field))
+        shown->isReturn = true;
+    return true;
 }
 
 bool checkFields(const QList<FieldCheck> &fields)

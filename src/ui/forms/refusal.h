@@ -19,13 +19,15 @@ void remark(QWidget *field, const QString &text);
 // The same where the value was refused as its field was left, and the former one stands there again. Whoever saves next
 // is back in the field instead, unless it was changed since. A field that was left empty can restore its value then.
 void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore = {});
-// The same for a key in a number. Of one that was being typed nobody takes the half, however often they save, until the
-// field accepts another one.
-void refuseKey(QWidget *numberField, const QString &reason, bool isHalf);
-// Why, until it is changed; nothing where it wasn't refused.
+// The same where the text stays, as that of a number does. Nobody saves it, however often they try.
+void markField(QWidget *field, const QString &reason);
+// Why the field was refused as it was left, until it is changed, or why its text is no number; nothing where it is
+// right.
 QString leftReason(const QWidget *field);
-// Goes there if such a field is in this part of a screen: once, or for as long as its number is half.
+// Goes there if such a field is in this part of a screen: once, or for as long as its text is no number.
 bool returnToLeft(QWidget *part);
+// Why a number there is none, for who leaves it unsaved.
+QString slipIn(QWidget *part);
 
 struct FieldCheck
 {

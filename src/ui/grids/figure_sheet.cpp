@@ -127,7 +127,7 @@ void FigureSheet::load(const QString &sheet)
                                                    fill(next);
                                                };
                                                // An open field would be lost with its row.
-                                               if (state() == EditingState && !isSlipLeft(this))
+                                               if (state() == EditingState && (store == next || !isSlipLeft(this)))
                                                    afterTyping = show;
                                                else
                                                    show();

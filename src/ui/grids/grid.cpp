@@ -79,7 +79,11 @@ void Grid::setRowColour(RowColour function)
 
 void Grid::setRows(const QVariantList &rows)
 {
-    if (state() == EditingState && !isSlipLeft(this)) {
+    const auto isTypedIn = [this](const QVariant &row) {
+        const int place = records->findKey(records->keyOf(row));
+        return place >= 0 && place == currentIndex().row();
+    };
+    if (state() == EditingState && (!isSlipLeft(this) || std::ranges::any_of(rows, isTypedIn))) {
         afterTyping = rows;
         return;
     }

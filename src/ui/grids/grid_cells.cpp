@@ -194,7 +194,7 @@ void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const Q
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isSettling())
         return;
     const auto value = valueOf(editor);
-    // A date that was refused doesn't empty its cell, nor is half a number written.
+    // A date that was refused doesn't empty its cell, nor does a text that is no number.
     if (const auto why = leftReason(editor); !why.isEmpty() && value.typeId() != QMetaType::QString)
         return remark(Control::tableOf(editor), why);
     const auto *line = qobject_cast<QLineEdit *>(editor);

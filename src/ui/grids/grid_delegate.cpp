@@ -148,7 +148,7 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         // At once, so that what is typed on doesn't go into the same cell.
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         auto *line = qobject_cast<QLineEdit *>(object);
-        // Half a number is no price yet: its cell stays open, and only Esc leaves it.
+        // What is no number is no price: its cell stays open, and only Esc leaves it.
         if (line && !leftReason(line).isEmpty()) {
             static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};

@@ -41,8 +41,8 @@ private:
     int hoveredRow = -1;
 };
 
-// Rows that come wait for whoever types in a cell. A slip that was left there, which nobody can take, goes with the
-// former ones.
+// Rows that come wait for whoever types in a cell. A slip that was left there, which nobody can take, goes with its
+// row.
 bool isSlipLeft(const QAbstractItemView *view);
 
 // Captions stand like the cells below them; the arrow points up while the column ascends.

@@ -188,10 +188,10 @@ bool SheetTable::write(const QModelIndex &cell, const QString &text)
         return false;
     if (text.isEmpty())
         return model()->setData(cell, {});
-    const auto figure = typedAmount({}, text, form);
-    bool isNumber = false;
-    const double number = figure ? figure->toDouble(&isNumber) : 0;
-    return isNumber && model()->setData(cell, number);
+    auto copied = form; // with all decimals of another program, which are rounded
+    copied.floatFigure = 9;
+    const auto figure = amountIn(text, copied);
+    return figure && model()->setData(cell, formatAmount(*figure, form).toDouble());
 }
 
 void SheetTable::write(const QModelIndexList &cells, const QString &text)

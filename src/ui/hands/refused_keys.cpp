@@ -29,7 +29,6 @@ void RefusedKeys::refuse(const QString &why, std::chrono::milliseconds until)
 {
     isOn = true;
     isOfField = why.isEmpty();
-    isPutRight = false;
     restEnds = until.count();
     if (!why.isEmpty()) {
         sayInPassing(why, Passing::Fault);
@@ -43,20 +42,6 @@ void RefusedKeys::end()
     delete note;
 }
 
-// A number that was typed to its end is typed again from its start. One that was put right at once may only go on
-// later, and its end alone is no number.
-void RefusedKeys::noteInNumber(int key)
-{
-    auto *field = QApplication::focusWidget();
-    auto *number = qobject_cast<QAbstractSpinBox *>(field) ? field->findChild<QLineEdit *>()
-                   : isAmount(field)                       ? qobject_cast<QLineEdit *>(field)
-                                                           : nullptr;
-    const bool isEnd = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab;
-    isPutRight = !isEnd && (isPutRight || key == Qt::Key_Backspace || key == Qt::Key_Delete);
-    if (number && !isPutRight)
-        number->selectAll();
-}
-
 bool RefusedKeys::add(const QKeyEvent &key)
 {
     // Whoever selects what a field has refused has seen it, and types it anew.
@@ -66,8 +51,6 @@ bool RefusedKeys::add(const QKeyEvent &key)
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         noteTyped();
     isOn = goes;
-    if (goes && isOfField && !key.text().isEmpty())
-        noteInNumber(key.key());
     return goes;
 }
 
@@ -105,16 +88,20 @@ bool RefusedKeys::isTooEarly(const QWidget *place, qint64 pressedAt) const
     return false;
 }
 
-void RefusedKeys::addAmount(QWidget *field, const std::function<void()> &endNumber)
+void RefusedKeys::addAmount(QWidget *field)
 {
-    amounts.insert(field, endNumber);
+    amounts.insert(field);
     QObject::connect(field, &QObject::destroyed, [this, field] { amounts.remove(field); });
 }
 
-void RefusedKeys::endNumber(const QObject *field) const
+// Whatever is typed behind it, "35 706" is no number.
+void RefusedKeys::endNumber(QWidget *field) const
 {
-    if (const auto end = amounts.value(field))
-        end();
+    auto *number = isAmount(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
+    if (!number || number->isReadOnly() || number->hasSelectedText() || number->text().isEmpty())
+        return;
+    number->end(false);
+    number->insert(" ");
 }
 
 // A capital or a correction doesn't end a text.

@@ -2,8 +2,8 @@
 
 #include <QHash>
 #include <QPointer>
+#include <QSet>
 #include <chrono>
-#include <functional>
 
 class QKeyEvent;
 class QWidget;
@@ -36,22 +36,20 @@ public:
     bool isTooEarly(const QWidget *place, qint64 pressedAt) const;
 
     // Amounts, in which no text of another field goes on, nor a number behind a refused key.
-    void addAmount(QWidget *field, const std::function<void()> &endNumber);
-    void endNumber(const QObject *field) const;
+    void addAmount(QWidget *field);
+    void endNumber(QWidget *field) const;
     bool isAmount(const QObject *field) const { return amounts.contains(field); }
     bool isFromElsewhere(QObject *field, const QKeyEvent &key, qint64 pressedAt);
     void endText() { begun = nullptr; }
 
 private:
     static bool isUnread(qint64 rested);
-    void noteInNumber(int key);
 
     bool isOn = false, isOfField = false;
-    bool isPutRight = false; // the number that was refused
-    QPointer<QWidget> note;  // about it
+    QPointer<QWidget> note; // about it
     qint64 typedAt = 0, rested = 0, restEnds = 0;
     QHash<const QObject *, qint64> stoodSince;
-    QHash<const QObject *, std::function<void()>> amounts;
+    QSet<const QObject *> amounts;
     QPointer<QObject> begun; // where the running text began
     qint64 lastOfText = 0;
 };

@@ -554,9 +554,6 @@ void TypedAhead::refuseAction(const QString &name)
 
 void TypedAhead::takesMoney(QWidget *form) { hands().refused.addForm(form); }
 
-void TypedAhead::guard(QWidget *field, const std::function<void()> &endNumber)
-{
-    hands().refused.addAmount(field, endNumber);
-}
+void TypedAhead::guard(QWidget *field) { hands().refused.addAmount(field); }
 
 void TypedAhead::takesCodes(QLineEdit *field, QWidget *before) { hands().codes.addField(field, before); }

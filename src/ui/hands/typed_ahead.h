@@ -58,7 +58,7 @@ void refuseAction(const QString &name);
 void takesMoney(QWidget *form);
 // For an amount that Enter takes: a text that began in another field doesn't go on in this one, and an action that is
 // refused ends the number.
-void guard(QWidget *field, const std::function<void()> &endNumber = {});
+void guard(QWidget *field);
 
 // What a scanner types goes into this field, also while the cursor still stands in an amount, or in the field before,
 // whose choice shows this one. No amount takes it.

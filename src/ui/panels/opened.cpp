@@ -2,6 +2,7 @@
 
 #include "base/reply.h"
 #include "ui/fields/drop_field.h"
+#include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
 #include "ui/hands/typed_ahead.h"
@@ -222,12 +223,12 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     auto *focused = focusWidget();
     if (focused && isSecondEnter(focused))
         return;
-    if (focused != KeyTarget::get() || actsOnEnter(focused))
+    if (focused != KeyTarget::get() || (actsOnEnter(focused) && Control::fault(focused).isEmpty()))
         return;
     // The choice has opened a question, and the keys are there already.
     if (const auto *now = QApplication::focusWidget(); now && !isAncestorOf(now))
         return;
-    if (focused && returnToLeft(focused)) // half a number is not gone on from
+    if (focused && returnToLeft(focused)) // what is no number is not gone on from
         return;
     auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
     // The chosen one of several has nothing left to do, and a box is ticked by Space.

@@ -128,7 +128,7 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Don
         auto change = buyer.change(pack.code, begun);
         change.typed = typed;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.base()) : QVariant();
-        const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(base->text());
+        const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(*base->amount());
         change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
             CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.address(), {},
                                                                {}, price, card.isValid(), "F", "CP_SALE",

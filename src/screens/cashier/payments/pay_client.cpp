@@ -425,7 +425,7 @@ void PayClient::giveUp()
 
 void PayClient::addArticle()
 {
-    if (returnToLeft(quantity->parentWidget()))
+    if (returnToLeft(dg) || returnToLeft(quantity->parentWidget()))
         return;
     if (businessPro->text().isEmpty())
         return void(refuseField(businessPro, "select_operating_item"));

@@ -226,21 +226,25 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
     return ways;
 }
 
-void PaymentForm::setAmount(Money amount)
+void PaymentForm::owe(Money amount)
 {
     givesBack = amount < Money(0);
     isFree = use == Sale && amount == Money(0);
     due = Money::ofCents(std::abs(amount.cents()));
+}
+
+void PaymentForm::setAmount(Money amount)
+{
+    owe(amount);
     fields->set("amount", due.toDouble());
 }
 
 void PaymentForm::setDue(Money amount)
 {
-    const auto typed = this->amount();
-    const bool isWhole = typed == due;
-    setAmount(amount);
-    if (!isWhole)
-        fields->set("amount", typed.toDouble());
+    const bool isWhole = this->amount() == due;
+    owe(amount);
+    if (isWhole)
+        fields->set("amount", due.toDouble());
 }
 
 void PaymentForm::payWith(const QVariant &card)
@@ -363,7 +367,7 @@ Deposits::Payment PaymentForm::payment() const
 
 void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
 {
-    if (isAtCheckIn && !(amount() > Money(0)))
+    if (isAtCheckIn && !(amount() > Money(0)) && monTI->fault().isEmpty())
         return sure();
     FieldTable::submit({fields}, {this, [=, this] { askAmount(stay, sure); }});
 }

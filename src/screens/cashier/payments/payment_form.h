@@ -98,6 +98,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
+    void owe(Money amount);
     void askBooks();
     CodeTransaction codeOf(const QVariant &way) const;
     PayKind kind() const;

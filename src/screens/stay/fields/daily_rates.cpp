@@ -149,7 +149,7 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
-                prices[i]->setText(price->text()); // none stays none
+                prices[i]->setText(price->amount().value_or(QString())); // none stays none
     });
     first = price;
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};

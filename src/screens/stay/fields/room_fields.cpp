@@ -162,7 +162,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     livedayNum->installEventFilter(this);
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this](const QString &nights) { length = {.nights = nights.toInt()}; });
+            [this](const QString &nights) { length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { length = {}; });
     connect(days, &FieldTable::edited, this, [this](const QByteArray &name) {
         name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();

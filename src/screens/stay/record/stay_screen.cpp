@@ -448,7 +448,7 @@ void StayScreen::refresh()
     park();
     if (stay->isNew())
         return;
-    if (StayDesk::isReadOnly(*stay) || !stay.isChanged())
+    if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && slipIn(this).isEmpty()))
         return load();
     askToSave("tray_give_up", [this] {
         TrayManager::getInstance().removeTray(trayId(*stay));
@@ -552,7 +552,7 @@ void StayScreen::leaveToRooms()
 
 void StayScreen::askAndLeave()
 {
-    isDone = !stay.isChanged();
+    isDone = !stay.isChanged() && slipIn(this).isEmpty();
     if (isDone)
         return leave();
     askToSave("close_label", [this] { leave(); });
