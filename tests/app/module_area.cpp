@@ -1,4 +1,5 @@
 #include "app/window/module_area.h"
+#include "app/window/tray.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
@@ -19,7 +20,10 @@ struct Probe : HistroyClient
     void opened() override { ++openings; }
 
     bool beginsAnew() const override { return page == 7; }
+    Num parkedHere() const override { return work; }
+    bool hasWork() const override { return work.isSet(); }
 
+    Num work;
     int page = 0;
     int openings = 0;
 };
@@ -76,6 +80,29 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "a");
     }
 
+    // The next guest is typed elsewhere, and the one before goes on as they were left.
+    void unfinishedWorkKeepsItsScreen()
+    {
+        MiddleContent area(screens);
+        area.show();
+        area.openView("a", 1);
+        auto *first = static_cast<Probe *>(area.currentClient());
+        first->work = 5;
+        area.openView("a", 2);
+        auto *second = area.currentClient();
+        QVERIFY(second != first);
+        TrayData parked;
+        parked.id = 5;
+        area.openView("a", QVariant::fromValue(parked));
+        QCOMPARE(area.currentClient(), first);
+        area.openView("a", 3);
+        QCOMPARE(area.currentClient(), second);
+        first->work = {};
+        area.openView("b");
+        area.openView("a", 4);
+        QCOMPARE(area.currentClient(), first);
+    }
+
     void aClickBesideTheFieldsDoesNotEndTheTyping()
     {
         MiddleContent area(screens);
@@ -112,7 +139,7 @@ private Q_SLOTS:
         QCOMPARE(screen->page, 8);
     }
 
-    // It is nowhere else, and what stood there before isn't meant.
+    // It is nowhere else, and what stood there before isn't meant. A search is typed anew.
     void aNumberWithASlipIsNotLeftBehindUnasked()
     {
         MiddleContent area(screens);
@@ -121,9 +148,16 @@ private Q_SLOTS:
         auto *nights = new CusNumericStepper;
         Column{nights}.attachTo(area.currentClient());
         QVERIFY(QTest::qWaitForWindowActive(&area));
-        nights->setFocus();
-        QTest::keyClicks(nights, "3o");
-        area.openView("b");
+        const auto type = [&] {
+            nights->setFocus();
+            QTest::keyClicks(nights, "3o");
+            area.openView("b");
+        };
+        type();
+        QCOMPARE(area.currentKey(), "b");
+        area.backward();
+        static_cast<Probe *>(area.currentClient())->work = 5;
+        type();
         QCOMPARE(area.currentKey(), "a");
         TheAlert::closeAll();
         nights->setFocus();

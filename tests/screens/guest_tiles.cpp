@@ -338,6 +338,25 @@ private Q_SLOTS:
         QVERIFY(tiles->validate());
     }
 
+    // After a power failure the record is all that is left of what was read.
+    void whoSharesTheRoomStaysWhoTheyWere()
+    {
+        auto parked = DataUtil::generateInitFMasterDto();
+        parked.isTray = true;
+        parked.masterLiveList = {parked.cloneEx()};
+        parked.masterGuest.name = "周敏";
+        parked.masterGuest.sex = "2";
+        auto &sharer = parked.masterLiveList[0].masterGuest;
+        sharer.name = "郑伟";
+        sharer.sex = "1";
+        stay->replace(parked);
+        tiles->setPageValues();
+        bool goesOn = false;
+        tiles->confirm({this, [&] { goesOn = true; }});
+        QTRY_VERIFY(goesOn);
+        QCOMPARE(guest(0).sex + guest(1).sex, "21");
+    }
+
     // Whoever reserved hasn't typed the number here.
     void wishesAreNoChange()
     {

@@ -1,17 +1,20 @@
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/room/quick_stays.h"
 #include "hotel/shared/constants.h"
 #include "peers/open_hotel.h"
 #include "screens/profiles/company_input.h"
 #include "screens/rooms/board/change_panel.h"
 #include "screens/rooms/board/chart_container.h"
 #include "screens/rooms/board/quick_panel.h"
+#include "screens/rooms/board/room_rate_editor.h"
 #include "screens/rooms/board/room_status_view.h"
 #include "screens/rooms/board/room_tip.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/refusal.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -134,8 +137,28 @@ private Q_SLOTS:
         QVERIFY(!Draft::in(&panel));
         panel.findChild<CompanyInput *>()->setText("Green");
         QVERIFY(Draft::in(&panel));
+        auto *nights = panel.findChild<CusNumericStepper *>();
+        markField(nights, "number_again");
         panel.begin(QuickPanel::CheckIn);
         QVERIFY(!Draft::in(&panel));
+        QVERIFY(!nights->property("error").toBool());
+    }
+
+    void noPriceIsNotForNothing()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel && fetchCodes());
+        RoomRateEditor rate;
+        rate.queryRate(QuickStays::begin({}, false), "ST", 1);
+        QTRY_VERIFY(rate.value() > Money(0));
+        auto *price = rate.findChild<QLineEdit *>();
+        price->selectAll();
+        QTest::keyClick(price, Qt::Key_Backspace);
+        bool isSold = false;
+        rate.confirm({&rate, [&] { isSold = true; }});
+        QTRY_VERIFY(isSold || price->property("error").toBool());
+        QVERIFY(!isSold);
     }
 
     void everyRoomIsShownWhole()

@@ -255,7 +255,7 @@ private Q_SLOTS:
         amount("BT", "", "0", "");
         // What is no number stays as it was typed; 1.250 was meant as 1,250.
         for (const char *slip : {"5o00", "12.5%", "12,50", "0,500", "1,25", "1.250", "-3.456", "12.3.4", "58。5",
-                                 "1 250", "1234567890.99", "-", "."})
+                                 "1 250", "1234567890.99", "-", ".", " "})
             amount(QByteArray(slip) + 'T', slip, "nan", "r");
         add(
             "price", [] { return new NumericTextinput({.isPrice = true}); }, 7.0)("-5T", "-5", "nan", "r");

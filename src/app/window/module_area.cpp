@@ -1,6 +1,7 @@
 #include "app/window/module_area.h"
 
 #include "app/window/progress_view.h"
+#include "app/window/tray.h"
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
@@ -9,6 +10,7 @@
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/selection.h"
 #include "ui/panels/the_alert.h"
@@ -38,10 +40,19 @@ void HistroyClient::leaving(const Reply<> &go) { Draft::leave(this, go); }
 
 void HistroyClient::askToLeave(const Reply<> &go)
 {
-    const auto slip = Draft::in(this) ? QString() : slipIn(this); // a draft asks about all of it
+    const auto slip = !hasWork() || Draft::in(this) ? QString() : slipIn(this); // a draft asks about all of it
     if (slip.isEmpty())
         return leaving(go);
-    TheAlert::offer(slip + u'\n' + Language::text("leave_anyway"), {this, [this, go] { leaving(go); }});
+    TheAlert::show(slip + u'\n' + Language::text("leave_anyway"), Language::infoAlert(), TheAlert::YES | TheAlert::NO,
+                   nullptr,
+                   {this,
+                    [this, go](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            leaving(go);
+                        else
+                            returnToLeft(this);
+                    }},
+                   {.defaultButtonFlag = TheAlert::NO});
 }
 
 MiddleContent *HistroyClient::container() const
@@ -71,17 +82,18 @@ bool MiddleContent::has(const QString &key) const
                        [&](const Screen &screen) { return screen.key == key && screen.make; });
 }
 
-HistroyClient *MiddleContent::client(const QString &key)
+HistroyClient *MiddleContent::client(const QString &key, Num work)
 {
-    auto *&client = built[key];
-    if (!client) {
-        const auto screen =
-            std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
-        client = screen->make();
-        addWidget(client);
-        connect(client, &HistroyClient::refreshEnableChanged, this, &MiddleContent::moved);
-    }
-    return client;
+    auto &clients = built[key];
+    for (const auto wanted : {work, Num()})
+        if (const auto found = std::ranges::find(clients, wanted, &HistroyClient::parkedHere); found != clients.end())
+            return *found;
+    const auto screen =
+        std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
+    clients << screen->make();
+    addWidget(clients.last());
+    connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::moved);
+    return clients.last();
 }
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
@@ -94,8 +106,10 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     if (again && !current->beginsAnew())
         return;
     const auto open = [this, key, data, again] {
+        const auto *left = current;
         leave();
-        history.resize(again ? position : position + 1); // the way back leads past what is finished
+        const bool isFinished = again && !left->parkedHere().isSet();
+        history.resize(isFinished ? position : position + 1); // the way back leads past it
         if (history.size() == longestHistory)
             history.removeFirst();
         history.append({key, data});
@@ -158,7 +172,7 @@ void MiddleContent::enter(const QString &key, const QVariant &data)
         building.setText(Language::text("basic:module_loading"));
         building.show();
     }
-    auto *next = client(key);
+    auto *next = client(key, data.value<TrayData>().id);
     current = next;
     guarded([&] { next->dealWithData(data); });
     // What it was opened with may have sent the user on to another screen.

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "base/reply.h"
+#include "base/value.h"
 #include "ui/panels/opened.h"
 
 #include <QStackedWidget>
 
 class MiddleContent;
 
-// A screen of the module area. It is built at its first opening and used again for every later one.
+// A screen of the module area. It is built at its first opening and used again for every later one, unless unfinished
+// work stands in it.
 class HistroyClient : public OCContainer
 {
     Q_OBJECT
@@ -28,8 +30,13 @@ public:
     virtual void leaving(const Reply<> &go);
     // The same after what no screen keeps: a number that can't be read.
     void askToLeave(const Reply<> &go);
+    // Whether more is typed here than drafts ask about, such as a stay. Only there is a number missed.
+    virtual bool hasWork() const { return false; }
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
+    // The number in the tray of work that still stands here as it was left. The form knows more of it than the record
+    // does, such as who told what; so other work gets a screen of its own meanwhile.
+    virtual Num parkedHere() const { return {}; }
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
     virtual QString memberUse() const { return QStringLiteral("list"); }
 
@@ -106,10 +113,10 @@ private:
     void enter(const QString &key, const QVariant &data);
     void leave();
     void go(int step);
-    HistroyClient *client(const QString &key);
+    HistroyClient *client(const QString &key, Num work);
 
     QList<Screen> screens;
-    QHash<QString, HistroyClient *> built;
+    QHash<QString, QList<HistroyClient *>> built;
     HistroyClient *current = nullptr;
     QList<Visit> history;
     int position = -1;

@@ -7,7 +7,6 @@
 
 struct EntryFilter;
 struct FMasterDto;
-struct VipGuestInfoDto;
 
 // What screens tell each other over the bus.
 namespace EventTypes {
@@ -35,8 +34,6 @@ inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};        /
 inline constexpr CommonEvent<> MASTER_QUICK_REFRESH_DETAIL_LIST{"refreshMasterQuickDetailList"};
 inline constexpr CommonEvent<std::optional<FMasterDto>> MASTER_QUICK_CURRENT_DTO_CHANGED{
     "masterQuickCurrentDtoChanged"};
-inline constexpr CommonEvent<VipGuestInfoDto, bool> VIP_WALKIN{"vipWalkinEvent"}; // is the holder the guest?
-inline constexpr CommonEvent<> VIP_WALKOUT{"vipWalkOutEvent"};
 inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_checkout"};
 
 // Folios and receivables

@@ -26,7 +26,7 @@ std::optional<QString> amountIn(const QString &text, const AmountForm &form)
     const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();
     const QRegularExpression whole(
         QString("\\A%1(?=\\.?[0-9])[0-9]{0,%2}%3\\z").arg(form.isPrice ? "" : "-?").arg(form.intFigure).arg(decimals));
-    if (!number.isEmpty() && !whole.match(number).hasMatch())
+    if (!text.isEmpty() && !whole.match(number).hasMatch())
         return {};
     return formatAmount(number, form);
 }

@@ -13,7 +13,7 @@ struct AmountForm
 };
 
 // The amount that somebody means by a text, in its final form: "1,250" is 1250.00, and an empty one stays empty. "3o0",
-// "12,50" and what has more digits than fit are none.
+// "12,50", mere blanks and what has more digits than fit are none.
 std::optional<QString> amountIn(const QString &text, const AmountForm &form);
 // The number that the text begins with as it shows when nobody types, rounded to the last decimal, halves up. Never cut
 // short, whatever the form allows to be typed.

@@ -121,11 +121,17 @@ private Q_SLOTS:
         QVERIFY(comes("990101199007241010") && journey.hides("V80001") && journey.shows("RACK"));
         QVERIFY(comes("990101198803121226") && journey.shows("V80001") && journey.shows("MEMB"));
         journey.picture("found");
+        // The next guest comes first. What the card has brought still goes with it.
+        QVERIFY(journey.shows("14:00"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.hides("V80001"));
+        journey.key("F8");
+        QVERIFY(journey.click("沈若兰") && journey.shows("V80001"));
         QVERIFY(journey.goTo(journey.text("vip_no")));
         journey.key("Ctrl+A");
         journey.key("Delete");
         journey.type("\t");
-        QVERIFY(journey.shows("RACK"));
+        QVERIFY(journey.shows("RACK") && journey.hides("14:00"));
         journey.picture("without");
     }
 

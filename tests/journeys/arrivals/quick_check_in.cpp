@@ -285,7 +285,9 @@ private Q_SLOTS:
         journey.key("Return");
         journey.tellDevice("101", "works");
         // A reserved guest is asked about a dirty room, too, and no longer once it is clean.
-        comeIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军"});
+        comeIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
+        lookAtTheBoard(journey, "802 Lake Tours");
+        comeIn(journey, {"802 高建军"});
         QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.shows("206 林婉清"));
         journey.key("Return");
@@ -413,6 +415,14 @@ private:
         journey.type("13900011122\t");
         journey.key("Alt+S");
     }
+    // Somebody telephones, and the next guest still gets the next room.
+    static void lookAtTheBoard(Journey &journey, const QString &next)
+    {
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("quick_reg_model")));
+        journey.key("Escape");
+        QVERIFY(journey.shows(next));
+    }
     // A document and Enter for each.
     static void comeIn(Journey &journey, const QStringList &guests)
     {
@@ -427,7 +437,9 @@ private:
     }
     static void checkIn(Journey &journey, QStringList guests)
     {
-        comeIn(journey, guests);
+        comeIn(journey, guests.first(4));
+        lookAtTheBoard(journey, guests[4].section(u' ', 0, 0));
+        comeIn(journey, guests.mid(4));
         guests.sort();
         QCOMPARE(inHouse(journey), guests.join(','));
     }

@@ -311,6 +311,31 @@ private Q_SLOTS:
         journey.picture("back");
     }
 
+    // The hotel finds it while the next guest is being typed.
+    void aLateCardIsItsGuests()
+    {
+        Journey journey("late-card");
+        QVERIFY(journey.logIn("lin"));
+        const auto theRest = journey.wayToCheckIn();
+        journey.tellHotel("trouble?call=listByMemberQueryDto&kind=slow");
+        journey.key("Ctrl+W");
+        journey.type("1\t\tST\t605\t沈若兰\t\t01\t990101198803121226\t");
+        journey.key("Ctrl+W");
+        journey.type("1\t\tSK\t703\tBo Baker\t\t");
+        QVERIFY(journey.shows("703 Bo Baker"));
+        QTest::qWait(5000);
+        journey.type("02\tP1230002\t" + theRest);
+        QVERIFY(journey.shows(journey.text("deposit_take")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
+        journey.key("Ctrl+W"); // in a form that is free
+        journey.key("F8");
+        QVERIFY(journey.click("605"));
+        QVERIFY(journey.shows("605 沈若兰"));
+        QVERIFY(journey.shows("V80001"));
+        journey.picture("back");
+    }
+
     void typedChangesWait()
     {
         Journey journey("unsaved");

@@ -5,6 +5,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/reservation/rooms.h"
+#include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -47,6 +48,11 @@ QList<SummaryLine> guestLines()
             {"sex_colon", [](const FMasterDto &stay) { return MivoUtil::labelFunctionSex(stay.masterGuest.sex); }},
             {"cellphone_colon", [](const FMasterDto &stay) { return stay.masterGuest.mobile; }},
             {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
+}
+
+bool hasGuests(const ResrvListDto &room)
+{
+    return room.sta == StaySta::IN_HOUSE && !room.name.isEmpty() && room.name != StaticConst::NoName;
 }
 
 // What there is to know besides, in as many lines as it takes.
@@ -227,9 +233,11 @@ void MasterQuickClient::dealWithData(const QVariant &data)
 {
     if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
         return;
-    resrvDetailList = data.value<QList<ResrvListDto>>();
+    // Whoever comes back to the same rooms goes on with the one that is next.
+    const auto before = std::exchange(resrvDetailList, data.value<QList<ResrvListDto>>());
+    if (std::ranges::equal(resrvDetailList, before, {}, &ResrvListDto::id, &ResrvListDto::id))
+        return;
     guestStep->bookers = bookersOf(resrvDetailList);
-    arrived.clear();
     inTurn = {};
     room.replace({});
     reservation = {};
@@ -245,7 +253,8 @@ void MasterQuickClient::opened()
     notice->clear();
     steps->setSelected(GuestStep);
     showLines(resrvDetailList);
-    load(std::max(0, line()));
+    const int shown = std::max(0, line()), next = nextOf(shown);
+    load(next < resrvDetailList.size() ? next : shown);
     reload();
 }
 
@@ -287,6 +296,12 @@ int MasterQuickClient::lineOf(Num stay) const
     const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
                                     [stay](const ResrvListDto &line) { return line.id == stay; });
     return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
+}
+
+int MasterQuickClient::nextOf(int line) const
+{
+    const auto next = std::find_if_not(resrvDetailList.begin() + line, resrvDetailList.end(), hasGuests);
+    return int(next - resrvDetailList.begin());
 }
 
 void MasterQuickClient::goTo(int next)
@@ -485,11 +500,10 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
                 if (const int place = lineOf(id); place >= 0) {
                     resrvDetailList[place].id = answer.masterBase.id;
                     resrvDetailList[place].sta = answer.masterBase.sta;
+                    resrvDetailList[place].name = answer.masterGuest.name;
                 }
-                if (isReserved) {
+                if (isReserved)
                     reservation = answer.masterBase.rsvId;
-                    arrived << answer.masterBase.id.toId();
-                }
                 room.replace(answer);
                 notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->called()));
                 then();
@@ -512,17 +526,12 @@ void MasterQuickClient::setSaving(bool isOn)
 void MasterQuickClient::goOn()
 {
     const int waits = lineOf(std::exchange(inTurn, {}));
-    int next = waits < 0 ? line() + 1 : waits;
-    while (next < resrvDetailList.size() && arrived.contains(resrvDetailList[next].id.toId()))
-        ++next;
+    const int next = nextOf(waits < 0 ? line() + 1 : waits);
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);
-    // Who hasn't come yet pays no deposit. The list doesn't name yet who was just saved.
-    const auto isIn = [saved = room->masterBase.id](const ResrvListDto &one) {
-        return one.sta == StaySta::IN_HOUSE && (!one.name.isEmpty() || one.id == saved);
-    };
-    const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), isIn);
+    // Who hasn't come yet pays no deposit.
+    const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasGuests);
     load(isLast ? int(first - resrvDetailList.cbegin()) : next);
     reload();
 }

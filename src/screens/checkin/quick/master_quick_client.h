@@ -27,6 +27,7 @@ public:
     void closed() override { nextRoom.reset(); }
     void refresh() override;
     void leaving(const Reply<> &go) override;
+    bool hasWork() const override { return true; }
 
 private:
     void makeSummaries();
@@ -36,6 +37,8 @@ private:
     // The place of a room; -1 for none.
     int lineOf(Num stay) const;
     int line() const { return lineOf(room.shared()->masterBase.id); }
+    // From there on, the first room that waits for its guests; people come in any order.
+    int nextOf(int line) const;
     void goTo(int line);
     // People come in any order: whose name stands in one of the rooms that are still reserved has that one.
     bool goToRoomOf(const ScannedGuest &document);
@@ -63,7 +66,6 @@ private:
     Latest latest, latestLines, confirmed;
     std::shared_ptr<void> nextRoom; // held by the keys and documents that wait for it
     Num reservation;                // of the rooms that came in, and may take over its deposit
-    QSet<qint64> arrived;           // reserved rooms whose guests have come, in whatever order
     Num inTurn;                     // the room that was left for one of them
 
     Grid *dgDetail;

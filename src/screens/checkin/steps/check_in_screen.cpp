@@ -39,6 +39,16 @@ CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
     connect(&stay, &ShownStay::saveAsked, this, [this](const Reply<> &then) { save(false, then); });
     connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
+    // A co-guest's card changes no rate.
+    connect(&stay, &ShownStay::memberCame, this, [this](const VipGuestInfoDto &member, bool isSelf) {
+        getStepValues();
+        if (!stay->isCoGuest())
+            pricing.memberCame(member, isSelf);
+    });
+    connect(&stay, &ShownStay::memberLeft, this, [this] {
+        if (!stay->isCoGuest())
+            pricing.memberLeft();
+    });
 }
 
 void CheckInScreen::setPageStatus()
@@ -50,16 +60,6 @@ void CheckInScreen::setPageStatus()
 
 void CheckInScreen::opened()
 {
-    // A co-guest's card changes no rate.
-    EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
-        getStepValues();
-        if (!stay->isCoGuest())
-            pricing.memberCame(member, isSelf);
-    });
-    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] {
-        if (!stay->isCoGuest())
-            pricing.memberLeft();
-    });
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;

@@ -78,7 +78,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
 
     connect(rsvClassSuggest, &ButtonBar::changed, this, [this] {
         restart();
-        liveTime->setValue(liveTime->minimum());
+        beginLength();
     });
     connect(liveTime, &QSpinBox::valueChanged, this, &QuickPanel::takeLength);
     connect(guestType, &ButtonBar::changed, this, [this] {
@@ -86,7 +86,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
         showGuestType();
         restart();
         if (byHour() != wasByHour) // four hours aren't four nights
-            liveTime->setValue(liveTime->minimum());
+            beginLength();
     });
     // Whoever says who pays types the name or number next.
     connect(guestType, &ButtonBar::pressed, this, [this](int type) {
@@ -146,7 +146,7 @@ void QuickPanel::begin(Use newUse)
     }
     showGuestType();
     restart();
-    liveTime->setValue(liveTime->minimum());
+    beginLength();
     show();
 }
 
@@ -190,6 +190,12 @@ void QuickPanel::restart()
             terms.chooseRatecode(usual);
     }
     showSale();
+}
+
+void QuickPanel::beginLength()
+{
+    liveTime->setValue(liveTime->minimum());
+    acceptField(liveTime); // the value may be the same in place of a slip
 }
 
 // The rate codes that are offered depend on it.

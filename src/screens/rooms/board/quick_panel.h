@@ -47,6 +47,7 @@ private:
     void showGuestType();
     void restart();
     void takeLength();
+    void beginLength();
     void showSale();
     void priceRooms();
     void findMember(bool isTyped);

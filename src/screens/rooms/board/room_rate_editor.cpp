@@ -18,8 +18,12 @@ RoomRateEditor::RoomRateEditor()
     Row{noMargin, label, rate}.attachTo(this);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();
-    connect(rate, &QLineEdit::textEdited, this, [this] { pricing.typePrice(rate->value()); });
-    connect(&pricing, &Pricing::changed, this, [this] { rate->setValue(stay.masterBase.realRate.toDouble()); });
+    connect(rate, &QLineEdit::textEdited, this,
+            [this] { pricing.typePrice(rate->text().isEmpty() ? Money() : rate->value()); });
+    connect(&pricing, &Pricing::changed, this, [this] {
+        const auto price = stay.masterBase.realRate;
+        price.isSet() ? rate->setValue(price.toDouble()) : rate->clear(); // which isn't for nothing
+    });
     connect(&pricing, &Pricing::hoursRaised, this, &RoomRateEditor::hoursRaised);
     connect(&pricing, &Pricing::refused, this, [this](const QString &text) { remark(rate, Language::text(text)); });
     connect(&pricing, &Pricing::failed, this, [this](const Fault &fault) {

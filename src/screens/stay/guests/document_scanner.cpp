@@ -35,6 +35,15 @@ DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     connect(&photoLate, &QTimer::timeout, this, &DocumentScanner::givePhotoUp);
 }
 
+std::shared_ptr<DocumentScanner::Documents> DocumentScanner::ofAllForms()
+{
+    static std::weak_ptr<Documents> kept;
+    auto documents = kept.lock();
+    if (!documents)
+        kept = documents = std::make_shared<Documents>();
+    return documents;
+}
+
 void DocumentScanner::open(QObject *now)
 {
     owner = now;
@@ -100,8 +109,8 @@ QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay
 {
     QHash<QString, ScannedGuest> found;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
-        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && documents.contains(idNo))
-            found.insert(idNo, documents[idNo]);
+        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && documents->contains(idNo))
+            found.insert(idNo, (*documents)[idNo]);
     return found;
 }
 
@@ -118,14 +127,14 @@ void DocumentScanner::answered(const DeviceReply &reply)
         if (!photoLate.isActive())
             return;
         photoLate.stop();
-        if (const auto due = photosDue.takeFirst(); documents.contains(due.idNo))
-            documents[due.idNo].pic = *photo;
+        if (const auto due = photosDue.takeFirst(); documents->contains(due.idNo))
+            (*documents)[due.idNo].pic = *photo;
         return fetchPhoto();
     }
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &guest : guests)
-        if (!documents.contains(guest.idNo))
-            documents.insert(guest.idNo, guest);
+        if (!documents->contains(guest.idNo))
+            documents->insert(guest.idNo, guest);
     Q_EMIT offered(guests);
     if (std::exchange(isAsked, true) && !guests.isEmpty())
         Q_EMIT scanned(guests.first());

@@ -31,8 +31,8 @@ public:
     void askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting = {});
     // What the guests of a stay were read from, by number, with the photos that have come.
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
-    bool hasRead(const QString &idNo) const { return documents.contains(idNo); }
-    void forget(const QString &idNo) { documents.remove(idNo); }
+    bool hasRead(const QString &idNo) const { return documents->contains(idNo); }
+    void forget(const QString &idNo) { documents->remove(idNo); }
 
     static inline std::chrono::milliseconds patience{4000};
 
@@ -50,7 +50,9 @@ private:
 
     const int number;
     const bool wantsPhotos;
-    QHash<QString, ScannedGuest> documents;
+    using Documents = QHash<QString, ScannedGuest>;
+    static std::shared_ptr<Documents> ofAllForms(); // who was read in one may be saved in another
+    const std::shared_ptr<Documents> documents = ofAllForms();
     struct Photo
     {
         QString idNo;

@@ -260,7 +260,9 @@ int RoomGuests::findWithNumber(const FMasterDto &asked)
 void RoomGuests::begin(int guest, const ToldFacts &earlier)
 {
     const auto &now = at(guest);
-    const auto known = now.isNew() ? now : stored(guest);
+    // Of who was parked the record may be all that is left.
+    const bool isFresh = now.isNew() && !stay->isTray;
+    const auto known = isFresh ? now : stored(guest);
     auto &facts = tracesOf(now).facts = ToldFacts(known);
     const auto &person = now.masterGuest;
     const auto before = earlier.meant();
@@ -268,7 +270,7 @@ void RoomGuests::begin(int guest, const ToldFacts &earlier)
         return; // as saved
     if (earlier.hasBegun() && before.value("name") == person.name && before.value("idNo") == person.idNo)
         facts = earlier; // with what the user has said of the name
-    else if (!now.isNew()) {
+    else if (!isFresh) {
         facts.typeNumber(person);
         facts.typeName(person.name);
         facts.hear(now, known, Teller::Document); // whatever came with them goes with them

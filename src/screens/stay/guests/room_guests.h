@@ -28,7 +28,7 @@ public:
 // Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
 // follows when one of them is entered is the same in every form. The form tells what the user did, and shows a guest
 // again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then. Of
-// the main guest's card, which may bring another rate, the screen hears over the bus (EventTypes::VIP_WALKIN).
+// the main guest's card, which may bring another rate, the screen hears from the stay (ShownStay::memberCame).
 //
 //     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); },
 //                                                   .shown = [this] { return shown; }});

@@ -1,6 +1,5 @@
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_kind.h"
-#include "hotel/shared/event_types.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "screens/cards/list_member_query_wnd.h"
@@ -47,7 +46,7 @@ void RoomGuests::takeCard(int guest)
     at(guest).masterDes.cardLevelDes = "";
     base.setCard("");
     if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
-        EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
+        Q_EMIT stay.memberLeft();
 }
 
 // To whoever is meant by now. A member's rate that was agreed needs the card that brought it.
@@ -106,7 +105,7 @@ void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &memb
     at(guest).masterDes.cardLevelDes = member.cardLevelDes.toString();
     tell(guest, holder, member.innerCardNo.toDouble());
     if (guest == 0)
-        EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
+        Q_EMIT stay.memberCame(member, isSelf);
 }
 
 void RoomGuests::useCard(const FMasterDto &asked, const MemberWithCardDto &read) { useCard(asked, read, {}); }
@@ -131,5 +130,5 @@ void RoomGuests::useCard(const FMasterDto &asked, const MemberWithCardDto &read,
     member.salesman = card.salesman;
     member.rateCode = card.ratecode;
     member.name = read.memberInfoDto.memberBase.name;
-    EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, true);
+    Q_EMIT stay.memberCame(member, true);
 }

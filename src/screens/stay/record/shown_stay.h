@@ -7,6 +7,7 @@
 #include <QObject>
 
 class OCContainer;
+struct VipGuestInfoDto;
 
 // The stay or reservation that a screen shows. All its steps edit, and all its summaries read, the one live record;
 // what one step has to tell another goes through here.
@@ -67,6 +68,10 @@ Q_SIGNALS:
     void saveAsked(const Reply<> &then);
     // The user wants to link rooms with this one, or to part them.
     void linksAsked();
+
+    // The main guest turned out to be a member, or isn't one any more. The rate may follow.
+    void memberCame(const VipGuestInfoDto &member, bool isSelf);
+    void memberLeft();
 
     void roomChosen();
     // The hotel refused the stay: somebody else may have its room by now.

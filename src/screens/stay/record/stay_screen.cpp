@@ -132,7 +132,8 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     // Those above it grow when the hotel answers.
     connect(side->verticalScrollBar(), &QScrollBar::rangeChanged, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
-        kind.shared = stay.shared();
+        if (openFlag()) // another form may be by now
+            kind.shared = stay.shared();
         askMainGuest();
         for (const auto &page : std::as_const(pages)) {
             if (page.step)
@@ -262,6 +263,8 @@ void StayScreen::dealWithData(const QVariant &data)
         record.selectedStepName = item.currentStep;
         part = item.shownPart;
         wantedPlace = places.value(item.id.toString());
+        if (item.id.isSet() && item.id == parkedHere())
+            return steps->setSelected(item.currentStep); // an action elsewhere moves all forms
         const bool unsaved = parked && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
@@ -275,6 +278,7 @@ void StayScreen::dealWithData(const QVariant &data)
     } else {
         record = toRecord<FMasterDto>(data);
     }
+    parkedAs = {};
     stay.replace(record, received);
     // Before it is seen: the step that was left last must not open once more.
     begin();
@@ -302,7 +306,6 @@ void StayScreen::begin()
     due.reset();
     showTitle();
     isDone = false;
-    kind.shared = stay.shared();
     setPageStatus();
     openSteps();
     const auto wanted = wantedStep();
@@ -415,6 +418,14 @@ void StayScreen::park()
     item.isResrv = kind.isResrv;
     item.isSaved = !stay->isNew() && !changed;
     TrayManager::getInstance().addTray(item);
+    parkedAs = *stay;
+}
+
+// The hotel's late answers change nothing about it.
+Num StayScreen::parkedHere() const
+{
+    const auto *parked = parkedWork(trayId(*stay.shared()));
+    return parked && !parked->isSaved && toRecord<FMasterDto>(parked->data) == parkedAs ? parked->id : Num();
 }
 
 QVariant StayScreen::returnHistroyData()

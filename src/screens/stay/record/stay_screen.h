@@ -26,7 +26,9 @@ public:
     void closed() override;
     void refresh() override;
     void park() override;
+    Num parkedHere() const override;
     void leaving(const Reply<> &go) override;
+    bool hasWork() const override { return true; }
     // The screen's short key goes on to the next one; what isn't saved yet waits in the tray.
     bool beginsAnew() const override { return true; }
     // The shown step says so.
@@ -127,6 +129,7 @@ private:
     bool outdated = false;        // shown as it once was
     QHash<QString, Place> places; // by the work's id
     Place wantedPlace;
+    FMasterDto parkedAs; // when it was left last
     bool isDone = false; // closed without a change: nothing to come back to
     QList<Page> pages;
     Latest fetch;
