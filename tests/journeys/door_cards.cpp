@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(journey.tellDevice("206", "card"));
         QVERIFY(journey.logIn("zhou"));
         journey.key("Ctrl+W");
-        journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t");
+        journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t\t\tSE\t");
         journey.key("Alt+A");
         journey.type("Ben Berg\t\t02\tP1230002\t");
         journey.picture("sharer");

@@ -258,7 +258,9 @@ public:
     {
         key("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
-        return wayTo(text("commission_code_colon")) + '\t';
+        const auto toCountry = wayTo(text("nationality_colon"));
+        type("GB");
+        return toCountry + "GB" + wayTo(text("commission_code_colon")) + '\t';
     }
     // A guest for 506 with a deposit of 500, on the form that is one page.
     bool typeOnePage()

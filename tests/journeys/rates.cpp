@@ -183,6 +183,8 @@ private Q_SLOTS:
         journey.type("Fay Fairfield\t");
         QVERIFY(journey.goTo(journey.text("card_no_type_colon")));
         journey.type("02\tP7770001\t");
+        QVERIFY(journey.goTo(journey.text("nationality_colon")));
+        journey.type("GB\t");
         QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
         journey.type("WEEKEND\t");
         QVERIFY(journey.shows("370.00"));

@@ -53,6 +53,8 @@ private Q_SLOTS:
         journey.type("Nora O'Neil\t");
         QVERIFY(journey.goTo("ID type"));
         journey.type("02\tP7001234\t");
+        QVERIFY(journey.goTo("Nationality"));
+        journey.type("GB\t");
         QVERIFY(journey.shows("P7001234"));
         journey.picture("guest");
 
@@ -129,7 +131,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         journey.tellHotel("trouble?call=saveWalkIn&kind=stall");
         journey.key("Ctrl+W");
-        journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t");
+        journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t\t\tGB\t");
         QVERIFY(journey.goTo(journey.text("commission_code_colon")));
         journey.key("Tab");
         Store hotel(journey.folder.filePath("hotel.db"));
@@ -210,6 +212,8 @@ private Q_SLOTS:
         QVERIFY(journey.goTo("Name"));
         journey.type("Ben Able\t");
         QVERIFY(showDocument("P7770002"));
+        QVERIFY(journey.goTo("Nationality"));
+        journey.type("GB\t");
         journey.key("Alt+S");
         QTRY_COMPARE(guest("Ben Able", "is_send"), "T");
         QVERIFY(journey.click("2"));

@@ -180,6 +180,29 @@ private Q_SLOTS:
         QCOMPARE(person().birth.date(), document.birth);
     }
 
+    // They were read before the form was left, and what was known of them is theirs alone.
+    void aParkedGuestIsNobodyElse()
+    {
+        auto record = DataUtil::generateInitFMasterDto();
+        record.isTray = true;
+        record.masterGuest.name = "Main";
+        auto sharer = known(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
+        sharer.masterBase.id = 0;
+        sharer.masterBase.memberNo = "V90";
+        record.masterLiveList = {sharer};
+        open(record, {.inLines = true});
+        shown = 1;
+        settled();
+        QVERIFY(saves());
+        QCOMPARE(person().sex + person().nation + person().mobile, "1SG13800001111");
+        name("Ben Berg");
+        number("P200");
+        settled();
+        QVERIFY(saves());
+        QCOMPARE(person().name + person().idNo + person().mobile + guests->at(1).masterBase.memberNo, "Ben BergP200");
+        QVERIFY(!(person().profileId.orZero() > 0));
+    }
+
     void aLetterIsMendedOfWhoBookedSeveralRooms()
     {
         open(known(StaySta::RESERVED.data(), "Wang Fan", "P100"),

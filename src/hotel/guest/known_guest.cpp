@@ -64,6 +64,14 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
+// "SMITH, JOHN" and "John Smith" have the same words.
+QString wordsOf(const QString &name)
+{
+    auto words = name.toLower().remove(u',').simplified().split(u' ');
+    words.sort();
+    return words.join(u' ');
+}
+
 } // namespace
 
 QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
@@ -78,15 +86,7 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
     field->setValue(const_cast<void *>(record), value);
 }
 
-bool MasterUtil::isSameName(const QString &a, const QString &b)
-{
-    const auto words = [](const QString &name) {
-        auto words = name.toLower().remove(u',').simplified().split(u' ');
-        words.sort();
-        return words;
-    };
-    return words(a) == words(b);
-}
+bool MasterUtil::isSameName(const QString &a, const QString &b) { return wordsOf(a) == wordsOf(b); }
 
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
 
@@ -101,7 +101,9 @@ bool MasterUtil::isSlip(const QString &name, const QString &other)
         std::ranges::reverse(a);
         std::ranges::reverse(b);
     }
-    return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b));
+    const auto words = wordsOf(name), otherWords = wordsOf(other);
+    return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b)) ||
+           ((words != name || otherWords != other) && isSlip(words, otherWords));
 }
 
 bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)

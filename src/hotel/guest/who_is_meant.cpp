@@ -49,6 +49,18 @@ bool isSlip(const MasterGuest &one, const MasterGuest &other)
     return MasterUtil::isSlip(one.name, other.name) && (!areBorn || one.birth.date() == other.birth.date());
 }
 
+// By the name it may be one guest, of whom more is known later.
+bool isLikeNamed(const MasterGuest &one, const MasterGuest &other)
+{
+    return MasterUtil::isSameName(one, other) || isBegun(one.name, other.name) || isSlip(one, other);
+}
+
+// How to reach a guest, as it came with them.
+constexpr auto isReach = [](const auto &each) {
+    const auto &[field, fact] = each;
+    return (contacts.contains(field) || field == "street") && (fact.by == Teller::Stay || fact.by == Teller::Document);
+};
+
 } // namespace
 
 Telling Telling::of(GuestSource source, const QVariant &known, const QString &number)
@@ -85,13 +97,13 @@ Meant MeantGuest::whoIsTyped(const Telling &next) const
         return Meant::Same;
     if (typed.name.isEmpty()) // who comes instead is typed next
         return Meant::Unsure;
-    if (isSlip && (isNamedBy(Teller::Hand) || !isKnown))
+    if ((isSlip && isNamedBy(Teller::Hand)) || (!isKnown && isLikeNamed(is, typed)))
         return Meant::Same;
     if (isNamedBy(Teller::Booking) && !isSlip) // anybody may come in place of who booked
         return Meant::Another;
     if (isNumbered && !is.idNo.isEmpty() && !isSameNumber(typed.idNo, is.idNo)) // neither name nor number is theirs
         return Meant::Another;
-    return isKnown || isNumbered ? Meant::Unsure : Meant::Same;
+    return isKnown || isNumbered || has(Teller::Card) ? Meant::Unsure : Meant::Same;
 }
 
 // Somebody is found by a number, is the holder of a card, has shown a document or was chosen.
@@ -101,8 +113,7 @@ Meant MeantGuest::whoIsFound(const Telling &next) const
     const bool isKnown = MasterUtil::isKnown(is) || !typed.idNo.isEmpty();
     const bool isOtherProfile =
         is.profileId.orZero() > 0 && found.profileId.orZero() > 0 && is.profileId != found.profileId;
-    const bool isNamed = MasterUtil::isSameName(is, found) || isBegun(is.name, found.name) ||
-                         (is.birth.isValid() && found.birth.isValid() && isSlip(is, found));
+    const bool isNamed = isLikeNamed(is, found);
     const bool isTyped = (since.contains(Name) && (typed.name.isEmpty() || MasterUtil::isSameName(typed, found))) ||
                          (!typed.idNo.isEmpty() && found.idNo == typed.idNo);
     // A letter of the name was corrected, but a brother has come.
@@ -124,6 +135,10 @@ Meant MeantGuest::whoIsFound(const Telling &next) const
 
 void MeantGuest::hear(const Telling &next)
 {
+    // Their number was typed first, and it wasn't that of who lives here.
+    if (next.names() && known.contains(Name) && isNamedBy(Teller::Form) &&
+        !isLikeNamed(personOf(known), personOf(with({}, next))))
+        std::erase_if(known, isReach);
     last = next.said.value_or(whoIsMeant(next));
     if (last == Meant::Unsure && next.by != Teller::Hand) // the user has taken the card's holder
         last = Meant::Another;
@@ -159,11 +174,15 @@ void MeantGuest::hear(const Telling &next)
 }
 
 // What came from or with the former one goes. A namesake has the name, too; whoever is found by a number that was typed
-// has whatever was typed; and a telephone that was typed is that of who stands here.
+// has whatever was typed; and a telephone that was typed is that of who stands here. Where only the number is another,
+// it may have been somebody else's before.
 void MeantGuest::leave(const Telling &next)
 {
+    const bool isNumbered = !since.contains(Name) && !next.names();
     std::erase_if(known, [&](const auto &each) {
         const auto &[field, fact] = each;
+        if (isNumbered && isReach(each))
+            return false;
         if (field == Name || field == Latin)
             return next.names();
         const bool isTheirs = fact.by == Teller::Hand && (next.by == Teller::Number || contacts.contains(field));
@@ -185,6 +204,8 @@ bool MeantGuest::isKnownBetter(const QByteArray &field, const Telling &next) con
         return true;
     if (!isEmpty(number) && !isTyped && by(IdNo) != next.by && MasterUtil::isOnDocument(field) &&
         (field != Latin || !isEmpty(value(Latin)))) // which was seen
+        return true;
+    if (field == "street" && !next.names() && !isEmpty(value(field))) // the number tells no more than the region
         return true;
     if (isTyped && (field == IdNo || (field == "idCode" && next.facts.value(IdNo) != number))) // of a newer document
         return true;
@@ -230,11 +251,14 @@ bool ToldFacts::isBooking(const MasterBase &base)
 ToldFacts::ToldFacts(const FMasterDto &guest, bool isBooking)
 {
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
+    // Of whom no more than a name was told, these are still what the form began with.
+    const bool isOnlyNamed = isBooked && !MasterUtil::isKnown(guest.masterGuest) && !guest.masterGuest.birth.isValid();
     Telling loaded{isBooked ? Teller::Booking : guest.isNew() ? Teller::Form : Teller::Stay}, form, typed{Teller::Hand};
     for (const auto &field : toldFields) {
         const auto value = MasterUtil::guestField(guest, field);
         const bool isTyped = guest.isNew() && !isBooked && (field == Name || field == IdNo);
-        const bool isForms = field == "idCode" || (isBooking && contacts.contains(field));
+        const bool isForms = field == "idCode" || (isBooking && contacts.contains(field)) ||
+                             (isOnlyNamed && (field == "sex" || field == "nation" || field == "race"));
         if (!isEmpty(value))
             (isTyped ? typed : isForms ? form : loaded).facts[field] = value;
     }
@@ -440,17 +464,13 @@ bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former)
 
 bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)
 {
-    const auto before = guest.masterGuest;
     if (!forgetFormer(guest, former))
         return false;
     auto &now = guest.masterGuest;
-    if (isKnown(former.masterGuest)) {
+    if (now.sex.isEmpty())
         now.sex = option("walkin", "default_sex");
+    if (now.nation.isEmpty())
         now.nation = "CN";
-    } else {
-        for (const auto field : {&MasterGuest::sex, &MasterGuest::nation, &MasterGuest::race})
-            now.*field = before.*field;
-    }
     return true;
 }
 

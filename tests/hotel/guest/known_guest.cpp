@@ -184,6 +184,7 @@ private Q_SLOTS:
                      {"Jon Smith", "John Smith", true},
                      {"Anna", "Ana", true},
                      {"Jhon Smith", "John Smith", true},
+                     {"Jon Smith", "SMITH, JOHN", true},
                      {"王芳", "李敏", false},
                      {"Jon Smyth", "John Smith", false},
                      {"Tom Taylor", "Sandra Taylor", false},

@@ -49,11 +49,13 @@ private Q_SLOTS:
                      {Booking, Passport, "Zhang Sam", nullptr, Unsure},
                      {Booking, Passport, "Li Wei", nullptr, Another},
                      {Booking, "", "Li Wei", nullptr, Another},
+                     {Booking, "", "Zhang San Feng", nullptr, Same},
                      {Stay, Passport, "Li Wei", "K5554443", Another},
                      {Booking, "", "Zhang Sam", OtherId, Another},   // a brother
                      {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be slips
                      {Stay, Passport, "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", "K5554443", Unsure},
+                     {Card, "", "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", nullptr, Same}};
         for (const auto &[by, idNo, name, number, meant] : cases) {
             auto facts = zhangSan(by, idNo);
@@ -91,6 +93,7 @@ private Q_SLOTS:
                      {Stay, Passport, 31, Document, "Li Wei", "E9008007", 1990, 0, Another},
                      {Stay, "", 0, Document, "Li Wei", "E9008007", 1990, 0, Same},
                      {Booking, "", 0, Document, "Li Wei", "E9008007", 1990, 0, Another},
+                     {Booking, "", 0, Document, "Zhang Sam", "E9008007", 0, 0, Same},
                      {Stay, Passport, 31, Number, "Li Wei", "E9008007", 1990, 32, Another},
                      {Stay, Passport, 31, Card, "Li Wei", "E9008007", 1990, 0, Unsure},
                      {Stay, "", 0, Card, "Li Wei", "E9008007", 1990, 0, Unsure}, // lives here
@@ -113,16 +116,40 @@ private Q_SLOTS:
     {
         for (const auto by : {Stay, Booking}) {
             auto facts = zhangSan(by, Id, 31);
+            facts.tell({by, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
             MasterGuest typed;
             typed.idCode = "01";
             typed.idNo = OtherId;
             facts.typeNumber(typed);
+            facts.tell({Number, {{"idNo", OtherId}, {"street", "Lake District"}}});
+            // The number of who lives here may have been a wrong one.
+            const auto numbered = facts.meant();
+            QCOMPARE(numbered.value("mobile").toString() + numbered.value("street").toString(),
+                     by == Stay ? "13800001111Lake Road" : "Lake District");
             facts.typeName("Li Wei");
             const auto now = facts.meant();
+            QCOMPARE(now.value("mobile").toString(), "");
             QVERIFY(!now.isAsked());
             QCOMPARE(now.value("idNo").toString() + now.value("sex").toString(), OtherId + QString("2"));
             QCOMPARE(now.value("profileId").toDouble(), 0.);
         }
+    }
+
+    // Of whom only the name was told, sex and country are still those that the form began with.
+    void anotherComesForWhoWasOnlyNamed()
+    {
+        FMasterDto booked;
+        booked.masterBase.sta = "R";
+        booked.masterBase.id = 8;
+        booked.masterBase.rsvId = 7;
+        booked.masterGuest.name = "Zhang San";
+        booked.masterGuest.sex = "1";
+        booked.masterGuest.nation = "CN";
+        booked.masterGuest.mobile = "13800001111";
+        ToldFacts facts(booked);
+        facts.typeName("Li Wei");
+        const auto now = facts.meant();
+        QCOMPARE(now.value("sex").toString() + now.value("nation").toString() + now.value("mobile").toString(), "1CN");
     }
 
     // Another name was typed, and then the card of that one or of somebody else was read.

@@ -36,7 +36,10 @@ class WalkInJourney : public QObject
         if (!journey.goTo(journey.text("card_no_type_colon")))
             return false;
         journey.type("02\t" + document + '\t');
-        return journey.goTo(journey.text("sex_colon"));
+        if (!journey.goTo(journey.text("nationality_colon")))
+            return false;
+        journey.type("GB\t");
+        return true;
     }
     // The last Tab of the rates checks the guest in.
     static bool checkedIn(Journey &journey)

@@ -30,6 +30,10 @@ private Q_SLOTS:
         journey.type("Cheng Li\t");
         QVERIFY(journey.goTo(journey.text("card_no_type_colon")));
         journey.type("02\tP9001\t");
+        journey.key("Alt+S"); // a passport may be of any country
+        QVERIFY(journey.shows(journey.text("choise_true_nation")));
+        QVERIFY(journey.goTo(journey.text("nationality_colon")));
+        journey.type("CA\t");
         QVERIFY(journey.goTo(journey.text("room_rate_type")));
         journey.type("M\t");
         QVERIFY(journey.goTo(journey.text("vip_no_colon")));

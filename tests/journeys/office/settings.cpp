@@ -77,6 +77,8 @@ private Q_SLOTS:
         desk.type("Nora Loft\t");
         QVERIFY(desk.goTo(desk.text("card_no_type_colon")));
         desk.type("02\tP7001299\t");
+        QVERIFY(desk.goTo(desk.text("nationality_colon")));
+        desk.type("GB\t");
         QVERIFY(desk.goTo(desk.text("commission_code_colon")) && desk.shows("520.00"));
         desk.picture("sold-" + language);
         desk.key("Tab");

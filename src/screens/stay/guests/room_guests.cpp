@@ -260,17 +260,19 @@ int RoomGuests::findWithNumber(const FMasterDto &asked)
 void RoomGuests::begin(int guest, const ToldFacts &earlier)
 {
     const auto &now = at(guest);
-    // Of who was parked the record may be all that is left.
-    const bool isFresh = now.isNew() && !stay->isTray;
-    const auto known = isFresh ? now : stored(guest);
-    auto &facts = tracesOf(now).facts = ToldFacts(known);
     const auto &person = now.masterGuest;
+    // A new record that comes back with a guest is no empty form. A number that was only typed is looked at next.
+    const bool isBack = guest > 0 || !now.masterBase.memberNo.isEmpty();
+    const bool isForm = now.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) &&
+                        (person.idNo.isEmpty() || !isBack);
+    const auto known = isForm ? now : stored(guest);
+    auto &facts = tracesOf(now).facts = ToldFacts(known);
     const auto before = earlier.meant();
     if (!now.isNew() && person.name == known.masterGuest.name && person.idNo == known.masterGuest.idNo)
         return; // as saved
     if (earlier.hasBegun() && before.value("name") == person.name && before.value("idNo") == person.idNo)
         facts = earlier; // with what the user has said of the name
-    else if (!isFresh) {
+    else if (!isForm) {
         facts.typeNumber(person);
         facts.typeName(person.name);
         facts.hear(now, known, Teller::Document); // whatever came with them goes with them

@@ -73,6 +73,15 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
             guessUnseen();
         return allowed();
     }
+    // The form begins with the country of most guests, which another document than the national one doesn't tell.
+    if (const auto &person = at(guest).masterGuest;
+        !ways.inLines && !person.idNo.isEmpty() && !MasterUtil::hasNationalId(person) && person.nation == u"CN") {
+        lay(guest, [](ToldFacts &facts) {
+            if (facts.meant().by("nation") == Teller::Form)
+                facts.tell({Teller::Form, {{"nation", ""}}});
+        });
+        Q_EMIT changed(guest);
+    }
     const auto asked = at(guest);
     const auto known = tracesOf(asked).facts.meant();
     const auto name = asked.masterGuest.name, before = known.former();
