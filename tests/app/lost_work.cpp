@@ -1,6 +1,7 @@
 #include "app/lost_work.h"
 
 #include "app/window/notice_bar.h"
+#include "hotel/calls/send_once.h"
 #include "hotel/calls/unfinished.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
@@ -222,7 +223,28 @@ private Q_SLOTS:
         first->earlierFirst();
         QTRY_COMPARE(booked(38), 1);
         QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
-        QCOMPARE(known({minibar}), {lineOf(37)});
+        QCOMPARE(known({minibar}), QList{lineOf(37)} + paid);
+
+        // Also where the user hears of it as something else is paid, or has sent it from the notice bar.
+        const Num water = 9, juice = 10;
+        trouble(*hotel, "saveAccount", "cut");
+        trouble(*hotel, "listAccountByAccnt", "fail");
+        QVERIFY(post("9000", 39, {}, {water}));
+        const auto told = post("9000", 40);
+        QVERIFY(told && Underway::isThere(*told));
+        QCOMPARE(known({water}), {lineOf(39)});
+        trouble(*hotel, "saveAccount", "lost");
+        const auto lost = post("9000", 41, {}, {juice});
+        QVERIFY(lost);
+        const auto sent = Underway::of(*lost).value(0);
+        bool isSent = false;
+        const auto noteIt = [&] {
+            sent.closeUnheard();
+            isSent = true;
+        };
+        LostKind::of(sent)->sendKept(sent, {this, noteIt}, {});
+        QTRY_VERIFY(isSent);
+        QCOMPARE(known({juice}), {lineOf(41)});
     }
 
     // The guest has come since, or a colleague has done something with what arrived.

@@ -269,9 +269,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("16.00 (1)"));
         // A phone pays the whole, not the line that was just posted.
         journey.key("Alt+Q");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("phone_code")));
+        QVERIFY(confirm(journey) && journey.shows(journey.text("phone_code")));
         QVERIFY(journey.shows("216.00"));
         journey.picture("phone");
         journey.key("Escape");
@@ -498,6 +496,10 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("close_label")));
         QVERIFY(journey.shows("25.00"));
         QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides(journey.text("settle_take")));
+        journey.key("Alt+Q"); // a phone pays no more than that either
+        QVERIFY(journey.shows(journey.text("phone_code")) && journey.shows("25.00"));
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("phone_code")));
         journey.key("Alt+K");
         QVERIFY(journey.shows(journey.text("settle_take")));
         Store hotel(journey.folder.filePath("hotel.db"));

@@ -409,7 +409,7 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::desk()->waiting(), 2);
         CardPayments::desk()->goOn();
         QCOMPARE(paid(), 0.);
-        CardPayments::desk()->sold({last}, 78);
+        CardPayments::desk()->sold({last}, 75);
         QCOMPARE(CardPayments::desk()->waiting(), 1);
         CardPayments::desk()->dropped({first});
     }

@@ -448,6 +448,27 @@ private Q_SLOTS:
         }
     }
 
+    // The hours were chosen by mistake.
+    void aMemberIsOneForTheNightAgain()
+    {
+        VipGuestInfoDto member;
+        member.cardNo = "V80001";
+        for (const auto asks : {Pricing::ForCategory, Pricing::ForGuestType}) {
+            init();
+            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, asks);
+            pricing->load(stay);
+            pricing->memberCame(member, true);
+            QVERIFY(known());
+            const auto before = codes();
+            QVERIFY(before.startsWith("M MEMB "));
+            for (const auto *rsvClass : {"D", "F"}) {
+                pricing->chooseClass(rsvClass);
+                QVERIFY(known());
+            }
+            QCOMPARE(codes(), before);
+        }
+    }
+
     // What the hotel still looks up for a member isn't for who chooses other rates meanwhile.
     void aCardIsLeftBehindByTheNextChoice()
     {

@@ -4,6 +4,7 @@
 #include "app/window/tray.h"
 #include "base/text/language.h"
 #include "hotel/calls/unfinished.h"
+#include "hotel/doorcard/card_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
 #include "own_codes.h"
@@ -271,14 +272,18 @@ private Q_SLOTS:
         QTRY_VERIFY(NoticeBar::says(opensOld("998")) && !NoticeBar::says(opensOld("999")));
         change(1, rmno);
         QTRY_VERIFY(NoticeBar::says(early) && !NoticeBar::says(opensOld("998")));
-        OutdatedCards::written(id);
+        OutdatedCards::forget({id});
         QVERIFY(!NoticeBar::says(early));
         hotel->store.run("update doorcard_business set \"end\" = ? where accnt = ?",
                          {before.masterBase.dep.addDays(3), id.toDouble()});
         change(3, rmno);
         QVERIFY(isQuiet());
-        hotel->store.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
         change(4, rmno);
+        QTRY_VERIFY(NoticeBar::says(early));
+        hotel->store.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
+        Q_EMIT CardDesk::desk()->cancelledFor(rmno);
+        QTRY_VERIFY(!NoticeBar::says(early));
+        change(5, rmno);
         QVERIFY(isQuiet());
     }
 

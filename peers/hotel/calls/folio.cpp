@@ -257,8 +257,10 @@ Methods folioMethods()
          }},
         {"fyFacadeService.updateSignCloseId",
          [](Call &call, const QStringList &signs, double closeId) {
-             for (const auto &sign : signs)
-                 call.store.run("insert into card_slip(sign, close_id) values (?, ?)", {sign, closeId});
+             for (const auto &sign : signs) // once, also when the answer was slow and it is told again
+                 call.store.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
+                                "from card_slip",
+                                {sign, closeId});
          }},
         {"fyFacadeService.updateCancelAccount", change("insert into card_undone values (?1)")},
         {"fyFacadeService.updateCancelAccredit", change("insert into card_undone values (?1)")},

@@ -87,6 +87,7 @@ public:
         look(earlier,
              {owner(),
               [=, *this](const Answer &answer) {
+                  earlier.keepForLines();
                   earlier.forget(); // the user now knows of it
                   auto there = earlier.arrived(request);
                   if constexpr (std::is_same_v<Answer, Num>)

@@ -246,7 +246,7 @@ QList<Num> Deposits::unheardFor(const QList<Num> &chosen, const QList<Account> &
             continue;
         giveNumber(lines[0], {});
         for (const auto &line : lines)
-            if (!chosen.contains(line.id))
+            if (!chosen.contains(line.id) && !found.contains(line.id)) // it may be noted twice
                 found << line.id;
         if (!sent.isDone)
             sent.closeUnheard();

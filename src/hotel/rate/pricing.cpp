@@ -414,6 +414,16 @@ void Pricing::chooseClass(const QString &rsvClass)
         take(now.ratecode, option(sold->catalog, sold->ratecode));
     if (guest && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
+    // The guest has shown a card already.
+    const bool hasCard = !isReservation && stay().isNew() && rsvClass == u"F" && !base.memberNo.isEmpty();
+    if (const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
+        members && hasCard && asksFor != ForRatecode) {
+        if (guest)
+            guest = &GuestKind::of(GuestKind::Member);
+        now.ratecodeCategory = members->code;
+        beginKind();
+        return chooseCard(base.memberNo, true);
+    }
     chosen();
     Q_EMIT changed();
 }

@@ -30,9 +30,10 @@ AssistInfo::AssistInfo()
         day->setSpacing(0);
         weather->addLayout(day, 1);
     }
-    setLook(map, "link");
-    setLook(contacts, "link");
-    Column{noMargin, times, weather, Row{noMargin, map, contacts, stretch}}.attachTo(this);
+    auto *messages = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
+    for (auto *link : {messages, contacts, map})
+        setLook(link, "link");
+    Column{noMargin, times, weather, Row{noMargin, messages, contacts, map, stretch}}.attachTo(this);
     followLanguage(this, [this] { timeRefresh(); });
 }
 

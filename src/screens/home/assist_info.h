@@ -7,7 +7,7 @@
 class QLabel;
 class QPushButton;
 
-// What a guest asks the desk about: the time, the weather, the way.
+// What a guest asks the desk about: the time, the weather, the way. The other links of the screen stand there, too.
 class AssistInfo : public OCContainer
 {
     Q_OBJECT

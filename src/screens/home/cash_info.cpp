@@ -1,7 +1,6 @@
 #include "screens/home/cash_info.h"
 
 #include "app/logout.h"
-#include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
@@ -112,14 +111,10 @@ CashInfo::CashInfo()
     hotel_logo->setFocusPolicy(Qt::NoFocus);
     setTextProperty(hotel_logo, "accessibleName", "home_hotel_page");
     setTip(hotel_logo, "home_hotel_page");
-    label_infoHotelName->setFont(Theme::font(Theme::Body, true));
     setLook(cashierBtn, "link");
     setLook(imgBtn, "link");
     setText(imgBtn, "home_float");
     setLook(btnSwitch, "link");
-
-    auto *messages = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
-    setLook(messages, "link");
 
     const auto line = [](const char *caption, QLabel *figure) {
         auto *name = new QLabel;
@@ -127,17 +122,16 @@ CashInfo::CashInfo()
         setText(name, caption);
         return Row{noMargin, {name, 1}, figure};
     };
-    Column{noMargin, line("credit_card", label_credit), line("account_view_cash", label_cash),
+    auto *title = new QLabel;
+    setText(title, "home_takings");
+    title->setFont(Theme::font(Theme::Body, true));
+    Column{noMargin, title, line("credit_card", label_credit), line("account_view_cash", label_cash),
            line("other_lable", label_other)}
         .attachTo(figures);
     figures->hide();
     auto *body = new QWidget;
-    Column{noMargin,
-           Row{noMargin, hotel_logo, {label_infoHotelName, 1}},
-           figures,
-           Row{noMargin, cashierBtn, stretch, imgBtn},
-           Row{noMargin, btnSwitch, stretch, messages},
-           stretch}
+    Column{noMargin, figures, Row{noMargin, cashierBtn, imgBtn, stretch}, spacing(Theme::size(Theme::Gap)),
+           Row{noMargin, {label_infoHotelName, 1}, btnSwitch, hotel_logo}}
         .attachTo(body);
     body->setFixedWidth(Theme::size(224));
     Column{noMargin, body}.attachTo(this);

@@ -147,7 +147,11 @@ void DropDown::findPlace()
     for (const auto *button : lastButtons(field))
         last.append(placeOf(button));
     const int beside = std::clamp(own.top(), 0, std::max(0, window->height() - height()));
-    for (const QPoint corner : {pos(), QPoint(own.right() + gap, beside), QPoint(x(), own.top() - height())})
+    int right = own.right(); // a dialog's buttons reach out a little further than its fields
+    for (const auto &button : std::as_const(last))
+        if (button.right() < own.right() + 4 * gap)
+            right = std::max(right, button.right());
+    for (const QPoint corner : {pos(), QPoint(right + gap, beside), QPoint(x(), own.top() - height())})
         if (isFree({corner, size()}, last))
             return move(corner);
     // A shorter one, on the side with more room; at the left it covers what the fields are called.

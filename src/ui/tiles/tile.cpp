@@ -34,7 +34,7 @@ struct TileFace : QToolButton
             painter.drawControl(QStyle::CE_ToolButtonLabel, option);
             return;
         }
-        const int edge = Theme::size(3), picture = option.iconSize.height() + edge;
+        const int edge = Theme::size(Theme::Gap), picture = option.iconSize.height() + Theme::size(3);
         const int height = picture + 2 * fontMetrics().lineSpacing();
         const QRect room = rect().adjusted(edge, (rect().height() - height) / 2, -edge, 0);
         option.icon.paint(&painter, {room.topLeft(), QSize(room.width(), option.iconSize.height())}, Qt::AlignCenter,

@@ -35,7 +35,7 @@ class ReceivablesJourney : public QObject
         if (!journey.shows("1600.00 (1)"))
             return false;
         journey.key("Alt+O");
-        if (!confirm(journey) || !journey.shows(journey.text("settle_owed")))
+        if (!journey.click(journey.text("yesLabel")) || !journey.shows(journey.text("settle_owed")))
             return false;
         journey.key("Shift+Tab");
         journey.type("9500\t");

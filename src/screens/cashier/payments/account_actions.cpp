@@ -27,6 +27,7 @@
 #include "screens/cashier/payments/offline_credit_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
 #include "screens/cashier/payments/settlement_panel.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/fields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
 
@@ -104,6 +105,12 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
                     }});
 }
 
+void haveLeft(const View &view, const QList<Num> &guests)
+{
+    OutdatedCards::forget(guests);
+    HeldCards::tell(view, guests);
+}
+
 void settle(const SettlementPanel::Bill &bill, const Done &done)
 {
     const bool leaves = bill.lines.isEmpty();
@@ -123,7 +130,7 @@ void settle(const SettlementPanel::Bill &bill, const Done &done)
                           [=](const QList<Num> &leaving) {
                               leaves ? showStay() : showLines({});
                               done();
-                              HeldCards::tell({bill.stay}, leaving);
+                              haveLeft({bill.stay}, leaving);
                           }},
                          {login(), showLines}))
         ->open();
@@ -192,7 +199,7 @@ void settleByMarketplace(const View &view, const Done &done)
                                 LanguageUtil::getMessage(Language::text("marketplace_not_owed"), over.toString())));
                         const auto left = [=] {
                             showStay();
-                            HeldCards::tell(view, view.sharedBy({accnt}));
+                            haveLeft(view, view.sharedBy({accnt}));
                         };
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
@@ -229,8 +236,12 @@ QString whyNotOpen(const View &view)
 
 void leaveOpen(const View &view, const Done &done)
 {
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{{view.stay.masterBase.id}}.dto(),
-                                                     done.after(showStay));
+    const QList<Num> account{view.stay.masterBase.id};
+    const auto left = [=] {
+        showStay();
+        OutdatedCards::forget(view.sharedBy(account));
+    };
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{account}.dto(), done.after(left));
 }
 
 // The settlement of the chosen lines, or else the latest: of a check-out, or of some lines. The one that the question

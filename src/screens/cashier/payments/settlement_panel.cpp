@@ -1,5 +1,6 @@
 #include "screens/cashier/payments/settlement_panel.h"
 
+#include "base/date_utils.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/folio_changes.h"
@@ -235,16 +236,29 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
+// They are charged as each day is closed: who only wants to pay the evening before would leave without the last one.
+static bool hasNightsLeft(const FolioView &view, const QList<Num> &rooms)
+{
+    return std::ranges::any_of(view.sharedBy(rooms), [&](Num accnt) {
+        const auto guest = view.guest(accnt);
+        return guest && guest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT &&
+               guest->masterBase.dep.date() > DateUtils::serverTime().date();
+    });
+}
+
 void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto ask = [=, isOneGuest = view.isOneGuest(rooms)](const QStringList &questions) {
+    const auto ask = [=, isOneGuest = view.isOneGuest(rooms),
+                      hasNights = hasNightsLeft(view, rooms)](QStringList questions) {
         if (questions.isEmpty())
             return goOn();
+        // Who came for one of them may not know of the others, and the hotel may know of more.
+        const bool leaveAlone = isOneGuest && questions.size() == 1 && !hasNights;
+        if (hasNights)
+            questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
         const Reply<> yes{login, [goOn] { goOn(); }};
-        // Who came for one of them may not know of the others, and the hotel may know of more.
-        const bool leaveAlone = isOneGuest && questions.size() == 1;
         leaveAlone ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
     };
     AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask});

@@ -8,7 +8,6 @@
 #include "local/options.h"
 #include "screens/rooms/doorcard/card_guests.h"
 #include "screens/rooms/doorcard/card_log.h"
-#include "screens/rooms/doorcard/outdated_cards.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -264,7 +263,6 @@ void DoorCardMake::showSources()
     showPage(int(qMax(0, first)));
     connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
     connect(desk, &CardDesk::recounted, this, &DoorCardMake::recount);
-    connect(desk, &CardDesk::wrote, this, [](const DoorcardMakeDto &card) { OutdatedCards::written(card.id); });
     connect(desk, &CardDesk::lost, this, &DoorCardMake::replaceLost);
     connect(desk, &CardDesk::moved, this, &DoorCardMake::readAgain);
     connect(desk, &CardDesk::cancelledFor, this, [this](const QString &rmno) {
@@ -302,7 +300,7 @@ void DoorCardMake::showPage(int index)
                               moment("arr", "door_card_begin_date"),
                               nights(),
                               moment("dep", "door_card_end_date", true),
-                              {"cardType", "new_card", 85, GridColumn::Tick},
+                              {"cardType", "door_card_locks_out", 115, GridColumn::Tick},
                               {"num", "door_card_made", 60}};
     if (source.byPerson)
         columns.append(people(desk->rules.stayLimit));

@@ -59,6 +59,32 @@ void tell(const OutdatedCard &card)
     }
 }
 
+// Not every cancelled card says whose it was.
+void lookAgain()
+{
+    const Unheard quiet;
+    for (const auto &card : outdatedCards())
+        sumDoorcardByaccnt(card.guest, card.rmno, {UserManager::whileLoggedIn(), [guest = card.guest](Num cards) {
+                                                       if (cards.orZero() < 1)
+                                                           OutdatedCards::forget({guest});
+                                                   }});
+}
+
+// Not the window, which may be closed while the encoder works.
+void followDesk()
+{
+    static QPointer<CardDesk> followed;
+    auto *desk = CardDesk::desk();
+    if (followed == desk)
+        return;
+    followed = desk;
+    QObject::connect(desk, &CardDesk::wrote, desk,
+                     [](const DoorcardMakeDto &card) { OutdatedCards::forget({card.id}); });
+    QObject::connect(desk, &CardDesk::counted, desk, lookAgain);
+    QObject::connect(desk, &CardDesk::recounted, desk, lookAgain);
+    QObject::connect(desk, &CardDesk::cancelledFor, desk, lookAgain);
+}
+
 // It may have been written again since.
 void askEnd(const OutdatedCard &card, const QDateTime &dep)
 {
@@ -79,6 +105,7 @@ void askEnd(const OutdatedCard &card, const QDateTime &dep)
 
 void OutdatedCards::look(const FMasterDto &before, const FMasterDto &now)
 {
+    followDesk();
     auto former = before;
     for (const auto &guest : QList{now} + now.masterLiveList) {
         const auto &base = guest.masterBase;
@@ -105,4 +132,8 @@ void OutdatedCards::look(const FMasterDto &before, const FMasterDto &now)
     }
 }
 
-void OutdatedCards::written(Num guest) { tell({guest}); }
+void OutdatedCards::forget(const QList<Num> &guests)
+{
+    for (const auto guest : guests)
+        tell({guest});
+}

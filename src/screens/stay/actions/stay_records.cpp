@@ -143,9 +143,10 @@ void refreshMessages() { MessageCentre::getInstance().refresh(); }
 
 StayRecords guestMessages()
 {
-    return {.columns = {{"content", "content_gridColumn", 150},
-                        {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                        {"createUser", "user", 60}},
+    // The form shows the whole text.
+    return {.columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"createUser", "user", 60},
+                        {"content", "content_gridColumn", 120}},
             .names = "content",
             .load = [](const FMasterDto &stay, const ListAnswer &rows) { listMessages(stay.masterBase.id, rows); },
             .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},

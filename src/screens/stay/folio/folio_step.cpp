@@ -198,7 +198,6 @@ void CheckinInfo::rest()
     auto *last = focusWidget();
     if (!last || last == list)
         return;
-    isNews = true;
     const bool isHere = last->hasFocus();
     last->clearFocus();
     if (isHere)
@@ -319,6 +318,10 @@ void CheckinInfo::showRows()
         list->setRows(rooms);
         return select();
     }
+    // Lines that somebody picked stay so, also with the payment that they were just settled with in part.
+    const auto isAgain = [this](const auto &line) { return reselected.contains(line.id); };
+    const bool areNews =
+        isNews || (grouping() == Lines && !reselected.isEmpty() && std::ranges::none_of(chosen, isAgain));
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
         if (grouping() == ByCode) { // the lines of a group are indented, and the group says how many it has
@@ -339,7 +342,7 @@ void CheckinInfo::showRows()
         selectAgain();
     }
     select();
-    isNews = isNews || !reselected.isEmpty();
+    isNews = areNews;
 }
 
 // The lines that were just posted or changed.

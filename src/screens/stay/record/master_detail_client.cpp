@@ -111,7 +111,9 @@ MasterDetailClient::MasterDetailClient()
     auto *money = new OCPanel;
     money->setTitle("account");
     setLook(money, "card");
-    auto *table = new QGridLayout(money->content());
+    auto *table = summaryTable(money->content());
+    table->setColumnStretch(1, 0);
+    table->setColumnStretch(3, 1); // the figures stand beside what they are of
     const auto caption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
@@ -139,13 +141,15 @@ MasterDetailClient::MasterDetailClient()
                {part(roomSummary(stay), "cm_master_label"), 1},
                {part(new StayLines(stay, rateLines()), "rate_price_label"), 1},
                {money, 1}},
-           {scrolling(people), 1},
            part(new StayLines(stay, roomAndRemark()), "other_lable"),
+           {scrolling(people), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
         for (auto *lines : std::as_const(parts))
             lines->setPageValues();
+        // Nobody has left a word for a new guest yet.
+        parts.last()->setVisible(!stay->isNew() && parts.last()->saysAnything());
     });
     followLanguage(this, [this] { showTitle(); });
 }
@@ -159,7 +163,6 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     const auto detail = isSnapshot ? data.value<StayDetail>() : StayDetail{toRecord<FMasterDto>(data), {}, {}};
     stay.replace(detail.stay);
     stay.edited();
-    parts.last()->setVisible(!stay->isNew()); // nobody has left a word for the guest yet
     showTitle();
     showGuests();
     for (auto &answer : latest)

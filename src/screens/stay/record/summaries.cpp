@@ -41,6 +41,11 @@ void StayLines::setPageValues()
         shown.setText(i, lines[i].text(*stay), lines[i].stands && lines[i].stands(*stay) ? "warning" : "");
 }
 
+bool StayLines::saysAnything() const
+{
+    return std::ranges::any_of(lines, [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
+}
+
 QString described(const QString &code, const QString &description)
 {
     return description.isEmpty() ? code : description;

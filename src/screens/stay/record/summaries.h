@@ -23,6 +23,7 @@ class StayLines : public StaySummary
 public:
     StayLines(ShownStay &stay, const QList<SummaryLine> &lines);
     void setPageValues() override;
+    bool saysAnything() const;
 
 private:
     const QList<SummaryLine> lines;
