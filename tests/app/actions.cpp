@@ -311,9 +311,9 @@ private Q_SLOTS:
         };
         QVERIFY(isTold());
         QCOMPARE(due.size(), 2);
-        press(Qt::Key_Down);
+        press(Qt::Key_Down); // chooses the row that is marked
         press(Qt::Key_Return);
-        QCOMPARE(due.size(), 1);
+        QCOMPARE(due, QVariantList{QVariantMap({{"id", 3}})});
     }
 
     void formsOpenInTheirTile()

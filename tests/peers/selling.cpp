@@ -316,6 +316,29 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select sta || rmno from master_base where id = ?", {last}).toString(), "R");
     }
 
+    // Who calls again about a single room is helped in its own window or in the reservation's.
+    void aReservationOfOneRoomIsThatRoom()
+    {
+        QCOMPARE(sell("ST", 1, 5, 2), "");
+        const auto reservation = stay.masterBase.id;
+        ResrvListDto row;
+        row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
+        row.name = "Ann";
+        ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
+        const Num room = hotel->store.cell("select max(id) from master_base").toDouble();
+        const auto comesAt = [&](Num changed, Num other, int hour) {
+            stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), changed);
+            stay.masterBase.arr.setTime({hour, 0});
+            stay.masterBase.cutoffDate = stay.masterBase.arr.addSecs(7200);
+            changed == room ? ask(FMasterFacadeService::updateMaster, HotelIds(), stay)
+                            : ask(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
+            const auto now = ask(FMasterFacadeService::findByMasterId, HotelIds(), other)->masterBase;
+            return now.arr == stay.masterBase.arr && now.cutoffDate == stay.masterBase.cutoffDate;
+        };
+        QVERIFY(comesAt(room, reservation, 23));
+        QVERIFY(comesAt(reservation, room, 21));
+    }
+
     // The accessible room is the only one of its type.
     void aRoomIsRepairedBetweenTwoGuests()
     {

@@ -503,8 +503,8 @@ private Q_SLOTS:
             names.bookerLeft();
             return names.guestName->text();
         };
-        QCOMPARE(book("ada Brg"), "ada Brg");
-        QCOMPARE(book("Ada Brg"), "Ada Brg");
+        for (const auto *name : {"ada", "ada Brg", "Ada Brg"})
+            QCOMPARE(book(name), name);
         record.masterBase.id = 7; // as it is saved
         record.masterBase.rsvMan = record.masterGuest.name = "Ada Brg";
         reservation.replace(record);

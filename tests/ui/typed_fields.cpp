@@ -168,7 +168,8 @@ private Q_SLOTS:
         light("T", "2024-05-06", "2024-05-06 00:00", "");
         light("20200101RT", "2024-05-06", "2024-05-06 00:00", "r");
         light("RRE", "2024-05-08", "2024-05-08 00:00", "c");
-        light("8E", "2024-05-06", "2024-05-06 00:00", "r"); // as it was before
+        light("8E", "2024-05-06", "2024-05-06 00:00", "r");    // as it was before
+        light("8RRE", "2024-05-07", "2024-05-07 00:00", "cr"); // an arrow opens the list again
 
         const auto time = add(
             "time", [] { return new TimeField; }, may);

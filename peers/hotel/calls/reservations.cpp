@@ -34,7 +34,7 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
              "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
              {now.masterBase.id.toDouble()})) {
         auto room = known;
-        for (const auto field : {&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::remark})
+        for (const auto field : {&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::salesman, &MasterBase::remark})
             if (field != &MasterBase::remark || room.id == room.masterId)
                 take(room.*field, before.masterBase.*field, now.masterBase.*field);
         for (const auto hour : {&MasterBase::arr, &MasterBase::cutoffDate})

@@ -258,6 +258,10 @@ void followRooms(Call &call, double id)
         "(select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 union all select "
         "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "
         "rsv_id = id and l.arr is not null");
+    // A reservation of one room is that room.
+    run("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
+        "(select arr, cutoff_date from master_base where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
+        "where id = ?1 and rsv_id = id and rmnum = 1");
     showPrices(call.store);
 }
 

@@ -162,14 +162,16 @@ QDateTime heldUntil(const QDateTime &arrival, QTime hour)
     return {arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour};
 }
 
-QString nightSlip(QTime arrival, const FMasterDto &loaded)
+QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded)
 {
     const auto hour = arrival.toString("HH:mm");
     const auto isSo = [&](const QDateTime &taken) { return taken.toString("HH:mm") == hour; };
     const bool isTaken = !loaded.isNew() && (isSo(loaded.masterBase.arr) ||
                                              std::ranges::any_of(loaded.rsvSrcList, isSo, &RsvSrc::rsvArrDate));
-    const bool isUsual = arrival == MivoUtil::arrivalTime(); // nobody has typed it
-    return arrival < MivoUtil::endOfNight() && !isUsual && !isTaken && !loaded.isDayuse()
+    const bool isUsual = arrival.time() == MivoUtil::arrivalTime(); // nobody has typed it
+    // Once the evening before is closed, nobody can be booked for it who still comes this morning.
+    const bool isNext = arrival.date() == DateUtils::bizDate.value().date() && arrival > DateUtils::serverTime();
+    return arrival.time() < MivoUtil::endOfNight() && !isUsual && !isTaken && !isNext && !loaded.isDayuse()
                ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour)
                : QString();
 }
@@ -206,7 +208,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &l
     const auto *taken = takenAs(block, loaded);
     const bool isTaken = taken && taken->rsvArrDate.date() == arrival && taken->rsvDepDate.date() == departure;
     const auto slip = arrivalSlip(arrival), lateSlip = departureSlip(daysOf(block), mostNights(block, loaded)),
-               atNight = nightSlip(block.rsvArrDate.time(), loaded),
+               atNight = nightSlip(block.rsvArrDate, loaded),
                longSlip = rate.flag == '7' ? longStaySlip(int(arrival.daysTo(departure))) : QString();
     const struct
     {

@@ -35,7 +35,7 @@ void arriveAt(MasterBase &base, const QDateTime &arrival);
 QDateTime heldUntil(const QDateTime &arrival, QTime hour);
 // Who comes before the end of the night is expected on the evening before. A text for the user, or nothing for an hour
 // that the hotel has taken already.
-QString nightSlip(QTime arrival, const FMasterDto &loaded);
+QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 

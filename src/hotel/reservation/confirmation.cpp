@@ -2,18 +2,26 @@
 
 #include "hotel/reservation/blocks.h"
 
-// Into a single room somebody else may come than was named with the reservation.
-static QString whoComes(const FMasterDto &reservation)
+FMasterDto asItComes(const FMasterDto &reservation)
 {
     const auto &sta = reservation.masterBase.sta;
-    QStringList guests;
+    QList<const FMasterDto *> rooms;
     for (const auto &line : reservation.masterLinkList)
         if (const auto &own = line.masterBase.sta; takesRoom(sta) ? takesRoom(own) : own == sta) // went with it
-            guests << line.masterGuest.name;
-    const bool isSingle =
-        guests.size() == 1 && !guests[0].isEmpty() &&
-        std::ranges::all_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum == 0; });
-    return isSingle ? guests[0] : reservation.masterGuest.name;
+            rooms << &line;
+    if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
+        return reservation;
+    auto single = reservation;
+    const auto &room = *rooms[0];
+    if (!room.masterGuest.name.isEmpty())
+        single.masterGuest.name = room.masterGuest.name;
+    const auto own = [](auto &stay) {
+        auto &base = stay.masterBase;
+        return std::tie(base.arr, base.dep, base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes,
+                        stay.companyDes);
+    };
+    own(single) = own(room);
+    return single;
 }
 
 QVariantMap confirmation(const FMasterDto &reservation)
@@ -23,7 +31,7 @@ QVariantMap confirmation(const FMasterDto &reservation)
     return {{"LINK_ID", base.linkId.toDouble()},
             {"RESRV_ID", base.id.toDouble()},
             {"RESRV_NO", base.rsvNo},
-            {"NAME", whoComes(reservation)},
+            {"NAME", guest.name},
             {"PHONE", guest.phone},
             {"MOBILE", guest.mobile},
             {"RMNUM", base.rmnum},

@@ -48,13 +48,18 @@ ActionText<Rows> question(const char *text, const char *fields)
 QString askNoShows(const Rows &rows)
 {
     Money deposits(0);
-    for (const auto &row : rows)
+    Rows held;
+    for (const auto &row : rows) {
         deposits -= std::min(FrontDesk::balance(row), Money(0));
-    const auto asked = question("night_audit_no_show", "rsvNo username")(rows);
-    return deposits == Money(0)
-               ? asked
-               : asked + u'\n' +
-                     LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
+        if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
+            held << row;
+    }
+    QStringList asked{question("night_audit_no_show", "rsvNo username")(rows)};
+    if (!held.isEmpty())
+        asked << question("night_audit_no_show_held", "rsvNo username")(held);
+    if (deposits != Money(0))
+        asked << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
+    return asked.join(u'\n');
 }
 
 template <class Service>
@@ -111,6 +116,7 @@ QList<StepWindow> stepWindows()
                                                   .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
                                                  {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
                                                  moment("arr", "arriving"),
+                                                 moment("keepTime", "remain_datetime"),
                                                  {"mobile", "phone_no", 110},
                                                  balance}),
          {open(),

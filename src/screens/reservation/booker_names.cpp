@@ -13,10 +13,10 @@
 #include <QLineEdit>
 #include <QTimer>
 
-// Capitals and blanks are put right, too.
+// Capitals and blanks are put right, too, and what was begun is typed to its end.
 static bool isCorrection(const QString &text, const QString &former)
 {
-    return text.simplified().compare(former.simplified(), Qt::CaseInsensitive) == 0 || MasterUtil::isSlip(text, former);
+    return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) || MasterUtil::isSlip(text, former);
 }
 
 static Num numberOf(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }

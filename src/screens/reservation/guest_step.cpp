@@ -33,14 +33,14 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         const auto &blocks = this->stay->rsvSrcList;
         const auto first =
             std::ranges::find(blocks, arr.date(), [](const RsvSrc &block) { return block.rsvArrDate.date(); });
-        const bool isLater = first != blocks.end() && isOpen(*this->stay, *first) &&
-                             hasOwnHour(*first, this->stay.loaded()) && first->rsvArrDate > until;
+        const bool isLater = first != blocks.end() && isOpen(*this->stay, *first) && hasOwnHour(*first, *this->stay) &&
+                             first->rsvArrDate > until;
         return isLater ? LanguageUtil::getMessage(Language::text("resrv_block_keep_error"),
                                                   first->rsvArrDate.toString("HH:mm"))
                        : QString();
     };
     const auto nightFault = [this](const QVariant &) {
-        return nightSlip(this->stay->masterBase.arr.time(), this->stay.loaded());
+        return nightSlip(this->stay->masterBase.arr, this->stay.loaded());
     };
     const FieldRules fixed{.locks = {"fixed"}};
     const auto untilLeft = [this] {

@@ -103,7 +103,8 @@ void ReservationScreen::print()
     if (stay.isChanged())
         return void(TheAlert::show(Language::text("resrv_save_first")));
     // A colleague may have changed it, and the paper's lower half is as the hotel has it now.
-    const auto print = [this](FMasterDto reservation) {
+    const auto print = [this](const FMasterDto &known) {
+        auto reservation = asItComes(known);
         MivoUtil::translatePageValues(reservation);
         const auto name = [reservation](const QString &company) mutable {
             reservation.companyDes = company;

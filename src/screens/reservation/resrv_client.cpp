@@ -6,7 +6,6 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/rate/stay_rates.h"
-#include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -115,7 +114,6 @@ void ResrvClient::confirmPrices(const Reply<> &allowed)
 {
     blocksStep->confirm({whileOpen(), [this, allowed] {
                              getStepValues();
-                             followArrival(*stay, stay.loaded());
                              salesStep->confirm(allowed);
                          }});
 }

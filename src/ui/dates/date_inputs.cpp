@@ -66,8 +66,13 @@ bool LightDateInput::keyPress(QKeyEvent *event)
         closeDropDown();                                   // in which Enter would choose the former one
         return true;
     }
-    if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
+    if (event->modifiers() & ~Qt::KeypadModifier)
         return false;
+    if (!isDropDownOpen()) {
+        if (event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down)
+            openDropDown();
+        return isDropDownOpen();
+    }
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         return pad->press(event->key());
     take(pad->selectedDate());

@@ -295,6 +295,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
 {
     OCContainer::endRest(this);
     place = Chosen;
+    isOffered = false;
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCells *>(itemDelegate());
     pressed = cell;
@@ -341,6 +342,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
         OCContainer::endRest(this);
         place = Chosen;
     }
+    if (isArrow && plain && std::exchange(isOffered, false))
+        return;
     // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
     // only go there.
     if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
@@ -432,8 +435,10 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
 {
     QTableView::selectionChanged(selected, deselected);
     horizontalHeader()->viewport()->update();
-    if (!quiet)
-        Q_EMIT rowsSelected();
+    if (quiet)
+        return;
+    isOffered = false;
+    Q_EMIT rowsSelected();
 }
 
 // What stands in it, and its caption.

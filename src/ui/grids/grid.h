@@ -69,6 +69,12 @@ public:
     void selectKey(const QString &key);
     // Several, of which the first is where the arrow keys go on.
     void selectThose(const std::function<bool(const QVariant &row)> &isMeant);
+    // In place of one that is gone: the first arrow chooses it.
+    void offerRow(int row)
+    {
+        selectRow(row);
+        isOffered = true;
+    }
     // What tells its rows apart, and the one that came since then; none is selected where that isn't in the list.
     QSet<QString> keys() const;
     void selectAdded(const QSet<QString> &before);
@@ -126,6 +132,7 @@ private:
     QString pressedRow;
     std::optional<QVariantList> afterTyping;                     // rows that came meanwhile
     bool quiet = false;                                          // while rows are replaced
+    bool isOffered = false;                                      // the selected row, which nobody has chosen yet
     bool fitting = false, isFitted = false, isFitByUser = false; // the columns
     bool tall = false;                                           // some cells need more than one line
     QSet<int> fitted{};                                          // rows that have their height

@@ -348,7 +348,7 @@ void ListView::refill()
     const bool isGone =
         std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected;
     if (isGone)
-        grid->selectRow(here.row());
+        grid->offerRow(here.row());
     if (auto *from = std::exchange(isPressed, false) ? pressed() : nullptr; from && isGone) {
         restOn(grid, false);
     } else if (from && !Popup::covers(this)) {

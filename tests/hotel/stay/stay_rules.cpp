@@ -451,10 +451,12 @@ private Q_SLOTS:
             FMasterDto line;
             line.masterBase.sta = state;
             line.masterGuest.name = QStringLiteral("Lucy ") + state;
+            line.masterBase.arr = QDateTime({2026, 3, 10}, {23, 0});
             reservation.masterLinkList.append(line);
         }
-        const auto paper = confirmation(reservation);
+        const auto paper = confirmation(asItComes(reservation));
         QTEST(paper["NAME"].toString(), "name");
+        QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // the hour is the room's, too
         QCOMPARE(paper["MOBILE"], "139");
     }
 
@@ -532,13 +534,17 @@ private Q_SLOTS:
         QCOMPARE(base.cutoffDate, QDateTime(day.addDays(1), {0, 59}));
 
         FMasterDto loaded;
-        const auto isRefused = [&](QTime arrival) { return !nightSlip(arrival, loaded).isEmpty(); };
+        const auto isRefused = [&](QTime arrival) { return !nightSlip({day, arrival}, loaded).isEmpty(); };
         QVERIFY(!isRefused({6, 0}));
         loaded.masterBase.arr = QDateTime(day, {1, 0}); // of a new one, which was parked
         QVERIFY(isRefused({1, 0}));
         loaded.masterBase.id = 7;
         QVERIFY(!isRefused({1, 0}));
         QVERIFY(isRefused({2, 0}));
+        setTimes("2026-03-10 00:00:00", "2026-03-10 02:10:00"); // the evening before is closed
+        QVERIFY(!isRefused({3, 30}) && isRefused({2, 0}));
+        setTimes("2026-03-09 00:00:00", "2026-03-10 02:10:00");
+        QVERIFY(isRefused({3, 30}));
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
         QVERIFY(!isRefused({2, 0}));
         loaded = FMasterDto();

@@ -24,6 +24,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
@@ -115,7 +116,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         filterRmno->clear();
         list();
     });
-    connect(records, &Grid::rowsSelected, this, [this] { show(selected()); });
+    connect(records, &Grid::rowsSelected, this, &MasterCheckInByPolice::choose);
     connect(records, &Grid::picked, this,
             [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
@@ -125,6 +126,10 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::lineChosen);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::edited);
+    for (auto *fields : {guestFields, rateFields->rates})
+        connect(fields, &FieldTable::edited, this, [this] { isTyped = true; });
+    new Draft(detailStep, {.isTyped = [this] { return isTyped || payment->amount() != Money(0); },
+                           .giveUp = [this] { show(shown); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
         pricing.load(stay.loaded());
         guestFields->show(*stay);
@@ -170,8 +175,15 @@ void MasterCheckInByPolice::makeDetails()
     rmnoT->setReadOnly(true);
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
-    const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
-    const auto whyClosed = [this](const QVariant &) { return pricing.openingSlip(pricing.part().days()); };
+    const auto whyNotFrom = [this](const QVariant &) {
+        const auto days = pricing.part().days();
+        const auto slip = arrivalSlip(days.arr.date());
+        return slip.isEmpty() ? pricing.openingSlip(days) : slip;
+    };
+    const auto whyNotUntil = [this](const QVariant &) {
+        const auto days = pricing.part().days();
+        return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureSlip(days);
+    };
     const auto whyNoHours = [this](const QVariant &) { return pricing.lengthSlip(pricing.part().days()); };
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
@@ -180,11 +192,11 @@ void MasterCheckInByPolice::makeDetails()
                {"masterGuest.street", "address_colon", new QLineEdit},
                {"", "police_reserved_room", listResrv},
                {"", "", dur},
-               {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = whyClosed, .locks = {"joins"}}},
+               {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = whyNotFrom, .locks = {"joins"}}},
                {"masterBase.dep",
                 "leaving_colon",
                 new DateTimeField,
-                {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"joins", "line", "hour"}}},
+                {.check = whyNotUntil, .locks = {"joins", "line", "hour"}}},
                {"liveDayNum",
                 "",
                 new CusNumericStepper(0, 999),
@@ -286,13 +298,29 @@ std::optional<PoliceGuestLog> MasterCheckInByPolice::selected() const
     return row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
 }
 
+void MasterCheckInByPolice::choose()
+{
+    const auto select = [this](const std::optional<PoliceGuestLog> &guest) {
+        const QSignalBlocker quiet(records);
+        records->select(guest ? QVariant::fromValue(*guest) : QVariant());
+    };
+    const auto chosen = selected();
+    if (Draft::in(detailStep))
+        select(shown); // until what was typed for them is settled
+    Draft::leave(detailStep, {this, [=, this] {
+                                  select(chosen);
+                                  show(chosen);
+                              }});
+}
+
 void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
 {
+    shown = guest;
     listResrv->setText({});
     listResrv->forgetSuggestDatas();
     dur->setChecked(false);
     payment->setAmount(0); // what was typed was for the guest before
-    isArrivalTyped = false;
+    isTyped = isArrivalTyped = false;
     length = {};
     auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());

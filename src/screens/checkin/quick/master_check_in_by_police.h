@@ -34,6 +34,7 @@ private:
     void match();
     void list();
     std::optional<PoliceGuestLog> selected() const;
+    void choose();
     void show(const std::optional<PoliceGuestLog> &guest);
     void showCompanions(const RegisteredGuests::Guests &guests);
     void lock();
@@ -60,7 +61,8 @@ private:
     QList<QCheckBox *> boxes;
     QString whyEmpty;      // stands beside the list then
     QString nightRatecode; // while the stay is by the hour
-    bool isArrivalTyped = false;
+    std::optional<PoliceGuestLog> shown;
+    bool isTyped = false, isArrivalTyped = false;
     StayLength length;
     Latest latestMatch, latestId;
     bool busy = false;

@@ -470,8 +470,8 @@ QList<FieldCheck> RoomFields::checks(const StayTime &days) const
 {
     const auto &before = stay.loaded().masterBase.dep;
     const int least = StayDesk::leastNights(stay.loaded());
-    const auto atNight = least ? nightSlip(days.arr.time(), stay.loaded()) : QString(),
-               early = arrivalSlip(days.arr.date()), late = departureSlip(days, livedayNum->maximum()),
+    const auto atNight = least ? nightSlip(days.arr, stay.loaded()) : QString(), early = arrivalSlip(days.arr.date()),
+               late = departureSlip(days, livedayNum->maximum()),
                past = stay.shared()->isNew() ? QString() : pastSlip(days.dep, before);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
