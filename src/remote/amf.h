@@ -108,7 +108,11 @@ private:
         const uchar *start;
         Counts before;
         bool open;
-        QVariant value;    // of an object without a type that is named again and again, and of any bytes
+    };
+    // Of an object without a type that is named again and again, and of any bytes; apart, since few objects have it.
+    struct Kept
+    {
+        QVariant value;
         qint64 weight = 0; // what it would take if nothing in it were shared
     };
     class Inside;
@@ -150,6 +154,7 @@ private:
     std::vector<QString> texts;
     std::deque<Traits> classes;
     std::vector<Earlier> objects;
+    std::unordered_map<quint32, Kept> kept;
 };
 
 QByteArray encode(const QVariant &value, Writer::Lists lists = Writer::Arrays);

@@ -30,8 +30,7 @@ QString fromWire(QByteArrayView bytes)
         QString marks;
         for (; bytes.startsWith("\xef\xbb\xbf"); bytes = bytes.sliced(3))
             marks += QChar(QChar::ByteOrderMark);
-        const auto text = QString::fromUtf8(bytes);
-        return marks.isEmpty() ? text : marks + text;
+        return marks.isEmpty() ? QString::fromUtf8(bytes) : marks + QString::fromUtf8(bytes);
     };
     QString text;
     qsizetype done = 0;
@@ -72,7 +71,7 @@ public:
         if (index == reader.objects.size()) {
             auto before = reader.seen;
             --before.objects;
-            reader.objects.push_back({start, before, false, {}});
+            reader.objects.push_back({start, before, false});
         }
         again = std::exchange(reader.objects[index].open, true);
         reader.passing += again;
@@ -100,7 +99,7 @@ Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
     , at(begin)
     , end(begin + bytes.size())
-    , dates(256, {std::numeric_limits<double>::quiet_NaN(), {}})
+    , dates(1024, {std::numeric_limits<double>::quiet_NaN(), {}})
     , memory(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
 {}
 
@@ -152,7 +151,7 @@ double Reader::real()
 const QDateTime &Reader::date()
 {
     const auto milliseconds = real();
-    auto &known = dates[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> 56];
+    auto &known = dates[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> 54];
     if (known.first != milliseconds)
         known = {milliseconds,
                  std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime()};
@@ -297,13 +296,12 @@ bool Reader::content(int marker, quint32 rest, quint32 index, const Shape &shape
     case XmlDocument: {
         if (!has(rest))
             return false;
-        auto known = objects[index].value;
+        auto &known = kept[index].value;
         if (known.isValid()) {
             shared += rest;
         } else if (spend(rest)) {
             const QByteArrayView bytes(at, rest);
             known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(fromWire(bytes));
-            objects[index].value = known;
         }
         at += rest;
         return put(shape, target, known);
@@ -327,10 +325,10 @@ bool Reader::again(quint32 index, const Shape &shape, void *target)
         ++cycles;
         return false;
     }
-    if (shape.isAnything && objects[index].value.isValid()) {
-        weight += objects[index].weight;
+    if (shape.isAnything && kept[index].value.isValid()) {
+        weight += kept[index].weight;
         return (weight < heaviest || fail("takes too much memory")) && spend(64) &&
-               put(shape, target, objects[index].value);
+               put(shape, target, kept[index].value);
     }
     const auto resume = at;
     const auto counts = seen;
@@ -346,10 +344,8 @@ bool Reader::again(quint32 index, const Shape &shape, void *target)
         seen = counts;
         // What was left out depends on where it is read.
         weight += length;
-        if (shape.isAnything && cycles == cyclesBefore) {
-            objects[index].value = *static_cast<const QVariant *>(target);
-            objects[index].weight = weight - weightBefore;
-        }
+        if (shape.isAnything && cycles == cyclesBefore)
+            kept[index] = {*static_cast<const QVariant *>(target), weight - weightBefore};
     }
     return fits;
 }

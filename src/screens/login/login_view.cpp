@@ -3,6 +3,7 @@
 #include "hotel/shared/constants.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "local/language_util.h"
 #include "local/login_manager.h"
 #include "local/resource_util.h"
 #include "screens/login/emergency_view.h"
@@ -86,28 +87,31 @@ private:
     QPixmap drawn;
 };
 
+LoginPage *newPage(const QString &option)
+{
+    if (option == StaticConst::REGIST_HOTEL_OPTION)
+        return new RegisterView;
+    if (option == StaticConst::SWITCH_HOTEL_OPTION)
+        return new SwitchHotelView;
+    if (option == StaticConst::SWITCH_LINE_OPTION)
+        return new SwitchLineView;
+    if (option == StaticConst::FORGET_PWD_OPTION)
+        return new EmergencyView;
+    return new LoginForm;
+}
+
 } // namespace
 
 LoginView::LoginView()
-    : form(new LoginForm)
-    , pages(new QStackedWidget)
+    : pages(new QStackedWidget)
 {
     setLook(this, "backdrop");
-    const QList<std::pair<QLatin1String, LoginPage *>> table{
-        {StaticConst::BACK_LOGIN_MAIN, form},
-        {StaticConst::REGIST_HOTEL_OPTION, new RegisterView},
-        {StaticConst::SWITCH_HOTEL_OPTION, new SwitchHotelView},
-        {StaticConst::SWITCH_LINE_OPTION, new SwitchLineView},
-        {StaticConst::FORGET_PWD_OPTION, new EmergencyView},
-    };
-    for (const auto &[option, page] : table) {
-        page->setObjectName(option);
-        pages->addWidget(page);
-        connect(page, &LoginPage::change, this, &LoginView::show);
-    }
+    const auto hotel = currentHotel();
+    if (hotel)
+        LanguageUtil::serve(hotel->code); // before the first text is read, or all are read again
     // On a new workstation there is nothing to log in to yet.
-    if (!currentHotel() && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty())
-        show(StaticConst::REGIST_HOTEL_OPTION);
+    const bool isNew = !hotel && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty();
+    show(isNew ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
 
     auto *card = new QFrame;
     setLook(card, "sheet");
@@ -130,13 +134,20 @@ LoginView::LoginView()
 void LoginView::show(const QString &option)
 {
     auto *page = pages->findChild<LoginPage *>(option, Qt::FindDirectChildrenOnly);
-    pages->setCurrentWidget(page ? page : form);
+    if (!page) {
+        page = newPage(option);
+        page->setObjectName(option);
+        pages->addWidget(page);
+        connect(page, &LoginPage::change, this, &LoginView::show);
+    }
+    pages->setCurrentWidget(page);
 }
 
 void LoginView::tryTologin()
 {
-    if (LoginManager::getInstance().isAuto)
-        QTimer::singleShot(0, form, [this] {
+    auto *form = qobject_cast<LoginForm *>(pages->currentWidget());
+    if (form && LoginManager::getInstance().isAuto)
+        QTimer::singleShot(0, form, [form] {
             if (const auto &given = LoginManager::getInstance(); given.isAuto)
                 form->doLoginClick(given.isTrain);
         });

@@ -2,7 +2,6 @@
 
 #include <QFrame>
 
-class LoginForm;
 class QStackedWidget;
 
 // What the window shows while nobody is logged in: a picture, and beside it the login form or a page that it leads to.
@@ -17,8 +16,8 @@ public:
     void tryTologin();
 
 private:
+    // A page is made when it is first shown.
     void show(const QString &option);
 
-    LoginForm *form;
     QStackedWidget *pages;
 };
