@@ -171,11 +171,11 @@ private Q_SLOTS:
         for (const bool wantsOwn : {false, true}) {
             auto *save = new StaySave(typed, loaded);
             auto marks = loaded.masterBase.extraFlag;
-            connect(save, &StaySave::learned, this, [&](Num, const std::function<void(FMasterDto &)> &change) {
-                FMasterDto guest;
-                change(guest);
-                marks = guest.masterBase.extraFlag;
-            });
+            save->then.learned = {this, [&](Num, const auto &change) {
+                                      FMasterDto guest;
+                                      change(guest);
+                                      marks = guest.masterBase.extraFlag;
+                                  }};
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
             save->begin();
             QTRY_VERIFY(desk.findChild<TheAlert *>());

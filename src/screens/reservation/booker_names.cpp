@@ -7,11 +7,12 @@
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "local/options.h"
+#include "remote/background.h"
+#include "ui/forms/control.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
-#include <QTimer>
 
 // Capitals and blanks are put right, too, and what was begun is typed to its end.
 static bool isCorrection(const QString &text, const QString &former)
@@ -30,8 +31,6 @@ BookerNames::BookerNames(ShownStay &stay)
     // An answer for the record before
     connect(&stay, &ShownStay::replaced, this, [this] {
         latest.forget();
-        isSplitting = false;
-        waiting = {};
         corrected.clear();
         // A new one may have been saved.
         if (const FMasterDto &now = *this->stay;
@@ -79,18 +78,14 @@ void BookerNames::splitName()
     const auto name = guestName->text();
     if (!isKnown())
         forgetFormer(name);
-    const auto take = latest([this](const QString &latin) {
-        this->stay->masterGuest.name2 = latin;
-        isSplitting = false;
-        std::exchange(waiting, {})();
-    });
+    const auto take = latest([this](const QString &latin) { this->stay->masterGuest.name2 = latin; });
     const auto &loaded = stay.loaded().masterGuest;
     if (name == loaded.name)
         return take(loaded.name2);
     if (name.isEmpty())
         return take(QString());
-    stay->masterGuest.name2 = ""; // that of somebody else
-    isSplitting = true;
+    stay->masterGuest.name2 = "";                       // that of somebody else
+    const OnBehalf follows({}, whatFollows(guestName)); // a save waits for it
     NameSplitUtil::splitName(name,
                              {this, [take](const TextInputEvent &split) { take(split.name2().trimmed().left(60)); }});
 }
@@ -140,12 +135,4 @@ void BookerNames::rename(const FMasterDto &guest, const FMasterDto &former, cons
              pressed == TheAlert::CANCEL ? givenUp() : renamed(pressed == TheAlert::YES ? other : guest);
          }},
         {.defaultButtonFlag = MasterUtil::isSlip(guest.masterGuest.name, before.name) ? TheAlert::NO : TheAlert::YES});
-}
-
-void BookerNames::whenSplit(const Reply<> &next)
-{
-    if (!isSplitting)
-        return next();
-    waiting = next;
-    QTimer::singleShot(10000, this, latestSave([this] { std::exchange(waiting, {})(); }));
 }

@@ -23,8 +23,6 @@ public:
     void forgetFormer(const QString &name);
     // For a save: goes on once the user has said who the guest with another name is.
     void whenNamed(const Reply<> &next);
-    // Goes on once the Latin form is there, or after some seconds.
-    void whenSplit(const Reply<> &next);
 
     // A guest has another name. Who was known by more than the former one may be somebody else now, of whom nothing is
     // known: the user says so.
@@ -42,7 +40,7 @@ private:
 
     ShownStay &stay;
     FMasterDto known; // with the guest who was named last
-    Latest latest, latestSave;
+    Latest latest;
     // What the guest has of the booker, in the reservation that was told last: another form goes on with it.
     struct Copied
     {
@@ -51,6 +49,4 @@ private:
     };
     static inline Copied copied;
     QString corrected; // a name that is no other guest's
-    bool isSplitting = false;
-    Reply<> waiting;
 };

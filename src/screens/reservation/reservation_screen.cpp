@@ -133,7 +133,7 @@ void ReservationScreen::saveKnown(bool goingOn)
                           const Reply<> allowed{
                               whileOpen(),
                               confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })};
-                          names->whenSplit({whileOpen(), [this, allowed] { confirmPrices(allowed); }});
+                          confirmPrices(allowed);
                       }});
 }
 

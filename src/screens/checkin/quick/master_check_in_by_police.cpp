@@ -545,7 +545,7 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
 
 void MasterCheckInByPolice::begin(StaySave *save)
 {
-    save->isRegistered = true;
+    save->then.isRegistered = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
         const auto taken = [this, id = answer.masterBase.id](bool isTaken, const QList<Num> &lines) {
             for (const auto line : lines)

@@ -466,9 +466,9 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
         loaded.masterBase.extraFlag = room->masterBase.extraFlag;
     }
     auto *save = new StaySave(*room, loaded);
-    save->goesOn = true;
-    save->isOneOfMany = resrvDetailList.size() > 1;
-    save->documents = guestStep->documents();
+    save->then.goesOn = true;
+    save->then.isOneOfMany = resrvDetailList.size() > 1;
+    save->then.documents = guestStep->documents();
     save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         if (stay.isNew())
@@ -508,8 +508,7 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
                 notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->called()));
                 then();
             });
-    connect(save, &StaySave::learned, this,
-            [this](Num id, const std::function<void(FMasterDto &)> &change) { room.learn(id, change); });
+    save->then.learned = {this, [this](Num id, const auto &change) { room.learn(id, change); }};
     save->begin();
 }
 

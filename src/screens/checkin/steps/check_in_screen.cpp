@@ -213,8 +213,8 @@ void CheckInScreen::send()
 
     setSaving(true);
     auto *save = new StaySave(*stay, stay.loaded());
-    save->goesOn = goesOn;
-    save->documents = guests->documents();
+    save->then.goesOn = goesOn;
+    save->then.documents = guests->documents();
     const auto isShown = stay.stillOn(this);
     const auto stays = [this, isShown](bool needsRoom) {
         if (!isShown())
@@ -241,7 +241,6 @@ void CheckInScreen::send()
         showSaved(answer, goingOn);
         std::exchange(afterSave, {})();
     });
-    connect(save, &StaySave::learned, this,
-            [this](Num guest, const std::function<void(FMasterDto &)> &change) { stay.learn(guest, change); });
+    save->then.learned = {this, [this](Num guest, const auto &change) { stay.learn(guest, change); }};
     save->begin();
 }

@@ -8,7 +8,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/record/stay_follow_up.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
@@ -115,12 +115,10 @@ void StayOwed::ask(const QString &id)
             tellLeft(before);
         } else if (!change.isLeaving && isInHouse &&
                    (change.hasArrived || !StayDesk::followUps(before, *now, {}, {}).police.isEmpty())) {
-            auto *save = new StaySave(*now, before);
-            save->isOneOfMany = save->goesOn = change.isOneOfMany;
-            save->elsewhere = documents;
+            StayFollowUp{.goesOn = change.isOneOfMany, .isOneOfMany = change.isOneOfMany, .elsewhere = documents}(
+                *now, before, *now);
             for (const auto &guest : now->masterLiveList + QList{*now})
                 documents << guest.masterGuest.idNo;
-            save->followUp(*now);
         } else if (!change.hasArrived &&
                    change.sentAt.addSecs(Underway::longestWay.count()) > QDateTime::currentDateTime()) {
             return lookLater(id);
@@ -194,10 +192,8 @@ static void hearOf(const Underway &sent)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
         // The police never heard of who was reserved only.
         const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
-        auto *save = new StaySave(stay, isNew ? FMasterDto() : before);
-        save->goesOn = true;
-        save->isRegistered = stay.valueMap.contains("pglIdStr");
-        save->followUp(*there);
+        StayFollowUp{.goesOn = true,
+                     .isRegistered = stay.valueMap.contains("pglIdStr")}(stay, isNew ? FMasterDto() : before, *there);
     };
     auto *login = UserManager::whileLoggedIn();
     const Unheard quiet;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "device/scan.h"
+#include "hotel/stay/stay_desk.h"
+
+// What follows a save of a stay, whoever has heard of it: police, photos, greetings, deposit, nights without a price.
+struct StayFollowUp
+{
+    QHash<QString, ScannedGuest> documents{}; // of the guests, by number
+    bool goesOn = false;                      // the user is typing on: nothing is asked or told that can wait
+    bool isOneOfMany = false;                 // nobody is greeted, nor asked about each door card
+    bool isRegistered = false;                // the police told of the guests, and hear nothing new
+    // Whose documents are those of guests in other rooms. They have booked several; who lives in this one is reported
+    // once they are named.
+    QSet<QString> elsewhere{};
+    // The hotel knows more of a guest since.
+    Reply<Num, std::function<void(FMasterDto &guest)>> learned{};
+
+    void operator()(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &answer) const;
+
+private:
+    void tellDesk(const FMasterDto &loaded, const FMasterDto &answer, const StayDesk::FollowUps &todo) const;
+    void report(const StayDesk::FollowUps::Report &report) const;
+    void keepDocument(const FMasterDto &answer) const;
+};
