@@ -22,7 +22,7 @@ static void registerOn(const QString &workstation, PracticeHotel &hotel, const Q
     setServerItem(own.code, address, 0);
     if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
         setItem(HOTEL_OR_GROUP_CODE, own.code);
-    if (!language.isEmpty())
+    if (getItem("language").isEmpty() && !language.isEmpty())
         setItem("language", language);
     // A workstation in use has the lists for emergencies.
     const auto setting = EmergencyPlanUtil::getEmergency_treatment(own.code, false);
@@ -47,7 +47,8 @@ int main(int count, char **arguments)
          {"weekend", "The weekdays whose nights are dear in a new hotel, 0 for Sunday.", "days", weekend},
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
-         {"language", "The language that Mivo starts in there, such as en_US.", "code"},
+         {"language", "The language that Mivo starts in there until somebody chooses another, such as en_US.", "code"},
+         {"english", "A new hotel knows its guests by their English names, and writes to the desk in English."},
          {"set", "Changes or adds a setting of the hotel first, such as account/ta_no_mode=F.", "catalog/item=value"},
          {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
          {"quiet", "Says nothing but the address."}});
@@ -55,6 +56,7 @@ int main(int count, char **arguments)
 
     hotelId = line.value("number").toInt();
     weekend = line.value("weekend").toLatin1();
+    readsEnglish = line.isSet("english");
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
         for (const auto &setting : line.values("set")) {

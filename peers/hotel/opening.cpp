@@ -78,6 +78,28 @@ QString usableFile(const QString &file)
     return file;
 }
 
+// Runs a statement for each place of the books that holds text: %1 is its table, %2 its column.
+static void runOnTexts(Store &store, const QString &statement, const QVariantList &values = {},
+                       const QString &columns = "1")
+{
+    for (const auto &column :
+         store.rows("select t.name as name, c.name as place from sqlite_master t, pragma_table_info(t.name) c "
+                    "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
+                    columns))
+        store.run(statement.arg(value(column, "name").toString(), value(column, "place").toString()), values);
+}
+
+// Whoever has an English name goes by it, wherever the books name them.
+static void putInEnglish(Store &store)
+{
+    store.runAll("create temp table word(own text primary key, english text)");
+    runOnTexts(store, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", {},
+               "c.name in ('name2', 'name_en')");
+    store.runAll(sql("english"));
+    runOnTexts(store, "update `%1` set `%2` = english from word where own = `%2`");
+    store.runAll("drop table word");
+}
+
 // A new hotel. The business day is the day it is made.
 static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
@@ -88,6 +110,8 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
         "update hotel set id = ?1, code = code || ?1, descript = descript || ?1, descript_en = descript_en || ' ' || "
         "?1 where id <> ?1",
         {hotelId});
+    if (readsEnglish)
+        putInEnglish(store);
     for (const auto &user : store.find<User>())
         hotel.setPassword(user.code, practicePassword);
     store.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
@@ -129,13 +153,10 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
 
 void moveDays(Store &store, int days)
 {
-    for (const auto &column :
-         store.rows("select t.name as name, c.name as place from sqlite_master t, pragma_table_info(t.name) c "
-                    "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '')"))
-        store.run(QStringLiteral("update `%1` set `%2` = datetime(`%2`, ?) where `%2` like '____-__-__ __:__:__' and "
-                                 "`%2` > date('now', '-3 years')")
-                      .arg(value(column, "name").toString(), value(column, "place").toString()),
-                  {QStringLiteral("%1 days").arg(days)});
+    runOnTexts(store,
+               "update `%1` set `%2` = datetime(`%2`, ?) where `%2` like '____-__-__ __:__:__' and `%2` > date('now', "
+               "'-3 years')",
+               {QStringLiteral("%1 days").arg(days)});
 }
 
 // Days on which nobody played have not passed: all moves on with the calendar. Soon after midnight yesterday is still

@@ -10,6 +10,8 @@ constexpr int groupId = 2;
 inline int hotelId = 9;
 // When the nights of a new hotel are dear; 0 is Sunday.
 inline QByteArray weekend = "5,6";
+// Whoever tries a new hotel reads no Chinese.
+inline bool readsEnglish = false;
 
 struct sqlite3;
 struct sqlite3_stmt;

@@ -552,6 +552,22 @@ private Q_SLOTS:
         QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
     }
 
+    void isMadeForReadersOfEnglish()
+    {
+        const auto file = folder.filePath("english.db");
+        readsEnglish = true;
+        PracticeHotel(file).store.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
+        readsEnglish = false;
+        PracticeHotel hotel(file); // which is still good
+        QVERIFY(!hotel.store.rows("select 1 from guest_base where remark = 'mine'").isEmpty());
+        QCOMPARE(hotel.store.cell("select group_concat(text) from (select name as text from master_guest union select "
+                                  "name from guest_base union select name from member union select rsv_man from "
+                                  "master_base union select header || body from async_message union select header || "
+                                  "body from alarm_clock union select content from message_locator) where text glob "
+                                  "'*[一-龥]*'"),
+                 QVariant());
+    }
+
     void makesTrouble_data()
     {
         QTest::addColumn<Fault::Kind>("kind");
