@@ -19,7 +19,7 @@ bool isMeant(const QVariant &account, const QVariant &typed)
 
 void showEntriesOf(const QVariant &account)
 {
-    auto *window = new AbstractWnd("detail");
+    auto *window = new AbstractWnd("details");
     auto *list = new ListView(
         {.source = [id = Num(value(account, "accnt").toDouble())](
                        const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAccount({}, id, show); },
@@ -59,12 +59,12 @@ GrpArClient::GrpArClient()
 {
     setRefreshEnable(true);
     auto *actions = new ListActions(list,
-                                    {{.caption = "detail",
+                                    {{.caption = "details",
                                       .icon = "bill",
                                       .works = [](const QVariant &row) { return row.isValid(); },
                                       .call = [](const QVariant &row, const Done &) { showEntriesOf(row); }},
                                      quitAction()},
-                                    "detail");
+                                    "details");
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 
