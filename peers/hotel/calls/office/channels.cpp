@@ -87,6 +87,7 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
                        const QDateTime &end)
 {
     const auto rmtype = call.store.cell("select room_type from online_product where product_code = ?", {product});
+    const auto all = call.store.cell("select count(*) from room_no where rmtype = ?", {rmtype});
     QVariantList days;
     for (auto day = begin.date(); day <= end.date(); day = day.addDays(1)) {
         const auto set = call.store
@@ -95,7 +96,7 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
                              .value(0);
         days << QVariantMap{{"rsvDate", day.startOfDay()},
                             {"saleNum", soldRooms(call, day, rmtype.toString(), ota)},
-                            {"totalAvailNum", value(set, "rooms")},
+                            {"totalAvailNum", value(set, "rooms").isNull() ? all : value(set, "rooms")},
                             {"isCloseFlag", value(set, "is_closed") == QVariant("T") ? "T" : "F"}};
     }
     return days;
