@@ -44,6 +44,19 @@ private Q_SLOTS:
         QVERIFY(journey.shows(waits));
     }
 
+    void theChosenLanguageStays()
+    {
+        Journey journey("language");
+        QVERIFY(journey.shows("Password") && journey.click("English"));
+        journey.key("Down");
+        journey.key("Return");
+        QVERIFY(journey.shows("비밀번호"));
+        journey.stopHotel();
+        journey.startHotel(); // which has English for a workstation without a language
+        journey.restart();
+        QVERIFY(journey.shows("비밀번호"));
+    }
+
     void theNextUserFindsNothingOfThisOne()
     {
         Journey journey("next-user");
