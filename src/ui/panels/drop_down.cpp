@@ -151,9 +151,12 @@ void DropDown::findPlace()
     for (const auto &button : std::as_const(last))
         if (button.right() < own.right() + 4 * gap)
             right = std::max(right, button.right());
-    for (const QPoint corner : {pos(), QPoint(right + gap, beside), QPoint(x(), own.top() - height())})
-        if (isFree({corner, size()}, last))
-            return move(corner);
+    // Above, it may cover what the form is about: rather a little narrower.
+    const int wide = std::clamp(window->width() - right - 2 * gap, width() * 3 / 4, width());
+    for (const QRect &free :
+         {geometry(), QRect(right + gap, beside, wide, height()), QRect(x(), own.top() - height(), width(), height())})
+        if (isFree(free, last))
+            return setGeometry(free);
     // A shorter one, on the side with more room; at the left it covers what the fields are called.
     int lowest = window->height();
     for (const auto &button : last)
