@@ -17,7 +17,9 @@ insert or ignore into word values
 ('资产', 'Asset'), ('负债', 'Liability'), ('收入', 'Revenue'), ('当日营业收入', 'Charges'), ('当日应收账户收入', 'Charged to receivables'),
 ('当日会员卡消费', 'Spent by card'), ('当日客房收入', 'Rooms'), ('当日其他收入', 'Other'), ('当日现金收款', 'Cash'), ('当日非现金收款', 'Other payments'),
 ('当日转应收账', 'To receivables'), ('当日会员卡付款', 'By members'' cards'), ('当日宾客付款', 'Paid by guests'),
-('当日应收账户付款', 'Paid by receivables'), ('当日会员卡充值', 'Cards topped up');
+('当日应收账户付款', 'Paid by receivables'), ('当日会员卡充值', 'Cards topped up'),
+('出租车调度 Taxi', 'Taxi'), ('社区诊所 Clinic', 'Clinic'), ('电梯维修 Lift repair', 'Lift repair'), ('门锁维修 Door locks', 'Door locks'),
+('主账户 Main Account', 'Main Account'), ('水疗 Spa', 'Spa');
 insert or ignore into word select f.zh || g.zh, f.en || ' ' || g.en from family f, given g;
 update alarm_clock set body = replace(body, '叫醒', 'wake-up call');
 update account_deal_record set name = substr(name, 1, 4) || english from word where own = substr(name, 5);

@@ -20,14 +20,13 @@ const Stored<Contact> contacts{.find =
 
 void editContact(const Contact &contact, const Done &done)
 {
-    auto *dialog =
-        new FormDialog("common_phone_edit", contact,
-                       {{"catalog", "ss_sort", new QLineEdit},
-                        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
-                        {"descript", "descript", new QLineEdit},
-                        {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
-                        {"listOrder", "order", new CusNumericStepper}},
-                       contacts);
+    auto *dialog = new FormDialog("common_phone_edit", contact,
+                                  {{"catalog", "ss_sort", new QLineEdit},
+                                   {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
+                                   {"descript", "descript", new QLineEdit},
+                                   {"content", "phone_no", new QLineEdit, FieldRules{.check = required("not_is_null")}},
+                                   {"listOrder", "order", new CusNumericStepper}},
+                                  contacts);
     dialog->open(done);
 }
 
@@ -63,7 +62,7 @@ struct OtherPhones : ListScreen<>
                       .columns = {{"catalog", "ss_sort", 90},
                                   {"code", "code", 100},
                                   {"descript", "descript", 240},
-                                  {"content", "content_gridColumn", 240}},
+                                  {"content", "phone_no", 240}},
                       .names = "descript content",
                       .search = {{"phone_what_or_number", new QLineEdit,
                                   "a.code = ? or a.descript like %?% or a.content like %?%"}}},
