@@ -347,9 +347,10 @@ void ListView::refill()
     const auto here = grid->currentIndex();
     const bool isGone =
         std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected;
+    auto *from = std::exchange(isPressed, false) ? pressed() : nullptr;
     if (isGone)
-        grid->offerRow(here.row());
-    if (auto *from = std::exchange(isPressed, false) ? pressed() : nullptr; from && isGone) {
+        from ? grid->offerRow(here.row()) : grid->selectRow(here.row());
+    if (from && isGone) {
         restOn(grid, false);
     } else if (from && !Popup::covers(this)) {
         endRest(from);

@@ -95,7 +95,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , liveG(new QWidget)
     , rates(new QWidget)
     , okBtn(new QPushButton)
-    , cancel(pushButton("cancelLabel", this, [this] { close(); }))
+    , cancel(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
     makeDetails();
     setPlaceholder(filterRmno, "room_no");
@@ -162,7 +162,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
 void MasterCheckInByPolice::makeDetails()
 {
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
-        const auto guest = selected();
+        const auto &guest = shown;
         const auto today = DateUtils::serverTime().date();
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
@@ -235,7 +235,7 @@ void MasterCheckInByPolice::opened()
 void MasterCheckInByPolice::closeRequested()
 {
     if (!busy)
-        close(false);
+        Draft::leave(detailStep, {this, [this] { close(false); }});
 }
 
 void MasterCheckInByPolice::answered(const DeviceReply &reply)
@@ -282,31 +282,35 @@ void MasterCheckInByPolice::match()
 void MasterCheckInByPolice::list()
 {
     const auto typed = filterRmno->text().trimmed();
-    const auto shown = typed.isEmpty() ? RegisteredGuests::listed(matched, is_done->isChecked(), rmno)
-                                       : RegisteredGuests::ofRoom(matched, typed);
-    const QSignalBlocker quiet(records);
-    records->setRows(shown);
-    if (!shown.isEmpty())
-        records->select(QVariant::fromValue(shown.first()));
-    state->setText(shown.isEmpty() ? whyEmpty : QString());
-    show(selected());
+    const auto guests = typed.isEmpty() ? RegisteredGuests::listed(matched, is_done->isChecked(), rmno)
+                                        : RegisteredGuests::ofRoom(matched, typed);
+    {
+        const QSignalBlocker quiet(records);
+        records->setRows(guests);
+    }
+    select(Draft::in(detailStep) ? shown : std::nullopt);
+    if (!guests.isEmpty() && !records->selectedItem().isValid())
+        select(guests.first());
+    state->setText(guests.isEmpty() ? whyEmpty : QString());
+    choose();
 }
 
-std::optional<PoliceGuestLog> MasterCheckInByPolice::selected() const
+void MasterCheckInByPolice::select(const std::optional<PoliceGuestLog> &guest)
 {
-    const auto row = records->selectedItem();
-    return row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
+    const QSignalBlocker quiet(records);
+    records->select(guest ? QVariant::fromValue(*guest) : QVariant());
 }
 
+// The form stays with whom something was typed for until that is settled, however somebody else was chosen.
 void MasterCheckInByPolice::choose()
 {
-    const auto select = [this](const std::optional<PoliceGuestLog> &guest) {
-        const QSignalBlocker quiet(records);
-        records->select(guest ? QVariant::fromValue(*guest) : QVariant());
-    };
-    const auto chosen = selected();
-    if (Draft::in(detailStep))
-        select(shown); // until what was typed for them is settled
+    const auto row = records->selectedItem();
+    const auto chosen = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
+    if (Draft::in(detailStep)) {
+        if (!chosen || (shown && shown->id == chosen->id))
+            return;
+        select(shown);
+    }
     Draft::leave(detailStep, {this, [=, this] {
                                   select(chosen);
                                   show(chosen);
@@ -354,10 +358,11 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
 
 void MasterCheckInByPolice::lock()
 {
-    const auto guest = selected();
+    const auto &guest = shown;
     const bool joins = guest && RegisteredGuests::joins(*guest), reserved = listResrv->selectedItem().isValid();
-    detailStep->setEnabled(!busy && !is_done->isChecked());
-    okBtn->setEnabled(!is_done->isChecked()); // keeps the focus for another try
+    const bool isOver = is_done->isChecked() && !(guest && guest->isDone != u"T");
+    detailStep->setEnabled(!busy && !isOver);
+    okBtn->setEnabled(!isOver); // keeps the focus for another try
     cancel->setEnabled(!busy);
     rates->setEnabled(!joins);
     rates->setVisible(!reserved); // those of the reservation count
@@ -447,7 +452,7 @@ void MasterCheckInByPolice::confirm()
 {
     if (busy)
         return;
-    const auto guest = selected();
+    const auto guest = shown;
     const bool reserved = listResrv->selectedItem().isValid();
     if (const auto *fault = RegisteredGuests::fault(guest, reserved))
         return void(TheAlert::show(Language::text(fault)));
@@ -562,6 +567,7 @@ void MasterCheckInByPolice::begin(StaySave *save)
 void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
 {
     payment->begin(PaymentForm::Deposit);
+    isTyped = false;
     setBusy(false);
     const auto show = [this, id, refused] {
         close();

@@ -33,7 +33,7 @@ private:
     void failed(const QString &reason);
     void match();
     void list();
-    std::optional<PoliceGuestLog> selected() const;
+    void select(const std::optional<PoliceGuestLog> &guest);
     void choose();
     void show(const std::optional<PoliceGuestLog> &guest);
     void showCompanions(const RegisteredGuests::Guests &guests);
