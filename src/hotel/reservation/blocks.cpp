@@ -169,10 +169,12 @@ QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded)
     const bool isTaken = !loaded.isNew() && (isSo(loaded.masterBase.arr) ||
                                              std::ranges::any_of(loaded.rsvSrcList, isSo, &RsvSrc::rsvArrDate));
     const bool isUsual = arrival.time() == MivoUtil::arrivalTime(); // nobody has typed it
-    // Once the evening before is closed, nobody can be booked for it who still comes this morning.
-    const bool isNext = arrival.date() == DateUtils::bizDate.value().date() && arrival > DateUtils::serverTime();
+    // An hour that is over means the night to come. Once the evening before is closed, nobody can be booked for it.
+    const bool isToCome = arrival > DateUtils::serverTime();
+    const bool isNext = isToCome && arrival.date() == DateUtils::bizDate.value().date();
     return arrival.time() < MivoUtil::endOfNight() && !isUsual && !isTaken && !isNext && !loaded.isDayuse()
-               ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour)
+               ? LanguageUtil::getMessage(Language::text("resrv_night_arrival"), hour,
+                                          DateUtils::format(arrival.addDays(-isToCome), DateUtils::MM_DD))
                : QString();
 }
 

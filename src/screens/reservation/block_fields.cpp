@@ -180,6 +180,9 @@ void BlockFields::arrivalChanged()
         return void(refuseField(arrDF->ddf, slip));
     if (arrival.date() != days.arr.date())
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
+    // For a single block there is one hour, whichever step it is typed in.
+    if (stay->rsvSrcList.size() == 1 && !hasOwnHour(block(), *stay))
+        arriveAt(stay->masterBase, arrival);
     days.arr = arrival;
     showTime(days);
     chosen();

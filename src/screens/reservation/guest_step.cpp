@@ -74,10 +74,12 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    // A member's card brings the guest.
+    // A member's card brings the guest, and a single block its hour.
     connect(&stay, &ShownStay::changed, this, [this] {
-        if (!openFlag())
-            fields->follow(*this->stay);
+        if (openFlag())
+            return;
+        fields->follow(*this->stay);
+        arrTime->setSelectedDate(this->stay->masterBase.arr);
     });
 }
 

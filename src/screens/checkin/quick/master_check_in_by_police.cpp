@@ -126,8 +126,11 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::lineChosen);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::edited);
+    const auto typed = [this] { isTyped = true; };
     for (auto *fields : {guestFields, rateFields->rates})
-        connect(fields, &FieldTable::edited, this, [this] { isTyped = true; });
+        connect(fields, &FieldTable::edited, this, typed);
+    connect(dur, &QCheckBox::clicked, this, typed);
+    connect(listResrv, &DropField::changed, this, typed);
     new Draft(detailStep, {.isTyped = [this] { return isTyped || payment->amount() != Money(0); },
                            .giveUp = [this] { show(shown); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
@@ -347,6 +350,7 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
         auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, room));
         box->setToolTip(guest.name);
         box->setChecked(true);
+        connect(box, &QCheckBox::clicked, this, [this] { isTyped = true; });
         boxes << box;
         row->addWidget(box);
     }
