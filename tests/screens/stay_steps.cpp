@@ -274,6 +274,43 @@ private Q_SLOTS:
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
     }
 
+    // Whichever step it is typed in.
+    void aSingleBlockHasOneHour()
+    {
+        Pricing prices([this]() -> FMasterDto & { return *stay; });
+        RateFields fields(nullptr, stay, prices, "");
+        ResrvStep1 rooms(stay, prices, &fields);
+        ResrvStep2 guest(stay, new BookerNames(stay));
+        const auto tomorrow = QDate::currentDate().addDays(1);
+        FMasterDto record;
+        record.masterBase.sta = StaySta::RESERVED;
+        RsvSrc block;
+        block.rsvArrDate = record.masterBase.arr = QDateTime(tomorrow, QTime(18, 0));
+        block.rsvDepDate = record.masterBase.dep = QDateTime(tomorrow.addDays(1), QTime(12, 0));
+        record.rsvSrcList = {block};
+        stay.replace(record);
+        prices.load(record, 0);
+        rooms.setPageValues();
+        guest.setPageValues();
+        const auto type = [&](QWidget &step, const char *hour) {
+            step.show();
+            QVERIFY(QTest::qWaitForWindowActive(&step));
+            step.findChild<TimeField *>()->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), hour);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            step.hide();
+            rooms.getPageValues();
+            guest.getPageValues();
+            QCOMPARE(stay->masterBase.arr.toString("HHmm"), hour);
+            QCOMPARE(stay->rsvSrcList[0].rsvArrDate, stay->masterBase.arr);
+        };
+        type(rooms, "2130");
+        type(guest, "1900");
+        type(rooms, "1800");
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
     // The answer for a card tells the hour, while the day is being typed.
     void whatIsTypedOutlivesALateAnswer()
     {

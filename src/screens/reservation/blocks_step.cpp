@@ -189,8 +189,9 @@ bool ResrvStep1::refuseFaults()
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = faultOf(*stay, i, stay.loaded());
-        // What was typed in the guest's step is refused there.
-        if (!fault.field || (!qstrcmp(fault.field, "arrTime") && !hasOwnHour(stay->rsvSrcList[i], *stay)))
+        // An hour that was typed in the guest's step is refused there.
+        if (!fault.field ||
+            (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnHour(stay->rsvSrcList[i], *stay)))
             continue;
         if (i != pricing.shownBlock())
             showBlock(i);

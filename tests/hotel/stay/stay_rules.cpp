@@ -544,7 +544,8 @@ private Q_SLOTS:
         setTimes("2026-03-10 00:00:00", "2026-03-10 02:10:00"); // the evening before is closed
         QVERIFY(!isRefused({3, 30}) && isRefused({2, 0}));
         setTimes("2026-03-09 00:00:00", "2026-03-10 02:10:00");
-        QVERIFY(isRefused({3, 30}));
+        QVERIFY(nightSlip({day, {3, 30}}, loaded).contains("03-09") &&
+                nightSlip({day, {2, 0}}, loaded).contains("03-10"));
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
         QVERIFY(!isRefused({2, 0}));
         loaded = FMasterDto();

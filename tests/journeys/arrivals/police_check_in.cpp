@@ -62,8 +62,14 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("noLabel")));
         QVERIFY(journey.hides("周敏"));
 
-        // A member has reserved.
+        // A member has reserved, and what is typed for her outlives a look at who is in already.
         QVERIFY(journey.click("沈若兰"));
+        QVERIFY(journey.goTo(journey.text("remark")));
+        journey.type("late\t");
+        const auto done = journey.text("police_done"), asked = journey.text("typed_not_saved");
+        QVERIFY(journey.click(done) && journey.shows(asked));
+        QVERIFY(journey.answer(journey.text("cancelLabel")) && journey.hides(asked));
+        QVERIFY(journey.click(done) && journey.shows("沈若兰"));
         QVERIFY(journey.goTo(journey.text("police_reserved_room")));
         journey.key("Down");
         QVERIFY(journey.shows(QDate::currentDate().addDays(4).toString(Qt::ISODate)));
@@ -74,10 +80,10 @@ private Q_SLOTS:
         Store store(journey.folder.filePath("hotel.db"));
         store.run("update room_no set room_sta = 'D' where code = '703'");
         QVERIFY(journey.click(journey.text("police_confirm")));
-        QVERIFY(journey.answer(journey.text("cancelLabel")) && journey.shows(journey.text("typed_not_saved")));
+        QVERIFY(journey.answer(journey.text("cancelLabel")) && journey.shows(asked));
         QVERIFY(journey.click(journey.text("police_confirm")));
         QVERIFY(journey.answer(journey.text("yesLabel")) && journey.shows(ask));
-        QVERIFY(!journey.texts().contains(journey.text("typed_not_saved")));
+        QVERIFY(!journey.texts().contains(asked));
         journey.key("Return");
         QVERIFY(journey.shows("沈若兰"));
         journey.picture("stay");
@@ -104,7 +110,7 @@ private Q_SLOTS:
                        "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
                        "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
         QCOMPARE(guests.toString(), "302SMITH JOHNT,506周敏T,506郑伟T,703沈若兰T");
-        QCOMPARE(store.cell("select is_resrv from master_base where rmno = '703' and sta = 'I'").toString(), "T");
+        QCOMPARE(store.cell("select is_resrv || remark from master_base where rmno = '703' and sta = 'I'"), "Tlate");
         QCOMPARE(store.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
                             "a.rmno = '506'"),
                  "3009000"); // the stay knows how it was paid
