@@ -134,16 +134,17 @@ bool hasRooms(const FMasterDto &reservation)
            std::ranges::any_of(lines, [](const FMasterDto &line) { return takesRoom(line.masterBase.sta); });
 }
 
-bool hasOwnHour(const RsvSrc &block, const FMasterDto &loaded)
+bool hasOwnHour(const RsvSrc &block, const FMasterDto &reservation)
 {
-    return block.rsvArrDate.time() != loaded.masterBase.arr.time();
+    return block.rsvArrDate.time() != reservation.masterBase.arr.time();
 }
 
-void followArrival(FMasterDto &reservation, const FMasterDto &loaded)
+void comeAt(FMasterDto &reservation, QTime hour)
 {
     for (auto &block : reservation.rsvSrcList)
-        if (!hasOwnHour(block, loaded))
-            block.rsvArrDate.setTime(reservation.masterBase.arr.time());
+        if (!hasOwnHour(block, reservation))
+            block.rsvArrDate.setTime(hour);
+    reservation.masterBase.arr.setTime(hour);
 }
 
 void arriveAt(MasterBase &base, const QDateTime &arrival)

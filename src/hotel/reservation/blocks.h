@@ -26,8 +26,8 @@ int allRooms(const FMasterDto &reservation);
 // Whether anybody came, or is still to come.
 bool hasRooms(const FMasterDto &reservation);
 // A block begins at the reservation's own hour of arrival, also when that is changed, unless it has got another one.
-bool hasOwnHour(const RsvSrc &block, const FMasterDto &loaded);
-void followArrival(FMasterDto &reservation, const FMasterDto &loaded);
+bool hasOwnHour(const RsvSrc &block, const FMasterDto &reservation);
+void comeAt(FMasterDto &reservation, QTime hour);
 // Rooms that are kept until some hour of the arrival's day, or of the night after it, are kept on another day then, and
 // as much longer as their guest comes after that hour.
 void arriveAt(MasterBase &base, const QDateTime &arrival);

@@ -15,12 +15,16 @@ FMasterDto asItComes(const FMasterDto &reservation)
     const auto &room = *rooms[0];
     if (!room.masterGuest.name.isEmpty())
         single.masterGuest.name = room.masterGuest.name;
-    const auto own = [](auto &stay) {
+    const auto days = [](auto &stay) { return std::tie(stay.masterBase.arr, stay.masterBase.dep); };
+    const auto company = [](auto &stay) {
         auto &base = stay.masterBase;
-        return std::tie(base.arr, base.dep, base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes,
-                        stay.companyDes);
+        return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
-    own(single) = own(room);
+    days(single) = days(room);
+    // One that was told with the reservation later may not have reached the room.
+    if (const auto &base = room.masterBase;
+        base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0)
+        company(single) = company(room);
     return single;
 }
 

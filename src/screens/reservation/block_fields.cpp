@@ -182,7 +182,7 @@ void BlockFields::arrivalChanged()
         block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
     // For a single block there is one hour, whichever step it is typed in.
     if (stay->rsvSrcList.size() == 1 && !hasOwnHour(block(), *stay))
-        stay->masterBase.arr.setTime(arrival.time());
+        comeAt(*stay, arrival.time());
     days.arr = arrival;
     showTime(days);
     chosen();

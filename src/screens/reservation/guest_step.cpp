@@ -113,8 +113,7 @@ void ResrvStep2::opened()
 
 void ResrvStep2::getPageValues()
 {
-    FMasterDto before;
-    before.masterBase = stay->masterBase;
+    const auto arrived = stay->masterBase.arr, known = stay->masterBase.cutoffDate;
     const auto number = stay->masterGuest.mobile;
     fields->take(*stay);
     // Lists show the booker's number, and there is no other field for it.
@@ -123,12 +122,9 @@ void ResrvStep2::getPageValues()
         base.mobile = stay->masterGuest.mobile;
     // Only the hours are typed; the day is that of the first block.
     auto &arr = stay->masterBase.arr, &until = stay->masterBase.cutoffDate;
-    const auto &arrived = before.masterBase.arr, &known = before.masterBase.cutoffDate;
     if (const auto typed = arrTime->selectedDate().time();
-        typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute())) {
-        arr.setTime(typed);
-        followArrival(*stay, before);
-    }
+        typed.isValid() && (typed.hour() != arr.time().hour() || typed.minute() != arr.time().minute()))
+        comeAt(*stay, typed);
     if (until.isValid() && (until != known || arr != arrived)) {
         // A day that was agreed otherwise stays.
         const bool isUsual =

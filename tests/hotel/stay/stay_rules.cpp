@@ -440,6 +440,7 @@ private Q_SLOTS:
         FMasterDto reservation;
         reservation.masterGuest.name = "Paul";
         reservation.masterGuest.mobile = "139";
+        reservation.companyDes = "Lake Tours";
         QFETCH(QString, sta);
         reservation.masterBase.sta = sta;
         RsvSrc block;
@@ -452,11 +453,14 @@ private Q_SLOTS:
             line.masterBase.sta = state;
             line.masterGuest.name = QStringLiteral("Lucy ") + state;
             line.masterBase.arr = QDateTime({2026, 3, 10}, {23, 0});
+            line.masterBase.companyId = state == u'I' ? 2 : 0;
+            line.companyDes = "North Shore";
             reservation.masterLinkList.append(line);
         }
         const auto paper = confirmation(asItComes(reservation));
         QTEST(paper["NAME"].toString(), "name");
         QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // the hour is the room's, too
+        QCOMPARE(paper["COM"], paper["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(paper["MOBILE"], "139");
     }
 
@@ -503,8 +507,7 @@ private Q_SLOTS:
         }
         loaded.masterBase.arr = loaded.rsvSrcList[0].rsvArrDate;
         auto reservation = loaded;
-        reservation.masterBase.arr.setTime({23, 0});
-        followArrival(reservation, loaded);
+        comeAt(reservation, {23, 0});
         QCOMPARE(reservation.rsvSrcList[0].rsvArrDate, QDateTime({2026, 3, 10}, {23, 0}));
         QCOMPARE(reservation.rsvSrcList[1].rsvArrDate, loaded.rsvSrcList[1].rsvArrDate);
     }
