@@ -520,6 +520,19 @@ private Q_SLOTS:
         QVERIFY(asked.elapsed() > 900);
     }
 
+    // The next guest is in another form by then, where their own document shall be read.
+    void aPhotoComesToAFormThatWasLeft()
+    {
+        auto *scanner = tiles->findChild<DocumentScanner *>();
+        QSignalSpy offered(scanner, &DocumentScanner::offered);
+        QTRY_COMPARE(offered.size(), 1);
+        connect(scanner, &DocumentScanner::scanned, tiles, &QWidget::hide);
+        scanner->click();
+        QTRY_VERIFY(tiles->isHidden());
+        QTRY_VERIFY(!tiles->documents().value(guest(0).idNo).pic.isEmpty());
+        QTRY_VERIFY(!devices->tell("101", "lay")); // nobody holds it any more
+    }
+
     // The device doesn't say whose photo it sends.
     void aPhotoThatStaysAwayIsNobodyElses()
     {

@@ -27,6 +27,12 @@ void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::A
     });
 }
 
+void DeviceButton::letGo()
+{
+    if (auto *held = std::exchange(device, nullptr).data())
+        held->deleteLater(); // what it tells may be the reason
+}
+
 bool DeviceButton::send(const DeviceCommand &command) { return device && device->send(command); }
 
 void DeviceButton::setState(const QString &error)

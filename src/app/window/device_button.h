@@ -17,6 +17,7 @@ protected:
     // Holds the device as long as the owner lives. What it was asked for is `lost` with the connection.
     void hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered,
               std::function<void()> lost = {});
+    void letGo();
     // Answers false while the device isn't held.
     bool send(const DeviceCommand &command);
     // Without an error the device is there.

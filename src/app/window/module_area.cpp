@@ -216,14 +216,14 @@ void MiddleContent::pop()
     Q_EMIT moved();
 }
 
-void MiddleContent::popTo(const QString &key)
+void MiddleContent::popTo(const QString &key, const QVariant &data)
 {
-    if (position > 0 && history[position - 1].key == key)
+    if (!data.isValid() && position > 0 && history[position - 1].key == key)
         return pop();
     leave();
     history.resize(position);
-    history.append({key, {}});
-    enter(key, {});
+    history.append({key, data});
+    enter(key, data);
 }
 
 void MiddleContent::refresh()

@@ -81,7 +81,7 @@ public:
     // For a screen that closes itself: goes back and forgets it.
     void pop();
     // The same, and on to another one.
-    void popTo(const QString &key);
+    void popTo(const QString &key, const QVariant &data = {});
     // The user wants to see it as it is now.
     void refresh();
     // What was typed last counts also where its field wasn't left. Who stays goes on there.

@@ -60,14 +60,32 @@ bool TrayManager::hasUnsaved()
     return std::any_of(items.begin(), items.end(), [](const TrayData &item) { return !item.isSaved; });
 }
 
+void TrayManager::keep(const TrayData &item)
+{
+    const auto key = item.id.toString();
+    if (!item.isSaved && !owner.isEmpty()) {
+        Kept::keep(owner, key, QVariant::fromValue(item));
+        kept = Kept::versions(owner);
+    } else if (kept.remove(key)) {
+        Kept::forget(owner, key);
+    }
+}
+
+void TrayManager::updateTray(const TrayData &item)
+{
+    trayStack();
+    if (const auto found = std::ranges::find(stack, item.id, &TrayData::id); found != stack.end()) {
+        *found = item;
+        keep(item);
+    }
+}
+
 void TrayManager::addTray(const TrayData &item)
 {
-    take(item.id);
+    trayStack();
+    stack.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
     stack.prepend(item);
-    if (!item.isSaved && !owner.isEmpty()) {
-        Kept::keep(owner, item.id.toString(), QVariant::fromValue(item));
-        kept = Kept::versions(owner);
-    }
+    keep(item);
     // Saved ones are there to come back to, and nobody does to the twentieth.
     for (qsizetype i = stack.size() - 1, saved = std::count_if(stack.begin(), stack.end(), &isSaved);
          saved > mostSaved && i > 0; --i)
@@ -117,11 +135,13 @@ void TrayManager::removeAllTray()
     Q_EMIT changed();
 }
 
-void TrayManager::resume(const TrayData &item)
+QString TrayManager::screenOf(const TrayData &item)
 {
     const auto usual = item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
-    Views::openClient(Views::hasClient(item.screen) ? item.screen : usual, QVariant::fromValue(item));
+    return Views::hasClient(item.screen) ? item.screen : usual;
 }
+
+void TrayManager::resume(const TrayData &item) { Views::openClient(screenOf(item), QVariant::fromValue(item)); }
 
 #include "moc_tray.cpp"
 

@@ -35,12 +35,15 @@ public:
     bool hasUnsaved();
     // Takes the place of an item with the same id.
     void addTray(const TrayData &item);
+    // The same for what is learned of it later: it keeps its place, and nobody who looks into the tray is disturbed.
+    void updateTray(const TrayData &item);
     std::optional<TrayData> removeTray(Num id);
     // The parked record, or nothing.
     QVariant retrieveTray(Num id);
     void removeAllTray();
 
-    // Goes back to the screen in which the work was left.
+    // In which the work was left, or the usual one.
+    static QString screenOf(const TrayData &item);
     static void resume(const TrayData &item);
 
 Q_SIGNALS:
@@ -48,6 +51,7 @@ Q_SIGNALS:
 
 private:
     void catchUp();
+    void keep(const TrayData &item);
     std::optional<TrayData> take(Num id);
 
     QString owner;

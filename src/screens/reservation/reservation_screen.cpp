@@ -90,7 +90,7 @@ void ReservationScreen::takeHolder(const QVariant &card)
         names->splitName();
     };
     const LookUp background(this);
-    FMemberFacadeService::findHolder(cardNo, {whileOpen(), take});
+    FMemberFacadeService::findHolder(cardNo, {this, take});
 }
 
 void ReservationScreen::print()

@@ -75,7 +75,7 @@ void ResrvStep3::confirmFrom(int index, const Reply<> &allowed)
          [=, this](bool holds) {
              if (holds)
                  return confirmFrom(index + 1, allowed);
-             StepManager::setSelected(stepName);
+             Q_EMIT stay.stepAsked(stepName);
              refuseField(fields->input("mktactCode"), LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
                                                                                QString::number(index + 1)));
          }},

@@ -9,7 +9,6 @@
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
-#include <QApplication>
 #include <QFocusEvent>
 #include <QPushButton>
 #include <QScrollArea>
@@ -42,16 +41,6 @@ StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *
 }
 
 void StepPanel::mouseReleaseEvent(QMouseEvent *) { Q_EMIT pressed(); }
-
-void StepManager::setSelected(const QString &stepName)
-{
-    QList<StepContainer *> forms; // other widgets may go while a step opens
-    for (auto *widget : QApplication::allWidgets())
-        if (auto *form = qobject_cast<StepContainer *>(widget))
-            forms << form;
-    for (auto *form : std::as_const(forms))
-        form->setSelected(stepName);
-}
 
 StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     : OCContainer(parent)

@@ -58,11 +58,6 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 };
 
-// Steps by name alone, for code that doesn't hold their form. Forms without such a step stay as they are.
-namespace StepManager {
-void setSelected(const QString &stepName);
-} // namespace StepManager
-
 // Shows one step at a time. The user goes back freely, and on only when the step agrees: by Tab or Enter after its last
 // field, or by a press on the next step's title.
 class StepContainer : public OCContainer

@@ -315,8 +315,15 @@ private Q_SLOTS:
     }
 
     // The hotel finds it while the next guest is being typed.
+    void aLateCardIsItsGuests_data()
+    {
+        QTest::addColumn<bool>("failsBefore");
+        QTest::addRow("back") << false;
+        QTest::addRow("power failure") << true;
+    }
     void aLateCardIsItsGuests()
     {
+        QFETCH(bool, failsBefore);
         Journey journey("late-card");
         QVERIFY(journey.logIn("lin"));
         const auto theRest = journey.wayToCheckIn();
@@ -331,7 +338,12 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("deposit_take")));
         Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select ratecode || member_no from master_base order by id desc limit 1"), "RACK");
-        journey.key("Ctrl+W"); // in a form that is free
+        if (failsBefore) {
+            journey.restart();
+            QVERIFY(journey.logIn("lin"));
+        } else {
+            journey.key("Ctrl+W"); // in a form that is free
+        }
         journey.key("F8");
         QVERIFY(journey.click("605"));
         QVERIFY(journey.shows("605 沈若兰"));

@@ -102,7 +102,7 @@ FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(
 void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
     const auto who = stay->called();
-    const Reply<> take{whileOpen(), [=, this, serial = stay->serialVersionUID] {
+    const Reply<> take{this, [=, this, serial = stay->serialVersionUID] {
                            if (stay->serialVersionUID != serial)
                                return;
                            getStepValues();

@@ -178,8 +178,8 @@ bool losesReservedRoom(const Stay &at) { return isReserved(at) && !at.stay.isCoG
 void leaveGroup(ShownStay &shown, const Done &done)
 {
     const auto left = [&shown, done] {
-        shown.reload({&shown, [done](const FMasterDto &) {
-                          StepManager::setSelected(StaticConst::MASTER_STEP3);
+        shown.reload({&shown, [&shown, done](const FMasterDto &) {
+                          Q_EMIT shown.stepAsked(StaticConst::MASTER_STEP3);
                           done();
                       }});
     };
@@ -268,7 +268,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
         {.caption = "account",
          .icon = "bill",
          .inHistory = true,
-         .call = [](const Stay &, const Done &) { StepManager::setSelected(StaticConst::MASTER_STEP6); }},
+         .call = [&shown](const Stay &, const Done &) { Q_EMIT shown.stepAsked(StaticConst::MASTER_STEP6); }},
         {.caption = "in_live",
          .icon = "walkIn",
          .shows = isSta("R"),

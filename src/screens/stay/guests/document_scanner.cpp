@@ -47,26 +47,39 @@ std::shared_ptr<DocumentScanner::Documents> DocumentScanner::ofAllForms()
 void DocumentScanner::open(QObject *now)
 {
     owner = now;
-    photosDue.clear();
+    connect(now, &QObject::destroyed, this, &DocumentScanner::endUnused);
     isAsked = false;
-    connectAnew();
+    photosDue.isEmpty() ? connectAnew() : lookForDocuments(); // over the line on which they come
+}
+
+// Whoever leaves the form doesn't leave the photo behind.
+void DocumentScanner::endUnused()
+{
+    if (!owner && photosDue.isEmpty())
+        letGo();
 }
 
 void DocumentScanner::connectAnew()
 {
     photoLate.stop();
-    if (!owner)
-        return photosDue.clear();
+    if (!owner) {
+        photosDue.clear();
+        return endUnused();
+    }
     // Photos that were asked for don't come any more once the connection is lost.
     hold(
-        IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); },
+        IntSocketUtil::SCAN, this, [this](const DeviceReply &reply) { answered(reply); },
         [this] {
             photoLate.stop();
             photosDue.clear();
             Q_EMIT offered({});
+            endUnused();
         });
-    if (!photosDue.isEmpty())
-        return fetchPhoto();
+    photosDue.isEmpty() ? lookForDocuments() : fetchPhoto();
+}
+
+void DocumentScanner::lookForDocuments()
+{
     if (option("walkin", "auto_check_interface_status") == u"F")
         return;
     isAsked = false;
@@ -91,7 +104,7 @@ void DocumentScanner::askPhoto(const QString &idNo, const std::shared_ptr<void> 
 void DocumentScanner::fetchPhoto()
 {
     if (photosDue.isEmpty())
-        return;
+        return endUnused();
     if (send(IntSocketUtil::scanIdCardPic(photosDue.first().idNo)))
         photoLate.start(patience);
     else
@@ -131,6 +144,8 @@ void DocumentScanner::answered(const DeviceReply &reply)
             (*documents)[due.idNo].pic = *photo;
         return fetchPhoto();
     }
+    if (!owner) // whoever lays it down now means another form
+        return;
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &guest : guests)
         if (!documents->contains(guest.idNo))

@@ -43,7 +43,9 @@ Q_SIGNALS:
     void scanned(const ScannedGuest &guest);
 
 private:
+    void endUnused();
     void connectAnew();
+    void lookForDocuments();
     void fetchPhoto();
     void givePhotoUp();
     void answered(const DeviceReply &reply);

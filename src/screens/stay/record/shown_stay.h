@@ -66,6 +66,7 @@ Q_SIGNALS:
     void depositAsked(bool inAuth);
 
     void saveAsked(const Reply<> &then);
+    void stepAsked(const QString &stepName);
     // The user wants to link rooms with this one, or to part them.
     void linksAsked();
 

@@ -147,6 +147,15 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
             if (page.summary)
                 page.summary->setPageValues();
     });
+    // One answer changes several things.
+    connect(&stay, &ShownStay::changed, this, &StayScreen::learnLate, Qt::QueuedConnection);
+    connect(&stay, &ShownStay::stepAsked, steps, &StepContainer::setSelected);
+}
+
+void StayScreen::learnLate()
+{
+    if (!openFlag() && !(*stay == parkedAs) && parkedAsLeft())
+        park();
 }
 
 void StayScreen::tell(const QString &text) { notice->setText(text); }
@@ -264,7 +273,7 @@ void StayScreen::dealWithData(const QVariant &data)
         part = item.shownPart;
         wantedPlace = places.value(item.id.toString());
         if (item.id.isSet() && item.id == parkedHere())
-            return steps->setSelected(item.currentStep); // an action elsewhere moves all forms
+            return;
         const bool unsaved = parked && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
@@ -351,8 +360,7 @@ void StayScreen::offerUnsaved(const TrayData &parked)
                    {whileOpen(),
                     [this, parked](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES) {
-                            dealWithData(QVariant::fromValue(parked));
-                            setPageStatus();
+                            container()->popTo(TrayManager::screenOf(parked), QVariant::fromValue(parked));
                         } else if (pressed == TheAlert::NO) {
                             TrayManager::getInstance().removeTray(parked.id);
                             park();
@@ -417,15 +425,21 @@ void StayScreen::park()
     item.screen = kind.key;
     item.isResrv = kind.isResrv;
     item.isSaved = !stay->isNew() && !changed;
-    TrayManager::getInstance().addTray(item);
+    auto &tray = TrayManager::getInstance();
+    openFlag() || !parked ? tray.addTray(item) : tray.updateTray(item);
     parkedAs = *stay;
 }
 
-// The hotel's late answers change nothing about it.
-Num StayScreen::parkedHere() const
+const TrayData *StayScreen::parkedAsLeft() const
 {
     const auto *parked = parkedWork(trayId(*stay.shared()));
-    return parked && !parked->isSaved && toRecord<FMasterDto>(parked->data) == parkedAs ? parked->id : Num();
+    return parked && toRecord<FMasterDto>(parked->data) == parkedAs ? parked : nullptr;
+}
+
+Num StayScreen::parkedHere() const
+{
+    const auto *parked = parkedAsLeft();
+    return parked && !parked->isSaved ? parked->id : Num();
 }
 
 QVariant StayScreen::returnHistroyData()

@@ -105,6 +105,10 @@ private:
     void load();
     // Offers what was typed earlier and never saved.
     void offerUnsaved(const TrayData &parked);
+    // What the hotel answers when the form was left already goes with the work.
+    void learnLate();
+    // As it was left, unless somebody has gone on with it elsewhere, or given it up.
+    const TrayData *parkedAsLeft() const;
     // Shows the record that came.
     void begin();
     // A new stay opens its steps one after the other, a stored one has them all.
