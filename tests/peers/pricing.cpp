@@ -398,15 +398,17 @@ private Q_SLOTS:
     {
         VipGuestInfoDto member;
         member.cardNo = "V80001";
-        for (const auto *rmtype : {"ST", "SU"}) {
+        for (const auto &[id, rmtype] : {std::pair{7, "ST"}, {7, "SU"}, {0, "ST"}}) {
             init();
-            base.id = 7;
+            base.id = id;
             base.ratecodeCategory = "R";
             base.ratecode = "RACK";
             base.negoRate = price("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreed = base.realRate;
             pricing->load(stay);
+            QVERIFY(known());
+            pricing->typePrice(agreed);
             pricing->memberCame(member, true);
             QVERIFY(known());
             QCOMPARE(base.ratecode, "MEMB");

@@ -226,7 +226,7 @@ private:
     std::optional<Sale> own; // of a stay for which another class is looked at
     struct BeforeMember;
     std::shared_ptr<BeforeMember> beforeMember;          // until the member's price is known
-    std::optional<std::pair<Question, Sale>> beforeCard; // how a stay that the hotel has was sold without it
+    std::optional<std::pair<Question, Sale>> beforeCard; // how a stay with a price of its own was sold without it
     struct
     {
         Num stay;

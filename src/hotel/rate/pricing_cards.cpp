@@ -217,7 +217,7 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (block < 0 && !stay().isNew() && kind().partner != RateKind::Member)
+    if (block < 0 && (!stay().isNew() || isOwnPrice()) && kind().partner != RateKind::Member)
         beforeCard = {asked, before};
     part().ratecodeCategory = category->code;
     beginKind();
