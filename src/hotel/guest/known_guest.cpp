@@ -3,6 +3,8 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/who_is_meant.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 constexpr struct
@@ -87,6 +89,15 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
 }
 
 bool MasterUtil::isSameName(const QString &a, const QString &b) { return wordsOf(a) == wordsOf(b); }
+
+bool MasterUtil::isPart(const QString &name, const QString &whole)
+{
+    static const QRegularExpression title("^(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
+                                          QRegularExpression::CaseInsensitiveOption);
+    const auto part = QString(name).remove(title).simplified();
+    return whole.startsWith(part, Qt::CaseInsensitive) ||
+           std::ranges::includes(wordsOf(whole).split(u' '), wordsOf(part).split(u' '));
+}
 
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
 

@@ -18,6 +18,8 @@ bool isKnown(const MasterGuest &guest);
 // Whether a name may be a slip of the hand for the other: one character is wrong, missing or too many, or two changed
 // places.
 bool isSlip(const QString &name, const QString &other);
+// Whether a guest was booked by a part of the name: 王, 王先生 or Mr Wang may be 王晓明 or Wang Xiaoming.
+bool isPart(const QString &name, const QString &whole);
 // "SMITH JOHN" of a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
 // The same where a name may stand in Latin letters here and in others there.

@@ -26,9 +26,6 @@ bool isEmpty(const QVariant &value)
     return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
 }
 
-// "Wang" is who turns out to be Wang Xiaoming.
-bool isBegun(const QString &name, const QString &whole) { return whole.startsWith(name, Qt::CaseInsensitive); }
-
 // A character may have been misread.
 bool isSameNumber(const QString &number, const QString &other)
 {
@@ -52,7 +49,7 @@ bool isSlip(const MasterGuest &one, const MasterGuest &other)
 // By the name it may be one guest, of whom more is known later.
 bool isLikeNamed(const MasterGuest &one, const MasterGuest &other)
 {
-    return MasterUtil::isSameName(one, other) || isBegun(one.name, other.name) || isSlip(one, other);
+    return MasterUtil::isSameName(one, other) || MasterUtil::isPart(one.name, other.name) || isSlip(one, other);
 }
 
 // How to reach a guest, as it came with them.
@@ -103,7 +100,8 @@ Meant MeantGuest::whoIsTyped(const Telling &next) const
         return Meant::Another;
     if (isNumbered && !is.idNo.isEmpty() && !isSameNumber(typed.idNo, is.idNo)) // neither name nor number is theirs
         return Meant::Another;
-    return isKnown || isNumbered || has(Teller::Card) ? Meant::Unsure : Meant::Same;
+    const bool isMember = !isEmpty(value(Card)) && by(Card) != Teller::Form;
+    return isKnown || isNumbered || isMember ? Meant::Unsure : Meant::Same;
 }
 
 // Somebody is found by a number, is the holder of a card, has shown a document or was chosen.
@@ -162,14 +160,14 @@ void MeantGuest::hear(const Telling &next)
         next.by == Teller::Hand ? !since.empty() || !isNamedBy(Teller::Hand) || isOtherNumber : since.contains(IdNo);
     auto &facts = last == Meant::Unsure || (isOver && !next.facts.contains(Name)) ? since : known;
     FMasterDto fresh;
-    const auto name = value(Name), latin = value(Latin);
+    const auto name = value(Name);
     auto news = next.facts;
     news.removeIf([&](const auto &fact) { return isKnownBetter(fact.key(), next); }); // before any of them is taken
     for (const auto &[field, told] : news.asKeyValueRange()) {
         MasterUtil::setGuestField(fresh, field, told); // with the field's own type
         facts[field] = {MasterUtil::guestField(fresh, field), next.by};
     }
-    if (value(Name) != name && value(Latin) == latin) // that of the other name
+    if (value(Name) != name && isEmpty(news.value(Latin))) // that of the other name
         facts[Latin] = {QString(), next.by};
 }
 
@@ -348,8 +346,7 @@ void ToldFacts::takeBackNumber(const MasterGuest &next, bool isSeen)
     const auto name = rest.value(Name).toString();
     auto holder = next;
     holder.idNo = number;
-    const bool isHolder =
-        !found.isEmpty() && (MasterUtil::isSameName(name, found) || isBegun(name, found)) && !areTwo(holder, next);
+    const bool isHolder = !found.isEmpty() && MasterUtil::isPart(name, found) && !areTwo(holder, next);
     // The first one of a named guest is still theirs if another name follows the next one.
     const bool isTheirs = !isHolder && rest.by(Name) == Teller::Hand && !next.idNo.isEmpty() &&
                           !isSameNumber(number, next.idNo) && std::ranges::count_if(told, isTyped) == 1;

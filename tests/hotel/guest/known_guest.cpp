@@ -195,6 +195,19 @@ private Q_SLOTS:
                 QVERIFY2(MasterUtil::isSlip(one, two) == isSlip, one);
     }
 
+    void whoBooksTellsAPartOfTheName()
+    {
+        for (const auto &[part, whole] : {std::pair("王", "王晓明"),
+                                          {"王先生", "王晓明"},
+                                          {"Mr. Wang", "WANG XIAOMING"},
+                                          {"smith", "John Smith"},
+                                          {"John Smith", "SMITH, JOHN PAUL"}})
+            QVERIFY2(MasterUtil::isPart(part, whole), part);
+        for (const auto &[part, whole] :
+             {std::pair("王先生", "李晓明"), {"Mr. Wang", "John Smith"}, {"Li", "Wei Lin"}, {"Drew", "Ewan Berg"}})
+            QVERIFY2(!MasterUtil::isPart(part, whole), part);
+    }
+
     void aGuestIsKnownByNameAndBirth()
     {
         const struct

@@ -24,6 +24,7 @@ class WhoIsMeantTest : public QObject
                      {"idNo", number},
                      {"idCode", number.size() == 18 ? "01" : "02"},
                      {"birth", QDate(1980, 1, 2).startOfDay()},
+                     {"masterBase.memberNo", by == Card ? "V90" : ""},
                      {"profileId", profile}}});
         return facts;
     }
@@ -150,6 +151,16 @@ private Q_SLOTS:
         facts.typeName("Li Wei");
         const auto now = facts.meant();
         QCOMPARE(now.value("sex").toString() + now.value("nation").toString() + now.value("mobile").toString(), "1CN");
+    }
+
+    void namesThatSoundAlikeHaveOneSpelling()
+    {
+        ToldFacts facts;
+        facts.tell({Stay, {{"name", "王小雨"}, {"name2", "Wang Xiaoyu"}}});
+        facts.typeName("王晓雨");
+        QCOMPARE(facts.meant().value("name2").toString(), "");
+        facts.spell("王晓雨", "Wang Xiaoyu");
+        QCOMPARE(facts.meant().value("name2").toString(), "Wang Xiaoyu");
     }
 
     // Another name was typed, and then the card of that one or of somebody else was read.
