@@ -413,6 +413,16 @@ private Q_SLOTS:
         // Another kind of document may be somebody else's.
         hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
+        // Two who share a room had each other's.
+        hotel->store.run("update master_base set master_id = 10010 where id = 10022");
+        const auto first = hotel->store.cell("select id_no from master_guest where id = 10010");
+        const auto second = hotel->store.cell("select id_no from master_guest where id = 10022");
+        hotel->store.run("update master_guest set id_no = ? where id = 10010", {second});
+        hotel->store.run("update master_guest set id_no = ? where id = 10022", {first});
+        QCOMPARE(hotel->store.cell("select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
+                                   "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
+                                   "l.mobile = g.mobile where g.id in (10010, 10022)"),
+                 2);
     }
 
     // By the number of the document, whenever that is seen, as long as there is a profile.

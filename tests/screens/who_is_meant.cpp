@@ -227,6 +227,44 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg");
     }
 
+    // The hotel knows them so since, and nobody has become the other one when the numbers are put right.
+    void twoWereSavedWithEachOthersNumbers_data()
+    {
+        QTest::addColumn<bool>("isRead");
+        QTest::addRow("typed") << false;
+        QTest::addRow("read") << true;
+    }
+    void twoWereSavedWithEachOthersNumbers()
+    {
+        QFETCH(bool, isRead);
+        auto record = known(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
+        auto sharer = known(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
+        sharer.masterBase.id = 8;
+        sharer.masterGuest.mobile = "13800002222";
+        sharer.masterGuest.birth = QDate(1990, 1, 2).startOfDay();
+        record.masterLiveList = {sharer};
+        open(record);
+        const auto correct = [&](const char *name, const char *number, const QDate &birth) {
+            ScannedGuest document;
+            document.name = name;
+            document.idType = "02";
+            document.idNo = number;
+            document.birth = birth;
+            isRead ? lay(document) : this->number(number);
+            settled();
+        };
+        correct("BERG BEN", "P300", QDate(1990, 1, 2));
+        shown = isRead ? 0 : 1;
+        correct("WANG XIAOMING", "P301", QDate(1980, 1, 2));
+        QVERIFY(saves());
+        const auto told = [this](int guest) {
+            const auto &person = guests->at(guest).masterGuest;
+            return person.name.toLower() + person.idNo + person.mobile;
+        };
+        QCOMPARE(told(0), isRead ? "berg benP30013800001111" : "ben bergP30013800001111");
+        QCOMPARE(told(1), "wang xiaomingP30113800002222");
+    }
+
     void aNewcomersNumberIsTypedBeforeTheName()
     {
         open(known(StaySta::IN_HOUSE.data(), "Zhang San", ""));

@@ -435,6 +435,17 @@ create trigger corrected_since after update of id_no on master_guest when new.pr
     update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id and
         exists (select 1 from known_guest where id_no = new.id_no collate nocase);
 end;
+-- Two who share a room had each other's numbers, and so had their profiles.
+drop view if exists roommate;
+create view roommate as select own.id as own, g.* from master_base own join master_base m on m.master_id = own.master_id and m.id <> own.id
+    join master_guest g on g.id = m.id;
+drop trigger if exists exchanged_since;
+create trigger exchanged_since after update of id_no on master_guest when exists (select 1 from roommate where own = new.id and id_no = old.id_no) begin
+    update guest_link_base set mobile = g.mobile from guest_base b, master_guest g, roommate r where b.id = guest_link_base.id and
+        g.id_no = b.id_no and r.own = g.id and r.name = b.name and new.id in (g.id, r.id);
+    update guest_base set name = g.name, name2 = g.name2, sex = g.sex, birth = g.birth, nation = g.nation from master_guest g, roommate r
+    where g.id_no = guest_base.id_no and r.own = g.id and r.name = guest_base.name and new.id in (g.id, r.id);
+end;
 -- So has it the right name, while it has the one that was corrected.
 drop trigger if exists renamed_since;
 create trigger renamed_since after update of name on master_guest when new.profile_id > 0 and new.profile_id = old.profile_id and

@@ -15,17 +15,16 @@
 
 #include <QTimer>
 
-// Where the hotel doesn't say which document is the national one, that of number 01 is checked.
-static bool hasCheckedNumber(const MasterGuest &guest)
-{
-    const auto national = option("profile", "cn_id_code");
-    return guest.idCode == (national.isEmpty() ? QStringLiteral("01") : national);
-}
-
 IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn)
     : stay(stay)
     , comeIn(comeIn)
 {}
+
+bool IdentityCheck::hasNationalKind(const MasterGuest &guest)
+{
+    const auto national = option("profile", "cn_id_code");
+    return guest.idCode == (national.isEmpty() ? QStringLiteral("01") : national);
+}
 
 bool IdentityCheck::isInHouse() const
 {
@@ -35,7 +34,7 @@ bool IdentityCheck::isInHouse() const
 
 void IdentityCheck::askValidity(const FMasterDto &guest)
 {
-    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasCheckedNumber(guest.masterGuest) ||
+    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalKind(guest.masterGuest) ||
         !isOn("system", "cn_id_check"))
         return;
     const LookUp background(this);
@@ -168,7 +167,8 @@ void IdentityCheck::goOn()
 
 void IdentityCheck::forget(const QString &idNo)
 {
-    taken.remove(idNo);
+    if (taken.remove(idNo))
+        Q_EMIT freed(idNo);
     MasterIdNoLiving::takeBack(idNo);
 }
 
@@ -179,7 +179,7 @@ bool IdentityCheck::isRefused(const FMasterDto &guest) const
 
 bool IdentityCheck::isImpossible(const FMasterDto &guest) const
 {
-    return hasCheckedNumber(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
+    return hasNationalKind(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
 }
 
 bool IdentityCheck::isKnown(const FMasterDto &guest) const

@@ -18,6 +18,8 @@ public:
     // Reserved guests count as in the house where they come in with the next save.
     IdentityCheck(ShownStay &stay, bool comeIn);
 
+    // Where the hotel doesn't say which document is the national one, it is that of number 01.
+    static bool hasNationalKind(const MasterGuest &guest);
     // Only a national number of somebody in the house is looked at, and only where the hotel wants it.
     void askValidity(const FMasterDto &guest);
     // A document that was read tells more than the hotel's records.
@@ -39,6 +41,8 @@ public:
 Q_SIGNALS:
     // The number can't be, or can't be theirs too.
     void refused(const FMasterDto &asked, const QString &why);
+    // Who had it, too, has another one.
+    void freed(const QString &idNo);
     void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member);
     void severalMembersFound(const FMasterDto &asked);
     void found(const FMasterDto &asked, GuestSource source, const QVariant &known);

@@ -116,7 +116,8 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
     if (ways.scanned)
         return ways.scanned(guest, document);
     const auto &person = at(guest).masterGuest;
-    if (isWanted || isBeingReplaced(guest) || person.idNo.isEmpty() || person.idNo == document.idNo)
+    if (isWanted || isBeingReplaced(guest) || person.idNo.isEmpty() || person.idNo == document.idNo ||
+        isExchanged(guest, document.name, document.idNo))
         return become(guest, MasterUtil::asRow(document));
     if (StayLocks(*stay).all)
         return;
@@ -187,6 +188,9 @@ int RoomGuests::holderOf(const QString &idNo)
 int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
 {
     ways.take();
+    for (int i = 0; i < count(); ++i)
+        if (isExchanged(i, document.name, document.idNo))
+            return i;
     if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
         return known;
     const int guest = asked ? find(*asked) : ways.shown();
@@ -230,6 +234,10 @@ void RoomGuests::lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::fu
         if (isShown(asked) && !isOther(asked))
             remark(idNo, why);
     });
+    connect(identity, &IdentityCheck::freed, idNo, [=, this](const QString &number) {
+        if (has(shown()) && at(shown()).masterGuest.idNo == number)
+            remark(idNo, {});
+    });
     connect(identity, &IdentityCheck::found, idNo, [=](const FMasterDto &asked) {
         if (isShown(asked) && isOther(asked))
             remark(idNo, {});
@@ -263,8 +271,8 @@ void RoomGuests::begin(int guest, const ToldFacts &earlier)
     const auto &person = now.masterGuest;
     // A new record that comes back with a guest is no empty form. A number that was only typed is looked at next.
     const bool isBack = guest > 0 || !now.masterBase.memberNo.isEmpty();
-    const bool isForm = now.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) &&
-                        (person.idNo.isEmpty() || !isBack);
+    const bool isForm =
+        now.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) && (person.idNo.isEmpty() || !isBack);
     const auto known = isForm ? now : stored(guest);
     auto &facts = tracesOf(now).facts = ToldFacts(known);
     const auto before = earlier.meant();
@@ -310,8 +318,7 @@ void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
     const auto now = at(guest);
     const auto &person = now.masterGuest;
     const bool isAnother = telling.by == Teller::Number && !MasterUtil::isSlip(person.name, before.name) &&
-                           !MasterUtil::isSameName(person.name, before.name) &&
-                           !person.name.startsWith(before.name, Qt::CaseInsensitive);
+                           !MasterUtil::isPart(before.name, person.name);
     if (isAnother && (!ways.hasBooked || !ways.hasBooked(before.name)))
         NoticeBar::say(
             "holder" + person.idNo,
@@ -435,7 +442,10 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     person.name = known.value("name").toString();
     if (const auto before = std::exchange(person.idNo, known.value("idNo").toString()); before != idNo)
         isNobodys(before);
-    lay(guest, [&](ToldFacts &facts) { facts.tell(Telling::of(GuestSource::Chosen, chosen)); });
+    auto telling = Telling::of(GuestSource::Chosen, chosen);
+    if (isExchanged(guest, value(chosen, "name").toString(), idNo))
+        telling.said = Meant::Same;
+    lay(guest, [&](ToldFacts &facts) { facts.tell(telling); });
     Q_EMIT changed(guest);
     stay.edited();
     spell(guest);
@@ -488,7 +498,26 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, const QVarian
         return;
     if (source == GuestSource::Profile)
         visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
-    tell(guest, Telling::of(source, known, asked.masterGuest.idNo));
+    const auto telling = Telling::of(source, known, asked.masterGuest.idNo);
+    const auto former = formerHolder(guest, asked.masterGuest.idNo);
+    if (former.isEmpty() || !MasterUtil::isSameName(former, telling.facts["name"].toString()))
+        tell(guest, telling);
+}
+
+QString RoomGuests::formerHolder(int guest, const QString &idNo)
+{
+    const auto before = stay.loaded();
+    for (const auto &other : QList<FMasterDto>{before} + before.masterLiveList)
+        if (other.masterBase.id != at(guest).masterBase.id && !idNo.isEmpty() && other.masterGuest.idNo == idNo)
+            return other.masterGuest.name;
+    return {};
+}
+
+bool RoomGuests::isExchanged(int guest, const QString &name, const QString &idNo)
+{
+    const auto former = formerHolder(guest, idNo);
+    return !former.isEmpty() && !MasterUtil::isSameName(former, name) &&
+           MasterUtil::isSameName(at(guest).masterGuest.name, name);
 }
 
 QString RoomGuests::timesIn(int guest)

@@ -130,6 +130,7 @@ private:
     void spell(int guest);
     // Goes on once it is known of everybody from this one on whether another name is another guest.
     void askWhoIsMeant(int guest, const Reply<> &allowed);
+    void doubtCountry(int guest);
     void askWishes(int guest);
     void takeWishes(const QString &idNo);
     void learn(const QString &who, const std::function<void(FMasterDto &guest)> &change);
@@ -153,6 +154,10 @@ private:
     void isNobodys(const QString &idNo);
     void cardLeft(int guest, const QString &typed, bool isTyped);
     void take(const FMasterDto &asked, GuestSource source, const QVariant &known);
+    // Two may have been saved with each other's numbers, by which the hotel knows them since. Who else of the room had
+    // this one, and whether it is the guest's by that name.
+    QString formerHolder(int guest, const QString &idNo);
+    bool isExchanged(int guest, const QString &name, const QString &idNo);
     void findCard(const FMasterDto &asked, const QString &typed);
     void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
                     std::optional<Meant> said = {});

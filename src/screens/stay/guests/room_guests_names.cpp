@@ -64,6 +64,19 @@ void RoomGuests::spell(int guest)
                                     }});
 }
 
+// A form begins with the country of most guests, of which another document than the national one tells nothing.
+void RoomGuests::doubtCountry(int guest)
+{
+    const auto &person = at(guest).masterGuest;
+    const auto known = tracesOf(at(guest)).facts.meant();
+    const bool isBegun =
+        known.by("nation") == Teller::Form && person.nation == u"CN" && known.value("nation") == person.nation;
+    if (ways.inLines || !isBegun || person.idNo.isEmpty() || IdentityCheck::hasNationalKind(person))
+        return;
+    lay(guest, [](ToldFacts &facts) { facts.tell({Teller::Form, {{"nation", ""}}}); });
+    Q_EMIT changed(guest);
+}
+
 void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
 {
     ways.take();
@@ -73,15 +86,7 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
             guessUnseen();
         return allowed();
     }
-    // The form begins with the country of most guests, which another document than the national one doesn't tell.
-    if (const auto &person = at(guest).masterGuest;
-        !ways.inLines && !person.idNo.isEmpty() && !MasterUtil::hasNationalId(person) && person.nation == u"CN") {
-        lay(guest, [](ToldFacts &facts) {
-            if (facts.meant().by("nation") == Teller::Form)
-                facts.tell({Teller::Form, {{"nation", ""}}});
-        });
-        Q_EMIT changed(guest);
-    }
+    doubtCountry(guest);
     const auto asked = at(guest);
     const auto known = tracesOf(asked).facts.meant();
     const auto name = asked.masterGuest.name, before = known.former();
