@@ -265,6 +265,21 @@ private Q_SLOTS:
         QCOMPARE(told(1), "wang xiaomingP30113800002222");
     }
 
+    // Nobody says on the telephone of which sex and country a colleague is; a passport asks for it.
+    void aColleagueComesInstead()
+    {
+        open(known(StaySta::RESERVED.data(), "Wang Fan", "P100"));
+        name("Ben Berg");
+        settled();
+        QVERIFY(saves());
+        QCOMPARE(person().sex + person().nation + person().idNo, "");
+        QCOMPARE(guests->faultOf(0).field, nullptr);
+        number("P200");
+        settled();
+        QVERIFY(saves());
+        QCOMPARE(guests->faultOf(0).field, "sex");
+    }
+
     void aNewcomersNumberIsTypedBeforeTheName()
     {
         open(known(StaySta::IN_HOUSE.data(), "Zhang San", ""));

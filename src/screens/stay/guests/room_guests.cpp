@@ -541,8 +541,11 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     // can't be seen, the hotel's usual one stands in.
     auto before = stay.loaded();
     const auto *known = StayDesk::guestOf(before, asked.masterBase.id);
+    // Who is only named on the telephone tells neither.
+    const bool isOnlyNamed =
+        asked.masterBase.sta == StaySta::RESERVED && !ways.comeIn && asked.masterGuest.idNo.isEmpty();
     const auto isMissing = [&](QString MasterGuest::*field) {
-        return (asked.masterGuest.*field).isEmpty() && !ways.inLines &&
+        return (asked.masterGuest.*field).isEmpty() && !ways.inLines && !isOnlyNamed &&
                (!known || !(known->masterGuest.*field).isEmpty() || known->masterGuest.idNo != asked.masterGuest.idNo);
     };
     if (isMissing(&MasterGuest::sex) && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
