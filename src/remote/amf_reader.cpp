@@ -10,6 +10,7 @@ namespace amf {
 namespace {
 
 constexpr int deepest = 100;
+constexpr int knownDates = 10; // bits that tell where one stands
 // What is shared takes memory once, but whoever walks through it meets it each time.
 constexpr qint64 heaviest = 1 << 30;
 
@@ -99,7 +100,7 @@ Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
     , at(begin)
     , end(begin + bytes.size())
-    , dates(1024, {std::numeric_limits<double>::quiet_NaN(), {}})
+    , dates(1 << knownDates, {std::numeric_limits<double>::quiet_NaN(), {}})
     , memory(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
 {}
 
@@ -151,7 +152,7 @@ double Reader::real()
 const QDateTime &Reader::date()
 {
     const auto milliseconds = real();
-    auto &known = dates[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> 54];
+    auto &known = dates[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - knownDates)];
     if (known.first != milliseconds)
         known = {milliseconds,
                  std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime()};
@@ -299,7 +300,9 @@ bool Reader::content(int marker, quint32 rest, quint32 index, const Shape &shape
         auto &known = kept[index].value;
         if (known.isValid()) {
             shared += rest;
-        } else if (spend(rest)) {
+        } else {
+            if (!spend(rest))
+                return false;
             const QByteArrayView bytes(at, rest);
             known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(fromWire(bytes));
         }

@@ -246,6 +246,24 @@ private Q_SLOTS:
         QVERIFY(!decoded.value.isValid());
     }
 
+    // Where the memory is used up before, by an object that is read anew each time as it names itself.
+    void stopsBeforeBytesThatTakeTooMuch()
+    {
+        const auto hex = [](const char *text) { return QByteArray::fromHex(text); };
+        const QByteArray text(100'000, 'x'), plan(1'000'000, 'x');
+        const auto large = [&](const QByteArray &bytes) {
+            const auto head = quint32(bytes.size()) << 1 | 1;
+            return QByteArray() + char(0x80 | head >> 14) + char(0x80 | (head >> 7 & 127)) + char(head & 127) + bytes;
+        };
+        const auto itself = hex("0a0b01 036d 0a02 036e 06") + large(text) + hex("01"), again = hex("0a02");
+        const auto last = hex("0a01 036d 0c") + large(plan) + hex("01");
+        for (int times = 2000; times < 2100; times += 5) {
+            const auto size = quint32(times + 2) << 1 | 1;
+            const auto list = hex("09") + char(0x80 | size >> 7) + char(size & 127) + hex("01");
+            decode(list + itself + again.repeated(times) + last);
+        }
+    }
+
     void stopsWhereverItIsCutOff()
     {
         const auto bytes = encode(QVariant::fromValue(room()), Writer::Collections);
