@@ -122,6 +122,7 @@ private Q_SLOTS:
         const auto room =
             hotel->store.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
         lay({});
+        trouble(*hotel, "readDoorcardMapbyLockNo", "cut");
         trouble(*hotel, "breakFastUsed", "cut");
         lay("0" + room);
         QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));

@@ -55,10 +55,10 @@ inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness example)
     destination, "cancelCardByGuest"};
 
 // Whose card was read
-inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcardMapbyLockNo{destination,
-                                                                                            "readDoorcardMapbyLockNo"};
+inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcardMapbyLockNo{
+    destination, "readDoorcardMapbyLockNo", Asks};
 inline constexpr Remote<std::optional<DoorcardLog>(QString cardNo, HotelIds)> fingLastDoorCardLogByCardno{
-    destination, "fingLastDoorCardLogByCardno"};
+    destination, "fingLastDoorCardLogByCardno", Asks};
 inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByEntity{
     destination, "getDoorcardBusinessByEntity"};
 inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByCardNo{
