@@ -28,9 +28,12 @@ BookerNames::BookerNames(ShownStay &stay)
     , guestName(new QLineEdit)
     , stay(stay)
 {
+    patience.setSingleShot(true);
+    connect(&patience, &QTimer::timeout, this, [this] { splitting.reset(); });
     // An answer for the record before
     connect(&stay, &ShownStay::replaced, this, [this] {
         latest.forget();
+        splitting.reset();
         corrected.clear();
         // A new one may have been saved.
         if (const FMasterDto &now = *this->stay;
@@ -78,14 +81,19 @@ void BookerNames::splitName()
     const auto name = guestName->text();
     if (!isKnown())
         forgetFormer(name);
-    const auto take = latest([this](const QString &latin) { this->stay->masterGuest.name2 = latin; });
+    const auto take = latest([this](const QString &latin) {
+        this->stay->masterGuest.name2 = latin;
+        splitting.reset();
+    });
     const auto &loaded = stay.loaded().masterGuest;
     if (name == loaded.name)
         return take(loaded.name2);
     if (name.isEmpty())
         return take(QString());
-    stay->masterGuest.name2 = "";                       // that of somebody else
-    const OnBehalf follows({}, whatFollows(guestName)); // a save waits for it
+    stay->masterGuest.name2 = ""; // that of somebody else
+    splitting = whatFollows(guestName);
+    patience.start(std::chrono::seconds(10));
+    const OnBehalf nobody(nullptr); // else a save would wait for the call itself
     NameSplitUtil::splitName(name,
                              {this, [take](const TextInputEvent &split) { take(split.name2().trimmed().left(60)); }});
 }

@@ -2,6 +2,8 @@
 
 #include "screens/stay/record/shown_stay.h"
 
+#include <QTimer>
+
 class QLineEdit;
 
 // Who reserves, and who comes.
@@ -41,6 +43,8 @@ private:
     ShownStay &stay;
     FMasterDto known; // with the guest who was named last
     Latest latest;
+    std::shared_ptr<void> splitting; // a save waits for the Latin name
+    QTimer patience;                 // but not for a hotel that doesn't answer
     // What the guest has of the booker, in the reservation that was told last: another form goes on with it.
     struct Copied
     {
