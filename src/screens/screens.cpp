@@ -80,7 +80,9 @@
 #include "screens/stay/lists/house_accounts_client.h"
 #include "screens/stay/lists/stay_lists_client.h"
 #include "screens/stay/record/master_detail_client.h"
-#include "screens/stay/record/stay_owed.h"
+#include "screens/stay/saving/lost_check_ins.h"
+#include "screens/stay/saving/nameless_rooms.h"
+#include "screens/stay/saving/stay_owed.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
@@ -196,6 +198,7 @@ void connectWindows()
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
     connectCardDesk();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StayOwed::resume);
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);
+    for (auto *begin : {&StayOwed::resume, &NamelessRooms::resume, &LostCheckIns::resume,
+                        &RateCodeExpireWnd::checkRateCodeExpireDate})
+        EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
 }

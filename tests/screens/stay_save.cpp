@@ -1,4 +1,4 @@
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/saving/stay_save.h"
 
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
@@ -10,10 +10,11 @@
 #include "own_codes.h"
 #include "peers/open_devices.h"
 #include "peers/open_hotel.h"
+#include "remote/background.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/guests/identity_check.h"
-#include "screens/stay/record/check_ins.h"
 #include "screens/stay/record/shown_stay.h"
+#include "screens/stay/saving/check_ins.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -95,10 +96,14 @@ private Q_SLOTS:
 
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
+        // Nor does the next guest wait for what the form sends then, such as a deposit.
+        bool isApart = false;
+        connect(save, &StaySave::saved, this, [&] { isApart = Background::current(); });
         save->begin();
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(desk.findChild<TheAlert *>());
         QTRY_COMPARE(saved.size(), 1);
+        QVERIFY(isApart);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
         QTRY_COMPARE(reportsOf("Nora Holm"), 1);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);

@@ -16,8 +16,8 @@
 #include "screens/stay/actions/stay_records.h"
 #include "screens/stay/actions/tour_plan.h"
 #include "screens/stay/folio/deposit_move.h"
-#include "screens/stay/record/check_ins.h"
-#include "screens/stay/record/for_each_stay.h"
+#include "screens/stay/saving/check_ins.h"
+#include "screens/stay/saving/for_each_stay.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "remote/background.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/reservation/booker_names.h"
-#include "screens/stay/record/typed_over.h"
+#include "screens/stay/saving/typed_over.h"
 #include "ui/forms/field_table.h"
 #include "ui/hands/shortcut.h"
 #include "ui/hands/typed_ahead.h"

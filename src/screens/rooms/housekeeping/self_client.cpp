@@ -8,7 +8,7 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/stay/folio/deposit_move.h"
-#include "screens/stay/record/check_ins.h"
+#include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
 #include "ui/lists/list_search.h"

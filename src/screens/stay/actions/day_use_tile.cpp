@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
-#include "screens/stay/record/typed_over.h"
+#include "screens/stay/saving/typed_over.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"

@@ -8,7 +8,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_lists.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
-#include "screens/stay/record/for_each_stay.h"
+#include "screens/stay/saving/for_each_stay.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"

@@ -9,7 +9,7 @@
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/saving/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/field_table.h"

@@ -9,8 +9,8 @@
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/stay/record/same_id_panel.h"
 #include "screens/stay/record/shown_stay.h"
+#include "screens/stay/saving/same_id_panel.h"
 #include "ui/panels/fault_message.h"
 
 #include <QTimer>

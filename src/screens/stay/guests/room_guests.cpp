@@ -10,7 +10,7 @@
 #include "remote/background.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
-#include "screens/stay/record/check_ins.h"
+#include "screens/stay/saving/check_ins.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/control.h"
 #include "ui/forms/refusal.h"

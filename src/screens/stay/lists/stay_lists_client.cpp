@@ -15,7 +15,7 @@
 #include "screens/stay/folio/deposit_move.h"
 #include "screens/stay/lists/arrange_rooms.h"
 #include "screens/stay/lists/last_day_tips.h"
-#include "screens/stay/record/check_ins.h"
+#include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"

@@ -10,6 +10,7 @@
 #include "remote/background.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/hands/shortcut.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"

@@ -1,10 +1,14 @@
 #pragma once
 
-#include "screens/stay/record/stay_follow_up.h"
+#include "screens/stay/saving/stay_follow_up.h"
 
 #include <QObject>
 
-// A stay on its way into the house. It outlives its form, which may show another stay by then, and ends with the login.
+// A stay on its way to the hotel, from the save to what follows it. It outlives its form, which may show another stay
+// by then, and ends with the login.
+//     auto *save = new StaySave(*stay, stay.loaded()); // deletes itself
+//     connect(save, &StaySave::saved, this, ...);
+//     save->begin();
 class StaySave : public QObject
 {
     Q_OBJECT
@@ -13,9 +17,9 @@ public:
     // As it was typed, and as it was received: a new record for a new stay.
     StaySave(const FMasterDto &stay, const FMasterDto &loaded);
 
-    StayFollowUp then;
+    StayFollowUp then;    // after it was saved
     bool isApart = false; // what a form has typed and not saved isn't part of it
-    // Another call where the hotel has the stay already, such as a reserved room.
+    // In place of the usual call where the hotel has the stay already, such as a reserved room.
     std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
 
     // Who comes into a dirty room is asked about first.
@@ -30,8 +34,11 @@ Q_SIGNALS:
 
 private:
     bool comesIn() const;
-    void save();
+    // It may be in the house by now, though this form never heard of it.
+    void look();
     void sendNow();
+    void end(const Fault &fault);
+    // The usual call
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
     FMasterDto stay, loaded;

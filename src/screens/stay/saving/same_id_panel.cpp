@@ -1,4 +1,4 @@
-#include "screens/stay/record/same_id_panel.h"
+#include "screens/stay/saving/same_id_panel.h"
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"

@@ -1,4 +1,4 @@
-#include "screens/stay/record/check_in_questions.h"
+#include "screens/stay/saving/check_in_questions.h"
 
 #include "base/text/language.h"
 #include "hotel/room/room_service.h"

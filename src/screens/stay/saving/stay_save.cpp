@@ -1,11 +1,13 @@
-#include "screens/stay/record/stay_save.h"
+#include "screens/stay/saving/stay_save.h"
 
 #include "app/window/tray.h"
+#include "hotel/guest/face_match.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "screens/stay/record/check_in_questions.h"
-#include "screens/stay/record/stay_owed.h"
-#include "screens/stay/record/typed_over.h"
+#include "screens/stay/saving/check_in_questions.h"
+#include "screens/stay/saving/lost_check_ins.h"
+#include "screens/stay/saving/stay_owed.h"
+#include "screens/stay/saving/typed_over.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
 
@@ -28,29 +30,26 @@ void StaySave::begin()
 {
     endNotSaved();
     if (!comesIn())
-        return save();
-    askDirtyRooms({stay.masterBase.rmno}, {this, [this] { save(); }},
+        return look();
+    askDirtyRooms({stay.masterBase.rmno}, {this, [this] { look(); }},
                   {this,
                    [this] {
                        Q_EMIT declined();
                        sayNotSaved();
                        deleteLater();
                    }},
-                  {this, [this](const Fault &fault) {
-                       MivoUtil::showFaultMessage(fault);
-                       Q_EMIT failed(fault);
-                       deleteLater();
-                   }});
+                  {this, [this](const Fault &fault) { end(fault); }});
 }
 
-void StaySave::save()
+void StaySave::end(const Fault &fault)
 {
-    // It may be in the house by now, though this form never heard of it.
-    const auto unknown = [this](const Fault &fault) {
-        MivoUtil::showFaultMessage(fault);
-        Q_EMIT failed(fault);
-        deleteLater();
-    };
+    MivoUtil::showFaultMessage(fault);
+    Q_EMIT failed(fault);
+    deleteLater();
+}
+
+void StaySave::look()
+{
     const auto goOn = [this](const std::optional<FMasterDto> &there, const FMasterDto &typed) {
         if (there) {
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
@@ -60,7 +59,7 @@ void StaySave::save()
         }
         sendNow();
     };
-    StayDesk::findUnheard(stay, {this, goOn}, {this, unknown});
+    StayDesk::findUnheard(stay, {this, goOn}, {this, [this](const Fault &fault) { end(fault); }});
 }
 
 void StaySave::sendNow()
@@ -78,17 +77,19 @@ void StaySave::sendNow()
               if (!isApart)
                   TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
               StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
+              const LookUp background(UserManager::whileLoggedIn()); // the next guest may be typed by now
               Q_EMIT saved(answer);
-              then(stay, loaded, answer);
-              deleteLater();
+              FaceMatch::arrived(stay, answer.masterBase.id);
+              then.begin(loaded, answer);
               if (owed)
                   owed->done();
+              deleteLater();
           }},
          {this, [this, owed](const Fault &fault) {
               if (owed)
                   owed->unheard(fault);
               if (Underway::isThere(fault) && !std::exchange(hasLookedAgain, true)) // it was just found
-                  return save();
+                  return look();
               if (fault.kind == Fault::Business && !fault.again) {
                   const auto read = [this, fault](TheAlert::Button) {
                       Q_EMIT failed(fault);
@@ -96,7 +97,7 @@ void StaySave::sendNow()
                   };
                   return void(MivoUtil::showFaultMessage(fault, nullptr, {this, read}));
               }
-              StayOwed::tellUnheard(fault);
+              LostCheckIns::tell(fault);
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
                   deleteLater();

@@ -1,4 +1,4 @@
-#include "screens/stay/record/for_each_stay.h"
+#include "screens/stay/saving/for_each_stay.h"
 
 #include "hotel/staff/session.h"
 #include "ui/panels/the_alert.h"

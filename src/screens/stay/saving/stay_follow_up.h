@@ -4,6 +4,7 @@
 #include "hotel/stay/stay_desk.h"
 
 // What follows a save of a stay, whoever has heard of it: police, photos, greetings, deposit, nights without a price.
+//     StayFollowUp{.goesOn = true}.begin(before, now);
 struct StayFollowUp
 {
     QHash<QString, ScannedGuest> documents{}; // of the guests, by number
@@ -13,13 +14,15 @@ struct StayFollowUp
     // Whose documents are those of guests in other rooms. They have booked several; who lives in this one is reported
     // once they are named.
     QSet<QString> elsewhere{};
-    // The hotel knows more of a guest since.
+    // The hotel knows more of a guest since, and the next save would take that away again.
     Reply<Num, std::function<void(FMasterDto &guest)>> learned{};
 
-    void operator()(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &answer) const;
+    // As the hotel had the stay before the save, and as it has it now.
+    void begin(const FMasterDto &before, const FMasterDto &now) const;
 
 private:
-    void tellDesk(const FMasterDto &loaded, const FMasterDto &answer, const StayDesk::FollowUps &todo) const;
     void report(const StayDesk::FollowUps::Report &report) const;
-    void keepDocument(const FMasterDto &answer) const;
+    void keepDocument(const FMasterDto &now) const;
+    void tellDesk(const FMasterDto &before, const FMasterDto &now, const StayDesk::FollowUps &todo) const;
+    static void offerDoorCard(const FMasterDto &now);
 };

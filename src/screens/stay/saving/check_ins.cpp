@@ -1,4 +1,4 @@
-#include "screens/stay/record/check_ins.h"
+#include "screens/stay/saving/check_ins.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -9,8 +9,9 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/stay/record/check_in_questions.h"
-#include "screens/stay/record/stay_owed.h"
+#include "screens/stay/saving/check_in_questions.h"
+#include "screens/stay/saving/lost_check_ins.h"
+#include "screens/stay/saving/stay_owed.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -124,7 +125,7 @@ void CheckIns::walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         for (const auto &room : std::as_const(made))
             rooms->sold[room.rmno]->follow();
         if (!missing.isEmpty())
-            Underway::orAgain({login, StayOwed::tellUnheard}, [=] {
+            Underway::orAgain({login, LostCheckIns::tell}, [=] {
                 walkIns(missing, {login, [=](const auto &others) { done(made + others); }});
             })(Underway::together(rooms->faults));
     };

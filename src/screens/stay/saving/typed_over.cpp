@@ -1,4 +1,4 @@
-#include "screens/stay/record/typed_over.h"
+#include "screens/stay/saving/typed_over.h"
 
 #include "base/date_utils.h"
 #include "hotel/reservation/blocks.h"
