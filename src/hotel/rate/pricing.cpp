@@ -415,14 +415,12 @@ void Pricing::chooseClass(const QString &rsvClass)
     if (guest && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
     // The guest has shown a card already.
-    const bool hasCard = !isReservation && stay().isNew() && rsvClass == u"F" && !base.memberNo.isEmpty();
-    if (const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
-        members && hasCard && asksFor != ForRatecode) {
+    const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
+    if (members && asksFor != ForRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
+        !base.memberNo.isEmpty()) {
+        now.ratecodeCategory = members->code;
         if (guest)
             guest = &GuestKind::of(GuestKind::Member);
-        now.ratecodeCategory = members->code;
-        beginKind();
-        return chooseCard(base.memberNo, true);
     }
     chosen();
     Q_EMIT changed();

@@ -120,7 +120,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         const LookUp background(this);
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
             {whileOpen(), latest([this, show](const Container &answer) {
-                 show(answer);
+                 {
+                     const QSignalBlocker nobodyChooses(list);
+                     show(answer);
+                 }
                  lines.clear();
                  for (const auto &row : answer.results) {
                      auto line = toRecord<AccountTransRmDto>(row);
@@ -169,11 +172,14 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         pages->restart();
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
-    connect(list, &Grid::rowsSelected, this, [this] {
+    const auto choose = [this] {
         isNews = false;
+        reselected.clear();
         select();
-    });
-    actions->actOn(list); // a late Enter opens no remark
+    };
+    connect(list, &Grid::rowsSelected, this, choose);
+    connect(list, &Grid::clicked, this, choose); // what was just posted is selected already
+    actions->actOn(list);                        // a late Enter opens no remark
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // or a room with its lines
         if (isLine && list->selectedItems().size() == 1 && !isNews)
@@ -186,6 +192,8 @@ void CheckinInfo::opened()
     stay->selectedStepName = stepName;
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
         reselected = ids;
+        if (ids.size() > 1 && chosenAgain() > 0) // what was paid for them would stand in another group
+            typeBtnBar->setSelectedIndex(Lines);
         pages->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
@@ -318,10 +326,10 @@ void CheckinInfo::showRows()
         list->setRows(rooms);
         return select();
     }
-    // Lines that somebody picked stay so, also with the payment that they were just settled with in part.
-    const auto isAgain = [this](const auto &line) { return reselected.contains(line.id); };
-    const bool areNews =
-        isNews || (grouping() == Lines && !reselected.isEmpty() && std::ranges::none_of(chosen, isAgain));
+    const QSignalBlocker nobodyChooses(list);
+    // Lines that somebody picked, or settles in part, stay so with the payment that came to them.
+    if (grouping() == Lines && !reselected.isEmpty())
+        isNews = chosenAgain() == 0 || (isNews && chosenAgain() == reselected.size());
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
         if (grouping() == ByCode) { // the lines of a group are indented, and the group says how many it has
@@ -342,7 +350,6 @@ void CheckinInfo::showRows()
         selectAgain();
     }
     select();
-    isNews = areNews;
 }
 
 // The lines that were just posted or changed.
@@ -351,6 +358,11 @@ void CheckinInfo::selectAgain()
     if (reselected.isEmpty())
         return;
     list->selectThose([this](const QVariant &line) { return reselected.contains(value(line, "id").value<Num>()); });
+}
+
+qsizetype CheckinInfo::chosenAgain() const
+{
+    return std::ranges::count_if(chosen, [this](const auto &line) { return reselected.contains(line.id); });
 }
 
 void CheckinInfo::post()
