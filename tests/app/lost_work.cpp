@@ -197,7 +197,7 @@ private Q_SLOTS:
     {
         const Num minibar = 7, beer = 8;
         const auto known = [&](const QList<Num> &chosen) {
-            return Deposits::unheardFor(chosen, hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
+            return Deposits::takeUnheard(chosen, hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
         };
         const auto lineOf = [&](double amount) {
             return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());

@@ -320,7 +320,7 @@ private Q_SLOTS:
         QCOMPARE(paid(), 70.);
         QCOMPARE(charged(), 1);
         // Whoever settles that line by then finds it.
-        QCOMPARE(Deposits::unheardFor({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
+        QCOMPARE(Deposits::takeUnheard({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
 
         // What is found there gets its voucher's number, too, and isn't told of any more.
         trouble(*hotel, "saveAccount", "cut");

@@ -10,6 +10,13 @@ struct RemoteCall;
 
 // What left for the hotel and isn't known to have arrived. It is written down before it leaves, so another start of the
 // program, and another program on the same workstation, know of it.
+//     isDone  foundAt
+//     no      none     on its way, or lost: leave()
+//     no      set      arrived, and nobody has heard: LostWork
+//     yes     none     answered: close()
+//     yes     set      arrived unheard, and dealt with: closeUnheard()
+// Something else that is sent for the subject takes its place: putAside() keeps a copy under another subject, and
+// keepForLines() one of what paid for chosen lines, as dealt with.
 struct Underway : Record
 {
     Q_GADGET

@@ -34,8 +34,8 @@ public:
 
     // None for payment codes without a terminal, or one that this program can't drive.
     static std::unique_ptr<IPosMisService> of(const QString &taCode);
-    // A guest needs time for the card and its secret number.
-    static inline std::chrono::milliseconds patience{180000};
+    // A guest has three minutes for the card and its secret number, once the terminal is reached.
+    static inline std::chrono::milliseconds patience{200000};
     // What became of an operation it knows by itself.
     static inline std::chrono::milliseconds askPatience{30000};
 };

@@ -235,7 +235,7 @@ bool Deposits::isFor(const QList<Num> &chosen, const QString &settled)
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
 }
 
-QList<Num> Deposits::unheardFor(const QList<Num> &chosen, const QList<Account> &open)
+QList<Num> Deposits::takeUnheard(const QList<Num> &chosen, const QList<Account> &open)
 {
     QList<Num> found;
     for (const auto &sent : Underway::all()) {

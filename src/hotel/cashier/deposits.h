@@ -41,7 +41,7 @@ void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &fai
 // Whether what paid for lines is a part of what settles the chosen ones.
 bool isFor(const QList<Num> &chosen, const QString &settled);
 // Those of the open lines that are, and went unheard. They are known from now on.
-QList<Num> unheardFor(const QList<Num> &chosen, const QList<Account> &open);
+QList<Num> takeUnheard(const QList<Num> &chosen, const QList<Account> &open);
 // The same of a payment by card, which arrived when nobody waited for it any longer.
 void keepFor(const QString &settled, const Account &line, const QString &user);
 // Whoever sent it has found it there, and nobody looks for it any longer.

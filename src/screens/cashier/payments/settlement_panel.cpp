@@ -183,7 +183,7 @@ void SettlementPanel::ask(const std::function<void()> &goOn)
         return add();
     // The hotel adds up what a colleague has closed, too.
     const auto look = [=, this](const QList<Account> &open) {
-        if (const auto unheard = Deposits::unheardFor(lines, open); !unheard.isEmpty()) {
+        if (const auto unheard = Deposits::takeUnheard(lines, open); !unheard.isEmpty()) {
             lines += unheard;
             paid(lines);
         }
