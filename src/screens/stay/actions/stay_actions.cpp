@@ -3,6 +3,7 @@
 #include "app/window/module_area.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
+#include "hotel/cashier/folio_view.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/member_service.h"
@@ -18,6 +19,7 @@
 #include "local/options.h"
 #include "screens/cards/card_holder_check.h"
 #include "screens/rooms/doorcard/door_card_make.h"
+#include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/actions/attachments.h"
 #include "screens/stay/actions/day_use_tile.h"
 #include "screens/stay/actions/linked_change.h"
@@ -73,10 +75,13 @@ void tellPolice(const FMasterDto &stay)
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
 }
 
-// What the hotel answers is the stay as it is now.
+// What the hotel answers is the stay as it is now: cancelled, or reserved again.
 auto follows(ShownStay &shown, const Done &done)
 {
-    return done.after([&shown](const FMasterDto &now) { shown.merge(now); });
+    return done.after([&shown](const FMasterDto &now) {
+        shown.merge(now);
+        OutdatedCards::forget(FolioView{now}.sharedBy({now.masterBase.id}));
+    });
 }
 
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)
