@@ -267,7 +267,10 @@ private Q_SLOTS:
         journey.picture("article");
         journey.type("\n\n");
         QVERIFY(journey.shows("16.00 (1)"));
-        // A phone pays the whole, not the line that was just posted.
+        // A phone pays the whole, not the line that was just posted, also when the bill was looked at.
+        QVERIFY(bill(journey));
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
         journey.key("Alt+Q");
         QVERIFY(confirm(journey) && journey.shows(journey.text("phone_code")));
         QVERIFY(journey.shows("216.00"));
@@ -484,7 +487,7 @@ private Q_SLOTS:
     {
         Journey journey("settled-lines");
         QVERIFY(journey.openFolio("201"));
-        QVERIFY(journey.click("This room") && journey.click("Detail") && journey.click("45.00"));
+        QVERIFY(journey.click("This room") && journey.click("Minibar")); // all of them
         journey.key("Alt+K");
         QVERIFY(journey.shows(journey.text("settle_take")));
         // A part is paid, though nobody hears of it, and the rest later.
