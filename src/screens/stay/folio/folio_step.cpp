@@ -178,8 +178,9 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         select();
     };
     connect(list, &Grid::rowsSelected, this, choose);
-    connect(list, &Grid::clicked, this, choose); // what was just posted is selected already
-    actions->actOn(list);                        // a late Enter opens no remark
+    // What was just posted is selected already.
+    connect(list, &Grid::clicked, this, choose);
+    actions->actOn(list); // a late Enter opens no remark
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // or a room with its lines
         if (isLine && list->selectedItems().size() == 1 && !isNews)
@@ -192,8 +193,12 @@ void CheckinInfo::opened()
     stay->selectedStepName = stepName;
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
         reselected = ids;
-        if (ids.size() > 1 && chosenAgain() > 0) // what was paid for them would stand in another group
+        const auto known = std::ranges::count_if(chosen, [&](const auto &line) { return ids.contains(line.id); });
+        if (known > 0 && ids.size() > 1) // what was paid for them would stand in another group
             typeBtnBar->setSelectedIndex(Lines);
+        // Lines that somebody picked, or settles in part, stay so with the payment that came to them.
+        if (grouping() == Lines && !ids.isEmpty())
+            isNews = known == 0 || (isNews && known == ids.size());
         pages->reload();
     });
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
@@ -303,8 +308,10 @@ void CheckinInfo::openRoom(const QVariant &room)
         if (place < 0) // listed anew meanwhile
             return;
         rooms[place] = readRoom(room.toMap(), answer, lines);
+        const QSignalBlocker nobodyChooses(list);
         list->setRows(rooms);
         list->expandItem(list->model()->find(rooms[place]));
+        selectAgain();
         select();
     };
     const Background background({this, [this, rmno](const Fault &fault) {
@@ -316,6 +323,7 @@ void CheckinInfo::openRoom(const QVariant &room)
 
 void CheckinInfo::showRows()
 {
+    const QSignalBlocker nobodyChooses(list);
     pages->setVisible(!isWholeReservation());
     typeBtnBar->setVisible(!isWholeReservation());
     list->setTree(isWholeReservation() || grouping() == ByCode); // other rows stand under their captions
@@ -326,10 +334,6 @@ void CheckinInfo::showRows()
         list->setRows(rooms);
         return select();
     }
-    const QSignalBlocker nobodyChooses(list);
-    // Lines that somebody picked, or settles in part, stay so with the payment that came to them.
-    if (grouping() == Lines && !reselected.isEmpty())
-        isNews = chosenAgain() == 0 || (isNews && chosenAgain() == reselected.size());
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
         if (grouping() == ByCode) { // the lines of a group are indented, and the group says how many it has
@@ -358,11 +362,6 @@ void CheckinInfo::selectAgain()
     if (reselected.isEmpty())
         return;
     list->selectThose([this](const QVariant &line) { return reselected.contains(value(line, "id").value<Num>()); });
-}
-
-qsizetype CheckinInfo::chosenAgain() const
-{
-    return std::ranges::count_if(chosen, [this](const auto &line) { return reselected.contains(line.id); });
 }
 
 void CheckinInfo::post()

@@ -39,7 +39,6 @@ private:
     void showRows();
     void select();
     void selectAgain();
-    qsizetype chosenAgain() const;
     void showTotals(const FolioTotals &sum);
     void openOther(Num accnt);
     void askSettlements();
