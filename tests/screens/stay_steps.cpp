@@ -439,6 +439,23 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
+    // Whoever types there would do so for nothing.
+    void aPriceThatNobodyMayChangeIsPassed()
+    {
+        QList<RsvRate> nights(2);
+        for (const bool mayChange : {true, false}) {
+            ResrvEditRsvRateCalloutPanel panel({}, nights, mayChange);
+            panel.open();
+            QVERIFY(QTest::qWaitForWindowActive(&panel));
+            QCOMPARE(bool(qobject_cast<NumericTextinput *>(QApplication::focusWidget())), mayChange);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QCOMPARE(bool(qobject_cast<NumericTextinput *>(QApplication::focusWidget())), mayChange);
+            panel.close(false);
+        }
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
     // From a day on that is typed without its year, and from one that is refused.
     void aPriceForSomeNightsIsForThemAlone()
     {

@@ -564,8 +564,10 @@ private Q_SLOTS:
     void cellsOfAGrid()
     {
         Grid grid({{.field = "price", .editor = NumericTextinputEditor},
-                   {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}});
-        grid.setRows({QVariantMap{{"price", 488.0}, {"arr", QDateTime({2024, 5, 6}, {14, 30})}}});
+                   {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor},
+                   {.field = "cards",
+                    .editor = [](QWidget *parent, const QVariant &) { return new CusNumericStepper(1, 9, parent); }}});
+        grid.setRows({QVariantMap{{"price", 488.0}, {"arr", QDateTime({2024, 5, 6}, {14, 30})}, {"cards", 2}}});
         grid.resize(400, 500);
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
@@ -586,6 +588,8 @@ private Q_SLOTS:
         QCOMPARE(type(1, "20240511XX"), "2024-05-10 14:30");
         QCOMPARE(type(1, "20240532T"), "2024-05-10 14:30");
         QVERIFY(isRefused(grid));
+        QCOMPARE(type(2, "3E"), "3");
+        QCOMPARE(type(2, "10E4E"), "4");
         type(0, "5o");
         QApplication::focusWidget()->clearFocus();
         grid.setRows({QVariantMap{{"price", 7.0}}}); // of another sale
@@ -728,6 +732,9 @@ private Q_SLOTS:
         nights.setFocus();
         press("5oU");
         QCOMPARE(nights.value(), 126);
+        press("5o");
+        nights.setValue(126);
+        QCOMPARE(nights.text(), "126");
         price.setFocus();
         press("5o");
         price.setValue(400);

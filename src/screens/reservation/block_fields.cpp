@@ -221,10 +221,8 @@ void BlockFields::showTime(const StayTime &time)
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
     livedayNum->setMaximum(qMax(mostNights(block(), stay.loaded()), time.nights()));
-    if (livedayNum->value() != time.nights()) { // or a slip is still to be put right
+    if (livedayNum->value() != time.nights()) // or a slip is still to be put right
         livedayNum->setValue(time.nights());
-        acceptField(livedayNum);
-    }
 }
 
 void BlockFields::rmtypeChanged()

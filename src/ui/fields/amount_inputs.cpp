@@ -77,6 +77,8 @@ void NumericTextinput::setText(const QString &text)
     const QString formatted = formatAmount(text, amountForm);
     if (formatted == this->text())
         return;
+    if (!amount())
+        remark(this, {});
     const bool isMarked = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
     if (isMarked) // the next digits are meant in its place

@@ -1,6 +1,7 @@
 #include "ui/fields/inputs.h"
 
 #include "base/text/language.h"
+#include "local/language_util.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/fields/amount.h"
@@ -12,7 +13,6 @@
 
 #include <QAction>
 #include <QKeyEvent>
-#include <QScopedValueRollback>
 #include <QStyle>
 #include <QTimer>
 #include <QToolButton>
@@ -152,8 +152,16 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
 {
     setLineEdit(new RetypedInput);
     setRange(least, most);
-    connect(lineEdit(), &QLineEdit::textEdited, this, [this] { acceptField(this); });
-    connect(this, &QSpinBox::editingFinished, this, [this] { lineEdit()->setModified(!typed(text())); });
+    connect(lineEdit(), &QLineEdit::textEdited, this, [this] {
+        if (!former)
+            former = value();
+        acceptField(this);
+    });
+    connect(this, &QSpinBox::editingFinished, this, [this] {
+        lineEdit()->setModified(isSlip());
+        if (!isSlip())
+            former.reset();
+    });
 }
 
 std::optional<int> CusNumericStepper::typed(QString text) const
@@ -165,46 +173,49 @@ std::optional<int> CusNumericStepper::typed(QString text) const
     return isNumber && count >= minimum() && count <= maximum() ? std::optional(count) : std::nullopt;
 }
 
+bool CusNumericStepper::isSlip() const { return former && !typed(text()); }
+
 QString CusNumericStepper::fault() const
 {
-    return typed(text()) ? QString()
-                         : Language::text("number_again") + u' ' +
-                               LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum());
+    return isSlip() ? Language::text("number_again") + u' ' +
+                          LanguageUtil::getMessage(Language::text("count_limits"), minimum(), maximum())
+                    : QString();
 }
 
-// What is entered gives way to the value, but for a slip that is still to be put right.
+// Qt writes the text anew whenever the field is entered, left or shown.
 QString CusNumericStepper::textFromValue(int value) const
 {
-    return isEntering && !typed(text()) ? cleanText() : QSpinBox::textFromValue(value);
+    return isSlip() ? cleanText() : QSpinBox::textFromValue(value);
 }
 
-bool CusNumericStepper::event(QEvent *event)
+void CusNumericStepper::dropSlip()
 {
-    if (!lineEdit()->isModified())
-        former = value();
-    return QSpinBox::event(event);
+    if (isSlip()) {
+        lineEdit()->setText(QSpinBox::textFromValue(value()) + suffix());
+        remark(this, {});
+    }
+    former.reset();
+    acceptField(this);
 }
 
-void CusNumericStepper::keyPressEvent(QKeyEvent *event)
+void CusNumericStepper::setValue(int value)
 {
-    const QScopedValueRollback enters(isEntering, event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
-    QSpinBox::keyPressEvent(event);
+    dropSlip();
+    QSpinBox::setValue(value);
+}
+
+void CusNumericStepper::stepBy(int steps)
+{
+    dropSlip();
+    QSpinBox::stepBy(steps);
 }
 
 void CusNumericStepper::focusOutEvent(QFocusEvent *event)
 {
-    const QScopedValueRollback enters(isEntering, true);
     QSpinBox::focusOutEvent(event);
     if (const auto why = fault();
         !why.isEmpty() && event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
         markField(this, why);
-}
-
-// Qt writes the text anew then.
-void CusNumericStepper::showEvent(QShowEvent *event)
-{
-    const QScopedValueRollback enters(isEntering, lineEdit()->isModified());
-    QSpinBox::showEvent(event);
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

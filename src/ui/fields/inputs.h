@@ -99,31 +99,33 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
 };
 
-// A count. Whatever is typed stands there until it is put right; while it is no count, the value is the one before.
+// A count. Whatever is typed stands there until it is put right, or the program or an arrow sets another; while it is
+// no count, the value is the one before.
 class CusNumericStepper : public QSpinBox
 {
     Q_OBJECT
+    Q_PROPERTY(int value READ value WRITE setValue USER true)
     Q_PROPERTY(QString fault READ fault)
 
 public:
     explicit CusNumericStepper(int least = 0, int most = 9999, QWidget *parent = nullptr);
 
+    void setValue(int value);
+    void stepBy(int steps) override;
     QString fault() const;
-    int valueFromText(const QString &text) const override { return typed(text).value_or(former); }
+    int valueFromText(const QString &text) const override { return typed(text).value_or(former.value_or(value())); }
 
 protected:
     QValidator::State validate(QString &, int &) const override { return QValidator::Acceptable; }
     QString textFromValue(int value) const override;
-    bool event(QEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
-    void showEvent(QShowEvent *event) override;
 
 private:
     std::optional<int> typed(QString text) const;
+    bool isSlip() const;
+    void dropSlip();
 
-    int former = 0; // before anything was typed
-    bool isEntering = false;
+    std::optional<int> former; // before what is being typed
 };
 
 // An action with a picture and, where there is one, a second action beside it.

@@ -1,6 +1,7 @@
 #include "ui/grids/grid_delegate.h"
 
 #include "base/record.h"
+#include "ui/forms/control.h"
 #include "ui/forms/refusal.h"
 
 #include <QAbstractItemView>
@@ -149,7 +150,7 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         auto *line = qobject_cast<QLineEdit *>(object);
         // What is no number is no price: its cell stays open, and only Esc leaves it.
-        if (line && !leftReason(line).isEmpty()) {
+        if (!Control::fault(static_cast<QWidget *>(object)).isEmpty()) {
             static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
             if (event->type() == QEvent::FocusOut)
@@ -189,9 +190,9 @@ void GridDelegate::hover(int row)
 
 bool isSlipLeft(const QAbstractItemView *view)
 {
-    const auto cells = view->viewport()->findChildren<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
+    const auto cells = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(cells, [now = view->window()->focusWidget()](const auto *cell) {
-        return cell != now && !leftReason(cell).isEmpty();
+        return cell != now && !Control::fault(cell).isEmpty();
     });
 }
 

@@ -8,7 +8,7 @@
 class ButtonBar;
 class QComboBox;
 class QScrollArea;
-class QSpinBox;
+class CusNumericStepper;
 
 // Pages of the server to look through and to print, whatever they say. Those that were shown once are kept.
 //
@@ -68,7 +68,7 @@ private:
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;
     ButtonBar *fitBar;
     QComboBox *zoomBox;
-    QSpinBox *pageBox;
+    CusNumericStepper *pageBox;
     QScrollArea *area;
     PageBox *page;
     QWidget *editor = nullptr;

@@ -175,7 +175,7 @@ void MasterCheckInByPolice::makeDetails()
             answer);
     });
     auto *rmnoT = new QLineEdit;
-    rmnoT->setReadOnly(true);
+    setLocked(rmnoT, "police");
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto whyNotFrom = [this](const QVariant &) {

@@ -15,10 +15,12 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/refusal.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 
 namespace {
@@ -47,7 +49,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, cons
 {
     const auto &base = before.masterBase;
     rate->setValue(now.masterBase.realRate.toDouble());
-    rate->setReadOnly(UserManager::checkAuth("recept!chgrate") != u"1");
+    setLocked(rate, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(now.masterBase.dep);
     newDep->setSelectableRange({from.date(), {}});
     rule->setSelectedIndex(option("walkin", "stay_rate_rule") == u"1");
@@ -70,7 +72,20 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, cons
     showSum();
 }
 
-void StayLiveView::focusStart() { rate->setFocus(Qt::TabFocusReason); }
+void StayLiveView::focusStart()
+{
+    QWidget *next = isLocked(rate) ? defaultButton() : static_cast<QWidget *>(rate);
+    next->setFocus(Qt::TabFocusReason);
+}
+
+// A price that is typed all the same isn't agreed to by the Enter behind it.
+void StayLiveView::keyPressEvent(QKeyEvent *event)
+{
+    if (isLocked(rate) && !event->text().isEmpty() && event->text()[0].isDigit())
+        TypedAhead::refuse(Language::text("no_authority_access"));
+    else
+        ResultPanel::keyPressEvent(event);
+}
 
 // The form behind it shows the new days all the same.
 void StayLiveView::closeRequested()

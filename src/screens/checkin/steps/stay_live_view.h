@@ -28,6 +28,7 @@ public:
 
 protected:
     void focusStart() override;
+    void keyPressEvent(QKeyEvent *event) override;
     void closeRequested() override;
 
 private:

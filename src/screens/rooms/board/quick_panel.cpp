@@ -50,7 +50,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     rateCodeInput = new SuggestDataInput(SuggestRateCode, ratecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, ratecodes);
 
-    rooms->setReadOnly(true);
+    setLocked(rooms, "picked");
     setPlaceholder(vipInput, "vip_no");
     Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);
     Row prices{noMargin};
@@ -192,11 +192,7 @@ void QuickPanel::restart()
     showSale();
 }
 
-void QuickPanel::beginLength()
-{
-    liveTime->setValue(liveTime->minimum());
-    acceptField(liveTime); // the value may be the same in place of a slip
-}
+void QuickPanel::beginLength() { liveTime->setValue(liveTime->minimum()); }
 
 // The rate codes that are offered depend on it.
 void QuickPanel::takeLength()

@@ -2,8 +2,7 @@
 
 #include "base/text/language.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/layout.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
@@ -57,7 +56,7 @@ void RoomRateEditor::clearValues()
     hide();
 }
 
-void RoomRateEditor::setReadOnly(bool readOnly) { rate->setReadOnly(readOnly); }
+void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rate, "right", readOnly); }
 
 QString RoomRateEditor::hoursSlip(const StayTime &hours) const
 {

@@ -9,8 +9,10 @@
 #include "screens/rooms/doorcard/card_guests.h"
 #include "screens/rooms/doorcard/card_log.h"
 #include "ui/dates/date_inputs.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
 #include "ui/hands/second_press.h"
 #include "ui/hands/shortcut.h"
@@ -18,7 +20,6 @@
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
-#include <QSpinBox>
 
 namespace {
 
@@ -49,8 +50,8 @@ GridColumn people(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.editor = [limit](QWidget *parent, const QVariant &) {
-        auto *field = new QSpinBox(parent);
-        field->setRange(1, limit > 0 ? limit : 99);
+        auto *field = new CusNumericStepper(1, limit > 0 ? limit : 99, parent);
+        field->setButtonSymbols(QSpinBox::NoButtons); // the column is narrow
         return field;
     };
     return column;
@@ -433,6 +434,8 @@ void DoorCardMake::readAgain()
 
 void DoorCardMake::makeCards(bool counts)
 {
+    if (returnToLeft(grid)) // so many cards aren't known yet
+        return;
     if (desk->isBusy() || pages.isEmpty())
         return;
     const auto &from = pages[page];

@@ -9,7 +9,7 @@
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/refusal.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -61,7 +61,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     for (const auto &night : nights) {
         auto *price = new NumericTextinput({.isPrice = true});
         price->setValue(night.realRate.toDouble());
-        price->setReadOnly(!mayChange);
+        setLocked(price, "right", !mayChange);
         price->setFixedWidth(Theme::size(110));
         connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::showSum);
         prices.append(price);
@@ -74,7 +74,9 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
     Column{area, sumLabel, mayChange ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
     showCloseButton(!mayChange);
-    first = prices.value(0);
+    first = mayChange ? static_cast<QWidget *>(prices.value(0)) : area;
+    if (!mayChange)
+        area->setFocusPolicy(Qt::StrongFocus); // the arrows scroll it
     showSum();
 }
 
