@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "peers/open_hotel.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
 
 #include <QPushButton>
 
@@ -29,6 +30,27 @@ private Q_SLOTS:
             const auto noShow = std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text);
             QVERIFY(noShow != buttons.end());
             QCOMPARE((*noShow)->isEnabled(), day < 0);
+        }
+    }
+
+    void enterAloneGivesUpNobodyWhoIsStillExpected()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
+        for (const auto &[heldUntil, standard] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
+            hotel->store.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
+            const std::unique_ptr<QWidget> step(makeAuditStep("arrivals", {}));
+            step->show();
+            auto *guests = step->findChild<Grid *>();
+            QTRY_VERIFY(guests->model()->rowCount() > 0);
+            guests->selectRow(0);
+            const auto buttons = step->findChildren<QPushButton *>();
+            (*std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text))->click();
+            const auto *question = step->findChild<TheAlert *>();
+            QVERIFY(question);
+            QCOMPARE(question->defaultButton()->text(), Language::text(standard));
         }
     }
 };

@@ -12,6 +12,7 @@
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
+#include "ui/panels/the_alert.h"
 
 using namespace FAuditFacadeService;
 
@@ -45,7 +46,8 @@ ActionText<Rows> question(const char *text, const char *fields)
     return [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), namesOf(rows, fields)); };
 }
 
-QString askNoShows(const Rows &rows)
+// Enter alone gives up nobody whose room is still held.
+void askNoShows(const Rows &rows, const Done &goOn)
 {
     Money deposits(0);
     Rows held;
@@ -59,7 +61,8 @@ QString askNoShows(const Rows &rows)
         asked << question("night_audit_no_show_held", "rsvNo username")(held);
     if (deposits != Money(0))
         asked << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
-    return asked.join(u'\n');
+    const auto text = asked.join(u'\n');
+    held.isEmpty() ? TheAlert::ask(text, goOn) : TheAlert::offer(text, goOn);
 }
 
 template <class Service>
@@ -123,7 +126,7 @@ QList<StepWindow> stepWindows()
           {.caption = "resrv_sta_no_show",
            .icon = "remove",
            .works = [](const Rows &rows) { return any(rows) && !BusinessDay::isEarly(DateUtils::bizDate); },
-           .question = askNoShows,
+           .first = askNoShows,
            .call =
                [](const Rows &rows, const Done &done) {
                    QVariantList ids;
