@@ -2,7 +2,7 @@
 
 #include "hotel/audit/audit.h"
 #include "hotel/audit/audit_service.h"
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/stay/stay.h"

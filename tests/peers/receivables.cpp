@@ -1,7 +1,7 @@
 #include "open_hotel.h"
 
 #include "hotel/calls/underway.h"
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/receivable/receivable_account.h"

@@ -1,7 +1,7 @@
 #include "open_hotel.h"
 
 #include "hotel/audit/audit_service.h"
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/room/room_service.h"

@@ -1,6 +1,6 @@
 #include "stays.h"
 
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_summary.h"
 
 int nextSettlement(Call &call)

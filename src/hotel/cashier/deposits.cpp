@@ -5,7 +5,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/reservation/blocks.h"

@@ -1,7 +1,7 @@
 #include "screens/cashier/payments/check_out_accredit_online_wnd.h"
 
 #include "hotel/cashier/deposits.h"
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/shared/shared_state.h"
 #include "local/options.h"

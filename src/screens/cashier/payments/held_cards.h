@@ -2,7 +2,7 @@
 
 #include "base/reply.h"
 #include "hotel/cashier/accredit.h"
-#include "hotel/cashier/folio_view.h"
+#include "hotel/folio/folio_view.h"
 #include "remote/fault.h"
 
 // Amounts that the cards of guests hold. Who pays in another way gets them back.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/stay/stay.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/done.h"

@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
-#include "hotel/cashier/folio_view.h"
+#include "hotel/folio/folio_view.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/member_service.h"

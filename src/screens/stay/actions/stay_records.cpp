@@ -5,7 +5,7 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
-#include "hotel/cashier/folio_changes.h"
+#include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/cashier/folio_view.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/folio/folio_view.h"
 #include "screens/stay/record/stay_step.h"
 
 class ActionList;

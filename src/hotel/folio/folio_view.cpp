@@ -1,4 +1,4 @@
-#include "hotel/cashier/folio_view.h"
+#include "hotel/folio/folio_view.h"
 
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_registration.h"

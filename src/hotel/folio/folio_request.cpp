@@ -1,4 +1,4 @@
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 
 QString FolioRequest::listed(const QList<Num> &ids)
 {

@@ -1,10 +1,10 @@
-#include "hotel/cashier/folio_changes.h"
+#include "hotel/folio/folio_changes.h"
 
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 
 namespace {
