@@ -85,6 +85,7 @@ bool MiddleContent::has(const QString &key) const
 HistroyClient *MiddleContent::client(const QString &key, Num work)
 {
     auto &clients = built[key];
+    // The one in which this work still stands, or one that is free.
     for (const auto wanted : {work, Num()})
         if (const auto found = std::ranges::find(clients, wanted, &HistroyClient::parkedHere); found != clients.end())
             return *found;
@@ -98,10 +99,8 @@ HistroyClient *MiddleContent::client(const QString &key, Num work)
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
-    const auto screen =
-        std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
     const bool again = key == currentKey() && !data.isValid();
-    if (screen == screens.end() || !screen->make)
+    if (!has(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
     if (again && !current->beginsAnew())
         return;
@@ -158,7 +157,7 @@ void MiddleContent::readField(const Reply<> &then)
         field->clearFocus();
         if (place) {
             place->setFocus(Qt::PopupFocusReason);
-            // A wrong one has given way to the former, which isn't typed on.
+            // A wrong code has given way to the former one, which the next key replaces.
             (code && code->text() != typed ? Selection::all(place) : selection).giveBack(place);
         }
     }

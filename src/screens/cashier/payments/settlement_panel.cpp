@@ -253,13 +253,14 @@ void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, 
                       hasNights = hasNightsLeft(view, rooms)](QStringList questions) {
         if (questions.isEmpty())
             return goOn();
-        // Who came for one of them may not know of the others, and the hotel may know of more.
-        const bool leaveAlone = isOneGuest && questions.size() == 1 && !hasNights;
+        // Enter goes on only where one guest leaves as planned and there is one thing to know: who came for one of
+        // several may not know of the others.
+        const bool isPlain = isOneGuest && questions.size() == 1 && !hasNights;
         if (hasNights)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
         const Reply<> yes{login, [goOn] { goOn(); }};
-        leaveAlone ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
+        isPlain ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
     };
     AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask});
 }

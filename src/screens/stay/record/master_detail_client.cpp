@@ -18,12 +18,10 @@ namespace {
 
 constexpr int cardsARow = 3;
 
-QString shown(const QString &code, const QString &description) { return description.isEmpty() ? code : description; }
-
 auto code(const char *parent, QString MasterBase::*field)
 {
     return [=](const FMasterDto &stay) {
-        return shown(stay.masterBase.*field, MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
+        return described(stay.masterBase.*field, MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
     };
 }
 
@@ -54,16 +52,16 @@ QList<SummaryLine> guestLines()
     const auto text = [](QString MasterGuest::*field) {
         return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
     };
-    const auto described = [](const char *parent, QString MasterGuest::*field) {
+    const auto decoded = [](const char *parent, QString MasterGuest::*field) {
         return
             [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(parent, stay.masterGuest.*field); };
     };
     return {{"name_colon", text(&MasterGuest::name)},
-            {"sex_colon", described("sex", &MasterGuest::sex)},
-            {"card_no_type_colon", described("idcode", &MasterGuest::idCode)},
+            {"sex_colon", decoded("sex", &MasterGuest::sex)},
+            {"card_no_type_colon", decoded("idcode", &MasterGuest::idCode)},
             {"id_card_no", text(&MasterGuest::idNo)},
             {"phone_colon", text(&MasterGuest::mobile)},
-            {"vip_lev_colon", described("vip", &MasterGuest::vip)}};
+            {"vip_lev_colon", decoded("vip", &MasterGuest::vip)}};
 }
 
 // "*3  1201 R   1202 I   1203 I": a reservation's rooms have a star. Who has no room yet isn't among them.

@@ -15,7 +15,7 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
-// A colleague may have been quicker since a list was read. Who came in by them was reported to the police, too.
+// A colleague may have checked some of them in since the list was read, and reported them to the police.
 static void findExpected(const QStringList &stays, const Reply<QStringList> &found)
 {
     struct Looked
@@ -98,7 +98,7 @@ void CheckIns::walkIns(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
     {
         QHash<QString, std::shared_ptr<StayOwed>> sold;
         QList<Fault> faults;
-        QStringList given; // to others
+        QStringList given; // texts of those that others have got
     };
     const auto rooms = std::make_shared<Rooms>();
     auto *login = UserManager::whileLoggedIn();

@@ -29,6 +29,7 @@ static void hearLater(const Fault &fault)
         if (awaited.contains(sent.subject))
             continue;
         awaited.insert(sent.subject);
+        // Ends with the wait, also where a logout ends that.
         std::shared_ptr<void> until(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
         Unfinished::later([sent, until]() mutable {
             until.reset();

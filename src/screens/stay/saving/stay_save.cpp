@@ -30,8 +30,8 @@ void StaySave::begin()
 {
     endNotSaved();
     if (!comesIn())
-        return look();
-    askDirtyRooms({stay.masterBase.rmno}, {this, [this] { look(); }},
+        return findUnheard();
+    askDirtyRooms({stay.masterBase.rmno}, {this, [this] { findUnheard(); }},
                   {this,
                    [this] {
                        Q_EMIT declined();
@@ -48,7 +48,7 @@ void StaySave::end(const Fault &fault)
     deleteLater();
 }
 
-void StaySave::look()
+void StaySave::findUnheard()
 {
     const auto goOn = [this](const std::optional<FMasterDto> &there, const FMasterDto &typed) {
         if (there) {
@@ -64,7 +64,7 @@ void StaySave::look()
 
 void StaySave::sendNow()
 {
-    // Who is new is looked for otherwise.
+    // Who is new has no id to keep; LostCheckIns looks after them.
     const auto &sharers = stay.masterLiveList;
     const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
                                                        [](const FMasterDto &sharer) { return sharer.isNew(); });
@@ -89,7 +89,7 @@ void StaySave::sendNow()
               if (owed)
                   owed->unheard(fault);
               if (Underway::isThere(fault) && !std::exchange(hasLookedAgain, true)) // it was just found
-                  return look();
+                  return findUnheard();
               if (fault.kind == Fault::Business && !fault.again) {
                   const auto read = [this, fault](TheAlert::Button) {
                       Q_EMIT failed(fault);

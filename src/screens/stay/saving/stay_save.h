@@ -34,11 +34,11 @@ Q_SIGNALS:
 
 private:
     bool comesIn() const;
-    // It may be in the house by now, though this form never heard of it.
-    void look();
+    // It may be in the house by now, though this form never heard of it: what was typed is then a change of it.
+    void findUnheard();
     void sendNow();
     void end(const Fault &fault);
-    // The usual call
+    // The usual call of `send`
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
     FMasterDto stay, loaded;

@@ -47,17 +47,17 @@ const Facts ofRoom{
     {"rsvDepDate", "leaving_colon"},   {"rmtype", "room_type_colon"},        {"ratecode", "room_rate_code_colon"},
     {"realRate", "house_price_colon"}, {"dscReason", "preferential_reason"}, {"packages", "packrate_colon"}};
 
-// By the record's id and the field.
-struct Fact
+// What a stay says there; named by the record's id and the field.
+struct FactValue
 {
     QByteArray name;
     QString caption;
     QVariant value;
 };
 
-QList<Fact> factsOf(const FMasterDto &stay)
+QList<FactValue> factsOf(const FMasterDto &stay)
 {
-    QList<Fact> all;
+    QList<FactValue> all;
     const auto add = [&](const auto &record, Num id, const Facts &facts, const QString &whose = {}) {
         const auto row = QVariant::fromValue(record);
         for (const auto &[field, caption] : facts)
