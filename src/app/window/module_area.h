@@ -26,11 +26,11 @@ public:
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the short key that opened the screen starts something new in it, such as the next walk-in.
     virtual bool beginsAnew() const { return false; }
-    // The user wants to see something else: asks about what would be lost by it, such as a typed record.
-    virtual void leaving(const Reply<> &go);
-    // The same after what no screen keeps: a number that can't be read.
+    // The user wants to see something else. The area asks first about a number that can't be read, which no screen
+    // keeps; then the screen about what else would be lost, such as a typed record.
     void askToLeave(const Reply<> &go);
-    // Whether more is typed here than drafts ask about, such as a stay. Only there is a number missed.
+    virtual void leaving(const Reply<> &go);
+    // Whether more is typed here than drafts ask about, such as a stay. Only then is such a number asked about.
     virtual bool hasWork() const { return false; }
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
@@ -84,7 +84,7 @@ public:
     void popTo(const QString &key, const QVariant &data = {});
     // The user wants to see it as it is now.
     void refresh();
-    // What was typed last counts also where its field wasn't left. Who stays goes on there.
+    // What was typed last counts as if its field had been left; the focus stays there for who goes on typing.
     void readField(const Reply<> &then);
     // Closes the current screen and forgets the way back.
     void unloadClient();

@@ -18,7 +18,7 @@ QString decimalText(qint64 scaled, int decimals)
 
 std::optional<QString> amountIn(const QString &text, const AmountForm &form)
 {
-    // As spreadsheets show thousands
+    // Thousands, as spreadsheets show them
     static const QRegularExpression grouped("\\A-?[1-9][0-9]{0,2}(,[0-9]{3})+(\\.[0-9]*)?\\z");
     auto number = text.trimmed();
     if (grouped.match(number).hasMatch())
@@ -37,6 +37,7 @@ QString formatAmount(const QString &text, const AmountForm &form)
     QString number = start.match(text).captured();
     if (!form.floatFigure)
         number = number.section(u'.', 0, 0);
+    // What isn't money may come with one more than can be typed.
     const int decimals = !form.floatFigure ? 0 : form.isMoney ? form.floatFigure : form.floatFigure + 1;
     const auto scaled = scaledDecimal(number, decimals);
     if (!scaled)

@@ -27,7 +27,7 @@ QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toSt
 
 } // namespace
 
-// Nobody hears that a text was entered which is no amount.
+// While the text is no amount, Enter and leaving the field don't say that one was entered.
 class NumericTextinput::Check : public QValidator
 {
 public:

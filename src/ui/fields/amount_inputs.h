@@ -55,7 +55,7 @@ public:
     QString limit() const { return amount().value_or(QString()); }
 };
 
-// A share of something, typed in percent: 0.125 is "12.5 %". What is no share is the number itself.
+// A share of something, typed in percent: 0.125 is "12.5 %". Without percent it is the number itself.
 class ShareInput : public NumericTextinput
 {
     Q_OBJECT
@@ -67,7 +67,7 @@ public:
     // Empty while nothing is typed.
     QString share() const;
     void setShare(const QString &share);
-    // What is typed stays, and means the other.
+    // What is typed stays, and counts the other way from now on.
     void setPercent(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
 

@@ -137,7 +137,7 @@ void TextAreaCanEnter::focusInEvent(QFocusEvent *event)
         moveCursor(QTextCursor::End);
 }
 
-// The sheet looks at this once.
+// The style sheet looks at this only when it is first applied.
 void TextAreaCanEnter::changeEvent(QEvent *event)
 {
     QPlainTextEdit::changeEvent(event);

@@ -9,9 +9,9 @@
 
 class QToolButton;
 
-// A line for codes and numbers. However the focus comes, the next key replaces the whole text, also one that was
-// pressed ahead. The first click leaves the whole text selected, whoever has done that; the second one places the
-// cursor.
+// A line for codes and numbers, which are typed anew rather than corrected. However the focus comes, the whole text is
+// selected and the next key replaces it, also one that was pressed ahead. The first click leaves it selected; the
+// second one places the cursor.
 class RetypedInput : public QLineEdit
 {
     Q_OBJECT
@@ -33,7 +33,7 @@ private:
     bool isClicked = false, keepsSelection = false;
 };
 
-// After a wrong one the right one takes its place.
+// The next try takes the place of a wrong one.
 class PasswordInput : public RetypedInput
 {
     Q_OBJECT
@@ -63,10 +63,10 @@ public:
     explicit CardNumberInput(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    // The field was left, and the number is whole: some readers go on typing for a moment. Until then it is modified.
-    // Who types the same number again wants to say anew who uses the card.
+    // The field was left, and the number is whole: some readers go on typing for a moment. isModified() until
+    // then. It counts as typed also where it is the same again: that says anew who uses the card.
     void entered(bool isTyped);
-    // The same once the focus has gone on, for who opens a window then. Nobody saves in between.
+    // After that, once the focus has gone on: for who opens a window. A save waits for what follows.
     void left(bool isTyped);
 };
 

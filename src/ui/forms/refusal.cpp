@@ -114,7 +114,7 @@ public:
     QString reason;
     std::function<void()> restore;
     const bool isLeft;
-    bool isReturn = false; // the hotel may still tell more
+    bool isReturn = false; // shown by returnToLeft(): the hotel may still tell a better reason
 
 public Q_SLOTS:
     void lift()
@@ -260,7 +260,7 @@ static const Step *stepOf(const QWidget *field)
     return static_cast<const Step *>(field);
 }
 
-// The first field that has such a reason; not one of a list that has closed, for one.
+// The first field that has such a reason and can be gone to: not one in a list that has closed.
 static QWidget *firstIn(QWidget *part, QString (*reasonOf)(const QWidget *))
 {
     const auto fields = part->findChildren<QWidget *>() << part;

@@ -6,27 +6,35 @@
 
 class QWidget;
 
-// Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the
-// key of one. Answers false, so that a check can end with it.
+// Why a field doesn't take its value, told beside it: when, where the focus is then, and what the field shows.
+//
+//     refuseField    on a save, or on Enter    in the field     what was typed
+//     refuseLeft     as the field was left     where it went    the former value, or nothing
+//     markField      as the field was left     where it went    what was typed, such as a number
+//
+// After the last two, returnToLeft() leads whoever saves back to the field.
+
+// The reason is a text or the key of one, and shows until the value changes. Answers false, so that a check can end
+// with it.
 bool refuseField(QWidget *field, const QString &reason);
+// `restore` gives a field that shows nothing its former value back, once somebody is led there.
+void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore = {});
+void markField(QWidget *field, const QString &reason);
+// Takes back any of them.
 void acceptField(QWidget *field);
-// The same for a check that finds the value right as it stands now; whoever was refused as they left still goes back.
+// For a check that finds the value right as it stands now: what refuseLeft() has said still counts.
 void acceptValue(QWidget *field);
 // Tells beside the field what became of its value, for some seconds; the focus stays where it is. No text takes
 // it back.
 void remark(QWidget *field, const QString &text);
 
-// The same where the value was refused as its field was left, and the former one stands there again. Whoever saves next
-// is back in the field instead, unless it was changed since. A field that was left empty can restore its value then.
-void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore = {});
-// The same where the text stays, as that of a number does. Nobody saves it, however often they try.
-void markField(QWidget *field, const QString &reason);
 // Why the field was refused as it was left, until it is changed, or why its text is no number; nothing where it is
 // right.
 QString leftReason(const QWidget *field);
-// Goes there if such a field is in this part of a screen: once, or for as long as its text is no number.
+// Goes to the first such field in this part of a screen, if there is one: once to a former value, and to what is no
+// number however often somebody saves.
 bool returnToLeft(QWidget *part);
-// Why a number there is none, for who leaves it unsaved.
+// Why a number in this part is none, for who leaves it unsaved.
 QString slipIn(QWidget *part);
 
 struct FieldCheck

@@ -31,9 +31,9 @@ public:
     // With a parent the box is small, without a title, and stands over it.
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
                           QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = usual);
-    // Yes or No; only a yes runs the function.
+    // Yes or No, and Enter says yes; only a yes runs the function.
     static TheAlert *ask(const QString &question, Reply<> yes, QWidget *parent = nullptr);
-    // The same about something that the user didn't come for: Enter leaves it as it is.
+    // The same about something that the user didn't come for: Enter says no.
     static TheAlert *offer(const QString &question, Reply<> yes);
     // A question, and below it whom or what it is about: the first three.
     static QString about(const QString &question, const QStringList &names);

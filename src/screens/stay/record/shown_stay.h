@@ -41,12 +41,12 @@ public:
     void merge(const FMasterDto &now, Whose whose = Whose::Mine) { Q_EMIT mergeAsked(now, whose); }
     // The same where the hotel doesn't answer the stay.
     void reload(const Reply<FMasterDto> &then = {}, Whose whose = Whose::Mine);
-    // What is printed is as the hotel has it by now. The screen follows where a colleague has changed it, and is left
-    // alone otherwise.
+    // Before something is printed: goes on with the stay as the hotel has it by now. The screen follows where a
+    // colleague has changed it, and is left alone otherwise.
     void whenRead(const Reply<FMasterDto> &print);
     // Goes on once the hotel has what was typed; not at all where it can't be saved.
     void whenSaved(const Reply<> &goOn) { isChanged() || !awaited.expired() ? Q_EMIT saveAsked(goOn) : goOn(); }
-    // A document that is being read may tell that somebody else has come.
+    // Lives while a guest's document is being read, which may tell that somebody else has come.
     std::weak_ptr<void> awaited;
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
     void askNotes();

@@ -130,10 +130,10 @@ private:
     QLabel *title;                // who, which room, what is owed
     QLabel *notice;               // what has just been done
     std::optional<Money> due;     // more recent than the record
-    bool outdated = false;        // shown as it once was
+    bool outdated = false;        // shown as it was left; opened() reads it again
     QHash<QString, Place> places; // by the work's id
     Place wantedPlace;
-    FMasterDto parkedAs; // when it was left last
+    FMasterDto parkedAs; // as it went into the tray last
     bool isDone = false; // closed without a change: nothing to come back to
     QList<Page> pages;
     Latest fetch;

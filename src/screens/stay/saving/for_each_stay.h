@@ -4,7 +4,7 @@
 #include "base/value.h"
 #include "remote/fault.h"
 
-// Two that go side by side may both find the last room.
+// One by one where a call takes a room: two side by side may both find the last one free.
 enum class Course { SideBySide, OneByOne };
 
 // One call for each stay, and what went wrong told once.
