@@ -31,6 +31,8 @@ struct Fault
     Reply<> again;
     // Sends as it was kept what got lost earlier and stands in the way, and then does the same.
     Reply<> earlierFirst;
+    // Only sends it, and tells of it.
+    Reply<> earlierAlone;
     // The user knows of it, and what is shown is read again.
     bool isTold = false;
 

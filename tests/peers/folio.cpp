@@ -757,6 +757,21 @@ private Q_SLOTS:
         fault->earlierFirst();
         QTRY_COMPARE(paid, QList{70.});
         QCOMPARE(booked(), "100,70");
+
+        // It is a part of what is owed: who wants to pay that is told, and nothing else follows.
+        bool isFree = false;
+        trouble(*hotel, "saveAccount", "lost");
+        pay(30);
+        QTRY_VERIFY(fault);
+        fault = {};
+        Deposits::afterEarlier({guests[0]}, {this, [&] { isFree = true; }}, failed);
+        QTRY_VERIFY(fault);
+        std::exchange(fault, {})->earlierFirst();
+        QTRY_VERIFY(fault);
+        QVERIFY(fault->isTold && Underway::isThere(*fault) && !isFree);
+        QCOMPARE(booked(), "100,70,30");
+        Deposits::afterEarlier({guests[0]}, {this, [&] { isFree = true; }}, failed);
+        QTRY_VERIFY(isFree);
     }
 
     void severalRoomsLeaveOnOneBill()

@@ -78,18 +78,22 @@ public:
 
     // What else got lost for the subject is asked about by itself: whoever wants the next one says whether it goes
     // first or was never to be.
-    void settle(const Underway &earlier, const Reply<> &next, const Reply<Fault> &failed) const
+    void settle(const Underway &earlier, const Reply<> &next, const Reply<Fault> &failed, bool isPosted = false) const
     {
         auto missing = earlier.faultFirst(request);
-        if (earlier.isWhole())
-            missing.earlierFirst = {owner(),
-                                    [=, *this] { earlier.isStill() ? sendKept(earlier, next, failed) : next(); }};
+        const auto before = [=, *this](const Reply<> &next) {
+            return Reply<>{owner(), [=, *this] { earlier.isStill() ? sendKept(earlier, next, failed) : next(); }};
+        };
+        if (earlier.isWhole()) {
+            missing.earlierFirst = before(next);
+            missing.earlierAlone = before({owner(), [=, *this] { settle(earlier, next, failed, true); }});
+        }
         look(earlier,
              {owner(),
               [=, *this](const Answer &answer) {
                   earlier.keepForLines();
                   earlier.forget(); // the user now knows of it
-                  auto there = earlier.arrived(request);
+                  auto there = isPosted ? earlier.posted() : earlier.arrived(request);
                   if constexpr (std::is_same_v<Answer, Num>)
                       there.extendedData["arrived"] = answer.toDouble();
                   failed(there);

@@ -310,6 +310,23 @@ Fault Underway::arrived(const Underway &next) const
     return fault;
 }
 
+Fault Underway::posted() const
+{
+    auto fault = there(Language::text("settle_changed"));
+    fault.extendedData["settled"] = settled;
+    fault.isTold = true;
+    return fault;
+}
+
+Reply<Fault> Underway::earlierAlone(const Reply<Fault> &told)
+{
+    return {UserManager::whileLoggedIn(), [told](Fault fault) {
+                if (fault.earlierAlone && !isTypedAgain(fault)) // "2 x 100.00" says it
+                    fault.earlierFirst = fault.earlierAlone;
+                told(fault);
+            }};
+}
+
 Fault Underway::unheard(const Fault &fault) const
 {
     auto unknown = fault;

@@ -90,6 +90,10 @@ struct Underway : Record
     // The earlier one did arrive, when another of its kind was to be sent, or the same typed again: by whoever sent it,
     // soon after it could be known. Later, or from somebody else, the same is another one.
     Fault arrived(const Underway &next) const;
+    // It was sent once more, as the user said, and changes what is owed.
+    Fault posted() const;
+    // For whoever pays what is owed: what got lost earlier is posted alone, and the rest is asked for.
+    static Reply<Fault> earlierAlone(const Reply<Fault> &told);
     // The hotel has what was to be sent, or the earlier one.
     static bool isThere(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // So the form in which it was typed again has nothing left to do.

@@ -309,5 +309,6 @@ void Deposits::afterEarlier(const QList<Num> &accounts, const Reply<> &free, con
     const auto sent = Underway::of(subjectOf(accounts.first()));
     if (!sent || sent->isDone)
         return afterEarlier(accounts.mid(1), free, told);
-    anyPayment.settle(*sent, {UserManager::whileLoggedIn(), again}, Underway::orAgain(told, again));
+    anyPayment.settle(*sent, {UserManager::whileLoggedIn(), again},
+                      Underway::orAgain(Underway::earlierAlone(told), again));
 }

@@ -534,15 +534,17 @@ static void tell(const Fault &fault, const QString &who)
 void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Answers &answers,
                        const QString &who)
 {
-    post({this, [=, this](const Fault &fault) {
-              mayArrive = Underway::isOpen(fault);
-              if (fault.kind == Fault::Business)
-                  begun = {}; // what is sent next is another payment
-              // The lock window says it already.
-              if (!mayArrive && !Underway::isThere(fault))
-                  return answers.failed(fault.kind == Fault::Refused ? QString() : faultText(fault));
-              tellEarlier(fault, answers, who);
-          }});
+    const Reply<Fault> failed{this, [=, this](const Fault &fault) {
+                                  mayArrive = Underway::isOpen(fault);
+                                  if (fault.kind == Fault::Business)
+                                      begun = {}; // what is sent next is another payment
+                                  // The lock window says it already.
+                                  if (!mayArrive && !Underway::isThere(fault))
+                                      return answers.failed(fault.kind == Fault::Refused ? QString()
+                                                                                         : faultText(fault));
+                                  tellEarlier(fault, answers, who);
+                              }};
+    post(use == Settlement ? Underway::earlierAlone(failed) : failed);
 }
 
 // Typed again, what arrived is the payment that was to be taken. What paid for the same lines is a part of theirs.
@@ -552,7 +554,7 @@ void PaymentForm::tellEarlier(const Fault &earlier, const Answers &answers, cons
     if (Underway::isThisThere(earlier) || Deposits::isFor(lines, earlier.extendedData["settled"].toString()))
         answers.taken({earlier.extendedData["arrived"].toDouble()});
     else
-        answers.failed({});
+        answers.failed(earlier.isTold ? earlier.faultString : QString());
 }
 
 bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,
