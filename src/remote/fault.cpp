@@ -35,7 +35,7 @@ QString faultText(const Fault &fault)
     QString text;
     if (StringUtils::isNotEmpty(fault.faultString))
         text = fault.faultString;
-    if (StringUtils::isNotEmpty(fault.faultDetail) && fault.faultDetail != fault.faultString)
+    if (StringUtils::isNotEmpty(fault.faultDetail) && !text.endsWith(fault.faultDetail)) // it may be named before
         text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
     // A refusal says why; its number means nothing.
     if (StringUtils::isNotEmpty(fault.faultCode) && (text.isEmpty() || fault.kind != Fault::Business))
