@@ -11,8 +11,8 @@
 
 struct SuggestRows : Grid
 {
-    int wanted = 0;
-    QSize sizeHint() const override { return {Grid::sizeHint().width(), wanted}; }
+    QSize wanted; // a little less where there is less room
+    QSize sizeHint() const override { return {std::max(Grid::sizeHint().width(), wanted.width()), wanted.height()}; }
 };
 
 SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
@@ -43,7 +43,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     grid->setFrameShape(QFrame::NoFrame);
     grid->setContextMenuPolicy(Qt::NoContextMenu);
     grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    grid->setMinimumWidth(Theme::size(width + Theme::ScrollBar + 2));
+    grid->wanted.setWidth(Theme::size(width + Theme::ScrollBar + 2));
     if (list.multiple)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { clicked(cell.row()); });
@@ -111,7 +111,7 @@ void SuggestDataGrid::showRows()
                border;
     };
     grid->setMinimumHeight(heightOf(std::min(lines, 3)));
-    grid->wanted = heightOf(lines);
+    grid->wanted.setHeight(heightOf(lines));
     grid->updateGeometry();
     nothing->move(Theme::size(Theme::Gap),
                   (grid->verticalHeader()->defaultSectionSize() - nothing->sizeHint().height()) / 2);
