@@ -375,14 +375,13 @@ void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
 void PaymentForm::askAmount(const FMasterDto &stay, const Reply<> &sure)
 {
     const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
-    const bool isBill = use == Settlement || use == Receivable;
     // Nobody is owed more than that back.
-    const bool isUnusual = !isBill     ? Deposits::isUnusual(stay, amount())
+    const bool isUnusual = !isBill()   ? Deposits::isUnusual(stay, amount())
                            : givesBack ? amount() > due
                                        : Deposits::isUnusual(due, amount());
     if (!isUnusual)
         return isMeant();
-    TheAlert::show(LanguageUtil::getMessage(Language::text(isBill ? "settle_unusual" : "deposit_unusual"),
+    TheAlert::show(LanguageUtil::getMessage(Language::text(isBill() ? "settle_unusual" : "deposit_unusual"),
                                             amount().toString(), due.toString()),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
@@ -544,7 +543,7 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
                                                                                          : faultText(fault));
                                   tellEarlier(fault, answers, who);
                               }};
-    post(use == Settlement ? Underway::earlierAlone(failed) : failed);
+    post(isBill() ? Underway::earlierAlone(failed) : failed);
 }
 
 // Typed again, what arrived is the payment that was to be taken. What paid for the same lines is a part of theirs.

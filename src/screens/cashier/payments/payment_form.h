@@ -103,6 +103,8 @@ private:
     CodeTransaction codeOf(const QVariant &way) const;
     PayKind kind() const;
     bool isByMember() const;
+    // What is owed is paid, whole or in part.
+    bool isBill() const { return use == Settlement || use == Receivable; }
     // Before the guest is in.
     bool isPaidFirst() const { return use == Deposit && (isShared || isReserved); }
     QString usualWay() const;
