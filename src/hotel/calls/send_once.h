@@ -102,6 +102,17 @@ public:
              {owner(), [=](const Fault &fault) { failed(earlier.unheard(fault)); }});
     }
 
+    // Before something that isn't sent by this: `free` is called unless what got lost for the subject has arrived, or
+    // still may.
+    void before(const QString &subject, const Reply<> &free, const Reply<Fault> &told) const
+    {
+        const auto sent = Underway::of(subject);
+        if (!sent || sent->isDone)
+            return free();
+        const auto again = [=, *this] { before(subject, free, told); };
+        settle(*sent, {owner(), again}, Underway::orAgain(Underway::earlierAlone(told), again));
+    }
+
     // What can't arrive any longer goes as it was kept. Its answer may be a refusal, so that it's looked for as well.
     void sendKept(const Underway &lost, const Reply<> &done, const Reply<Fault> &failed) const
     {

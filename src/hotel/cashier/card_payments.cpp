@@ -8,6 +8,7 @@
 #include "hotel/cashier/card_slips_service.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/receivable/receivable_changes.h"
 #include "hotel/staff/session.h"
 #include "local/store/kept.h"
 #include "remote/background.h"
@@ -119,7 +120,13 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
         return failed({Language::text("card_terminal_busy"), "XX"});
     const Reply<> free{this, [=, this] { begin(asked, entry, {done, failed}); }};
     const Reply<Fault> unclear{this, [failed](const Fault &why) { failed({faultText(why), {}, true, {}, why}); }};
-    afterEarlier({asked.accnt()}, {this, [=] { Deposits::afterEarlier({asked.accnt()}, free, unclear); }}, failed);
+    const Reply<> others{this, [=] {
+                             if (asked.line && asked.line->isReceivable())
+                                 ReceivableChanges::afterEarlier(asked.accnt(), free, unclear);
+                             else
+                                 Deposits::afterEarlier({asked.accnt()}, free, unclear);
+                         }};
+    afterEarlier({asked.accnt()}, others, failed);
 }
 
 void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed)

@@ -305,10 +305,6 @@ void Deposits::afterEarlier(const QList<Num> &accounts, const Reply<> &free, con
 {
     if (accounts.isEmpty())
         return free();
-    const auto again = [=] { afterEarlier(accounts, free, told); };
-    const auto sent = Underway::of(subjectOf(accounts.first()));
-    if (!sent || sent->isDone)
-        return afterEarlier(accounts.mid(1), free, told);
-    anyPayment.settle(*sent, {UserManager::whileLoggedIn(), again},
-                      Underway::orAgain(Underway::earlierAlone(told), again));
+    const auto next = [=] { afterEarlier(accounts.mid(1), free, told); };
+    anyPayment.before(subjectOf(accounts.first()), {UserManager::whileLoggedIn(), next}, told);
 }

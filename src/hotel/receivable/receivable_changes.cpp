@@ -65,7 +65,8 @@ void takeAccount(const Underway &sent, const QVariant &row, const Found &found, 
     ArAccountFacade::findArByArid(plainText(value(row, "id")), "0", {login(), look}, failed);
 }
 
-const LostKind lostEntries("receivable ", LostKind::Receivable, SendOnce<Num>{.find = findPayment});
+const SendOnce<Num> anyEntry{.find = findPayment};
+const LostKind lostEntries("receivable ", LostKind::Receivable, anyEntry);
 
 // The write-off that answers to the test.
 void findWriteOff(const QString &account, const std::function<bool(const QVariant &)> &test,
@@ -164,6 +165,11 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               "", "", done, failed);
     };
     SendOnce<Num>{.request = order, .send = send, .find = findPayment}(posted, failed);
+}
+
+void ReceivableChanges::afterEarlier(Num account, const Reply<> &free, const Reply<Fault> &told)
+{
+    anyEntry.before("receivable " + account.toString(), free, told);
 }
 
 void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Reply<> &done,

@@ -20,6 +20,8 @@ ArAccount entryOf(const Account &payment);
 Account lineOf(const ArAccount &entry);
 // With the code on a phone the hotel collects the payment there.
 void post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted, const Reply<Fault> &failed);
+// Before a card pays: see Deposits::afterEarlier.
+void afterEarlier(Num account, const Reply<> &free, const Reply<Fault> &told);
 
 void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Reply<> &done,
               const Reply<Fault> &failed);
