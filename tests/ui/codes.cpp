@@ -542,6 +542,16 @@ private Q_SLOTS:
             QVERIFY(!list->geometry().intersects(ok.geometry()) && !list->geometry().intersects(cancel.geometry()));
             QVERIFY(!list->geometry().intersects(screen.field->geometry()));
         }
+        // Beside it, a little narrower, its last column is whole.
+        const auto *list = screen.findChild<DropDown *>();
+        const int wide = list->width();
+        goTo(screen.before);
+        screen.layout()->setContentsMargins(0, 0, wide * 9 / 10, 0);
+        QCoreApplication::processEvents();
+        ok.move(0, screen.field->geometry().bottom() + 60);
+        screen.press(">");
+        QVERIFY(list->isOpen() && list->width() < wide);
+        QVERIFY(list->findChild<QTableView *>()->width() <= list->width());
     }
 
     void aCommandWaitsForTheCode()
