@@ -265,7 +265,7 @@ public:
     // A guest for 506 with a deposit of 500, on the form that is one page.
     bool typeOnePage()
     {
-        type("Ann Able\t02\tP1230001\t");
+        type("Ann Able\t02\tP1230001\tGB\t");
         if (!goTo(text("room_type_colon")))
             return false;
         type("ST\t506\t");

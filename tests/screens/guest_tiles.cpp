@@ -215,6 +215,28 @@ private Q_SLOTS:
         QCOMPARE(guest(0).sex + guest(1).sex + guest(1).nation, "21CN");
     }
 
+    // Of any country, and the police are told.
+    void aTypedPassportAsksForTheCountry()
+    {
+        (*stay)->masterGuest.name = "Main";
+        (*stay)->masterGuest.idCode = "02";
+        tiles->setPageValues();
+        tiles->addGuest();
+        typeInto("name", "Ann Abel");
+        typeNumber("P7654321");
+        const auto saves = [this] {
+            bool isAllowed = false;
+            tiles->confirm({this, [&] { isAllowed = true; }});
+            return QTest::qWaitFor([&] { return isAllowed; }) && tiles->validate();
+        };
+        QVERIFY(!saves());
+        QVERIFY(shows(Language::text("choise_true_nation")));
+        QTest::keyClicks(QApplication::focusWidget(), "SE");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        QVERIFY(saves());
+        QCOMPARE(guest(1).nation, "SE");
+    }
+
     // Nobody is asked who that is. What isn't seen is as with the main guest, who was another one at first.
     void aNameIsMendedBesideATypedNumber()
     {

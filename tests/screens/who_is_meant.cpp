@@ -57,6 +57,14 @@ class WhoIsMeantTest : public QObject
         scanner->click();
         Q_EMIT scanner->scanned(document);
     }
+    static ScannedGuest document(const char *name, const char *idNo)
+    {
+        ScannedGuest document;
+        document.name = name;
+        document.idType = "02";
+        document.idNo = idNo;
+        return document;
+    }
     static QPushButton *button(const char *caption)
     {
         for (auto *widget : QApplication::allWidgets())
@@ -263,6 +271,34 @@ private Q_SLOTS:
         };
         QCOMPARE(told(0), isRead ? "berg benP30013800001111" : "ben bergP30013800001111");
         QCOMPARE(told(1), "wang xiaomingP30113800002222");
+    }
+
+    void aDocumentIsForWhomItNames()
+    {
+        auto record = known(StaySta::RESERVED.data(), "Ben Berg", "");
+        auto sharer = known(StaySta::RESERVED.data(), "Kim Yuna", "");
+        sharer.masterBase.id = 8;
+        record.masterLiveList = {sharer};
+        open(record);
+        QSignalSpy came(guests, &RoomGuests::came);
+        lay(document("KIM YUNA", "M12045678"));
+        QCOMPARE(came.value(0).value(0), 1);
+        QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg13800001111");
+        QCOMPARE(guests->at(1).masterGuest.idNo, "M12045678");
+    }
+
+    // How to reach who booked goes along, though another document was read first.
+    void whoBookedIsReadSecond()
+    {
+        open(known(StaySta::RESERVED.data(), "Kim Yuna", ""));
+        lay(document("BERG BEN", "P200"));
+        QCOMPARE(person().mobile, "");
+        QVERIFY(guests->add());
+        shown = 1;
+        lay(document("KIM YUNA", "M12045678"));
+        QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
+        lay(document("LI WEI", "P201"));
+        QCOMPARE(person().name + person().idNo + person().mobile, "LI WEIP201");
     }
 
     // Nobody says on the telephone of which sex and country a colleague is; a passport asks for it.

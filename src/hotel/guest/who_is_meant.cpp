@@ -402,6 +402,21 @@ void ToldFacts::say(Meant who)
         last->said = who;
 }
 
+void ToldFacts::comesToo(const MasterGuest &booked)
+{
+    const auto name = meant().value(Name).toString();
+    if (name.isEmpty() || booked.name.isEmpty() || !MasterUtil::isPart(booked.name, name) ||
+        std::ranges::any_of(told, [](const Telling &each) { return each.by == Teller::Booking && each.names(); }))
+        return;
+    Telling earlier{Teller::Booking, {{Name, booked.name}}};
+    FMasterDto guest;
+    guest.masterGuest = booked;
+    for (const auto &field : contacts)
+        if (const auto value = MasterUtil::guestField(guest, field); !isEmpty(value))
+            earlier.facts[field] = value;
+    told.insert(1, earlier);
+}
+
 void ToldFacts::takeBack(const QString &cardNo)
 {
     const auto isHolder = [&](const Telling &each) {

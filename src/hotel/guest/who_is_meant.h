@@ -80,6 +80,8 @@ public:
     void typeNumber(const MasterGuest &guest, bool isSeen = true);
     void tell(const Telling &telling);
     void say(Meant who);
+    // Who booked the room comes, too, after somebody else took their place in it: how to reach them goes along.
+    void comesToo(const MasterGuest &booked);
     void takeBack(const QString &cardNo);
     void spell(const QString &name, const QString &latin);
     // Lays into the record what is another now; what is being typed stays.

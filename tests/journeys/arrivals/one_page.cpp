@@ -41,9 +41,9 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("remark")));
         QVERIFY(journey.goTo(journey.text("stay_class")));
         QVERIFY(journey.goTo(journey.text("name")));
-        type("Ann Able\t02\tP1230001\t");
+        type("Ann Able\t02\tP1230001\tGB\t");
         key("Alt+A");
-        type("Bo Able\t02\tP1230002\t\t\t"); // mobile and member number
+        type("Bo Able\t02\tP1230002\tGB\t\t\t"); // mobile and member number
         type("2\t\tST\t506\t");
         journey.picture("typed");
         QVERIFY(journey.goTo(journey.text("money_colon")));
@@ -201,7 +201,7 @@ private Q_SLOTS:
                 journey.key("Right");
             }
             QVERIFY(journey.goTo(journey.text("name")));
-            journey.type("Guest " + room + "\t02\tP9" + room + '\t');
+            journey.type("Guest " + room + "\t02\tP9" + room + "\tGB\t");
             QVERIFY(journey.goTo(journey.text("room_type_colon")));
             journey.type(roomType + '\t' + room + '\t');
             // What follows from the company is saved, too, though nobody waits for it.
@@ -235,7 +235,7 @@ private Q_SLOTS:
         journey.type("2\t");
         QVERIFY(journey.goTo(journey.text("name")));
         journey.picture("unknown");
-        journey.type("Ann Able\t02\tP1230001\t");
+        journey.type("Ann Able\t02\tP1230001\tGB\t");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));
         journey.type("ST\t506\t");
         QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
@@ -272,7 +272,8 @@ private Q_SLOTS:
                                 {"Cy Carter", "P1230003", "SK\t703", "1200"}};
         for (const auto &guest : guests) {
             journey.key("Ctrl+W");
-            journey.type(guest.name + "\t02\t" + guest.document + '\t' + toRoom + guest.room + toMoney + guest.amount);
+            journey.type(guest.name + "\t02\t" + guest.document + "\tGB\t" + toRoom + guest.room + toMoney +
+                         guest.amount);
             journey.key("Alt+S");
         }
         QVERIFY(journey.shows("-1200.00"));
@@ -350,7 +351,7 @@ private Q_SLOTS:
         for (const auto &[room, kind] : {std::pair("506", "deposit"), std::pair("605", "hold")}) {
             journey.key("Ctrl+W");
             QVERIFY(journey.shows(journey.text("simple_m_fit")));
-            journey.type(QStringLiteral("Ann Able\t02\tP12%1\t").arg(room));
+            journey.type(QStringLiteral("Ann Able\t02\tP12%1\tGB\t").arg(room));
             QVERIFY(journey.goTo(journey.text("room_type_colon")));
             journey.type(QStringLiteral("ST\t%1\t").arg(room));
             QVERIFY(journey.goTo(journey.text("payment_colon")));

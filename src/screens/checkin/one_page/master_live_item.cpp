@@ -2,6 +2,7 @@
 
 #include "hotel/stay/stay_locks.h"
 #include "screens/stay/guests/guest_form.h"
+#include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
@@ -21,15 +22,18 @@ constexpr struct
 {
     const char *caption;
     int share;
-} columns[] = {{"name", 16},   {"card_no_type", 13},         {"id_card_no", 19},    {"cellphone", 13},
-               {"vip_no", 13}, {"card_level_gridColumn", 9}, {"check_in_times", 6}, {nullptr, 3}};
+} columns[] = {{"name", 15},      {"card_no_type", 13}, {"id_card_no", 17},           {"nationality_colon", 11},
+               {"cellphone", 12}, {"vip_no", 11},       {"card_level_gridColumn", 8}, {"check_in_times", 5},
+               {nullptr, 3}};
 
 void layOut(QWidget *line, const QList<QWidget *> &widgets)
 {
     Row row{noMargin};
     for (int i = 0; i < widgets.size(); ++i) {
         // The shares alone decide, so that all lines are alike.
-        widgets[i]->setSizePolicy(QSizePolicy::Ignored, widgets[i]->sizePolicy().verticalPolicy());
+        auto policy = widgets[i]->sizePolicy();
+        policy.setHorizontalPolicy(QSizePolicy::Ignored);
+        widgets[i]->setSizePolicy(policy);
         row->addWidget(widgets[i], columns[i].share);
     }
     row.attachTo(line);
@@ -46,7 +50,7 @@ QWidget *MasterLiveItem::header()
         auto *caption = new ElidedLabel;
         setLook(caption, "muted");
         if (column.caption)
-            setText(caption, column.caption);
+            setCaption(caption, column.caption);
         captions.append(caption);
     }
     auto *line = new QWidget;
@@ -65,13 +69,30 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     setPlaceholder(nameTi, "guest_unnamed");
     GuestFields guest(nameTi);
     guest.mobile.rules.locks.clear();
-    fields = new FieldTable(this, {guest.name, guest.idCode, guest.idNo, guest.mobile, guest.memberNo});
-    const QList<QWidget *> widgets{
-        nameTi,  guest.idCode.control, guest.idNo.control, guest.mobile.control, guest.memberNo.control, cardLevel,
-        timesIn, closeButton};
+    // The national document tells it.
+    guest.nation.rules.shows = [](const FieldTable &tile) {
+        MasterGuest typed;
+        typed.idCode = tile.text("masterGuest.idCode");
+        return !typed.idCode.isEmpty() && !IdentityCheck::hasNationalKind(typed);
+    };
+    auto policy = guest.nation.control->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    guest.nation.control->setSizePolicy(policy);
+    fields = new FieldTable(this, {guest.name, guest.idCode, guest.idNo, guest.nation, guest.mobile, guest.memberNo});
+    const QList<QWidget *> widgets{nameTi,
+                                   guest.idCode.control,
+                                   guest.idNo.control,
+                                   guest.nation.control,
+                                   guest.mobile.control,
+                                   guest.memberNo.control,
+                                   cardLevel,
+                                   timesIn,
+                                   closeButton};
     layOut(this, widgets);
     for (int i = 0; columns[i].caption; ++i)
-        setTextProperty(widgets[i], "accessibleName", columns[i].caption);
+        followLanguage(widgets[i], [widget = widgets[i], caption = columns[i].caption] {
+            widget->setAccessibleName(captionText(caption));
+        });
     setLook(this, "card");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::NoFocus);

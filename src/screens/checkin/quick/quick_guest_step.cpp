@@ -75,7 +75,8 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
         if (guests->count() == before)
             return;
         index = shown;
-    }
+    } else if (index != shown)
+        turnTo(index);
     guests->become(index, MasterUtil::asRow(document));
     Q_EMIT named();
 }

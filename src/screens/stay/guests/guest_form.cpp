@@ -34,6 +34,8 @@ GuestFields::GuestFields(QWidget *name)
     : name{"masterGuest.name", "name_colon", name, stay}
     , idCode{"masterGuest.idCode", "card_no_type_colon", new CodeBaseInput("idcode"), stay}
     , idNo{"masterGuest.idNo", "id_card_no", idNumberLine(), {.right = "recept!idNo!input", .locks = {"stay"}}}
+    , nation{"masterGuest.nation", "nationality_colon",
+             new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay}
     , mobile{"masterGuest.mobile", "cellphone_colon", latinLine(), stay}
     , memberNo{"masterBase.memberNo",
                "vip_no_colon",
@@ -50,14 +52,13 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , otherInfo(new QWidget)
 {
     const GuestFields guest(name);
-    auto *country = new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); });
     main = new FieldTable(this, {guest.name,
                                  {"masterGuest.name2", "name2_colon", latinNameLine(), stay},
                                  guest.idCode,
                                  guest.idNo,
                                  sexField(),
                                  {"masterGuest.birth", "birthday_colon", birthdayField()},
-                                 {"masterGuest.nation", "nationality_colon", country, stay},
+                                 guest.nation,
                                  {"masterGuest.street", "address_colon", new QLineEdit, stay},
                                  guest.mobile,
                                  {"masterGuest.email", "email_colon", latinLine(), stay},

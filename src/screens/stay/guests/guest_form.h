@@ -12,7 +12,7 @@ struct GuestFields
 {
     explicit GuestFields(QWidget *name);
 
-    FormField name, idCode, idNo, mobile, memberNo;
+    FormField name, idCode, idNo, nation, mobile, memberNo;
 };
 
 // What is typed of one guest.

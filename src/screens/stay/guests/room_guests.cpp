@@ -92,9 +92,11 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
         const bool isWanted = !scans.isEmpty();
         const auto scan = isWanted ? scans.takeFirst() : std::make_shared<Scan>();
-        if (scan->asked)
+        if (scan->asked) {
             read(document, scan->asked, true);
-        else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
+            if (const int guest = holderOf(document.idNo); guest >= 0 && scan->pressed.isLast())
+                Q_EMIT came(guest);
+        } else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
             TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
                 if (!self)
                     return;
@@ -194,14 +196,23 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
         return known;
     const int guest = asked ? find(*asked) : ways.shown();
-    if (!ways.inLines || guest < 0)
+    if (guest < 0)
+        return guest;
+    const auto isNamed = [&](int guest) {
+        const auto &person = at(guest).masterGuest; // whose number may be an older one's
+        return !scanner->hasRead(person.idNo) && MasterUtil::isSameGuest(person, document);
+    };
+    if (isNamed(guest))
+        return guest;
+    for (int i = 0; i < count(); ++i)
+        if (isNamed(i))
+            return i;
+    if (!ways.inLines)
         return guest;
     // Whoever has theirs keeps it while another waits, whose name may be typed already.
     int next = -1;
     for (int i = 0; i < count(); ++i) {
         const auto &[name, idNo] = std::tie(at(i).masterGuest.name, at(i).masterGuest.idNo);
-        if (!scanner->hasRead(idNo) && MasterUtil::isSameGuest(at(i).masterGuest, document))
-            return i; // whose number may be an older one's
         if (!idNo.isEmpty())
             continue;
         if (next < 0 || (name.isEmpty() && !at(next).masterGuest.name.isEmpty()))
@@ -293,6 +304,10 @@ void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
     facts.hear(at(guest), guest == 0 && at(0).isNew() ? stay.loaded() : stored(guest));
     const auto before = facts.meant();
     event(facts);
+    const auto booked = stored(0);
+    if (guest > 0 && at(guest).isNew() && booked.masterBase.sta == StaySta::RESERVED &&
+        !MasterUtil::isPart(booked.masterGuest.name, at(0).masterGuest.name))
+        facts.comesToo(booked.masterGuest);
     const auto now = facts.meant();
     ToldFacts::write(at(guest), before, now);
     auto &base = at(guest).masterBase;
@@ -464,9 +479,12 @@ void RoomGuests::guessUnseen()
             continue;
         Telling guess;
         for (const auto *field : {"sex", "nation", "race"})
-            if (known.by(field) == Teller::Form)
+            if (known.by(field) == Teller::Form && known.value(field) == MasterUtil::guestField(at(i), field))
                 guess.facts[field] = MasterUtil::guestField(at(0), field);
-        if (guess.facts.contains("nation") && stay->masterGuest.nation.isEmpty())
+        if (const auto &nation = stay->masterGuest.nation;
+            guess.facts.contains("nation") && hasOtherDocument(at(i).masterGuest))
+            guess.facts["nation"] = nation == u"CN" ? QString() : nation;
+        else if (guess.facts.contains("nation") && nation.isEmpty())
             guess.facts["nation"] = "CN";
         lay(i, [&](ToldFacts &facts) { facts.tell(guess); });
     }
@@ -545,13 +563,14 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     const bool isOnlyNamed =
         asked.masterBase.sta == StaySta::RESERVED && !ways.comeIn && asked.masterGuest.idNo.isEmpty();
     const auto isMissing = [&](QString MasterGuest::*field) {
-        return (asked.masterGuest.*field).isEmpty() && !ways.inLines && !isOnlyNamed &&
+        return (asked.masterGuest.*field).isEmpty() && !isOnlyNamed &&
                (!known || !(known->masterGuest.*field).isEmpty() || known->masterGuest.idNo != asked.masterGuest.idNo);
     };
-    if (isMissing(&MasterGuest::sex) && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
+    if (!ways.inLines && isMissing(&MasterGuest::sex) && !LocalDBUtil::getCodeBaseByParentCode("sex").isEmpty())
         return {"sex", "sex_missing"};
     // A national number tells it.
-    if (isMissing(&MasterGuest::nation) && !MasterUtil::birthOf(asked.masterGuest).isValid())
+    if ((!ways.inLines || hasOtherDocument(asked.masterGuest)) && isMissing(&MasterGuest::nation) &&
+        !MasterUtil::birthOf(asked.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
     if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
         identity->askOtherStays(asked); // it may be free by now

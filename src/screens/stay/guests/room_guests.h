@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/occasion.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/who_is_meant.h"
 #include "screens/stay/record/shown_stay.h"
@@ -111,6 +112,8 @@ public:
 
 Q_SIGNALS:
     void changed(int guest);
+    // Whose document was read, while the user waited for that.
+    void came(int guest);
     // Somebody left the room; the one before is to be shown.
     void removed(int next);
 
@@ -131,6 +134,8 @@ private:
     // Goes on once it is known of everybody from this one on whether another name is another guest.
     void askWhoIsMeant(int guest, const Reply<> &allowed);
     void doubtCountry(int guest);
+    // Than the national one, which tells the country.
+    static bool hasOtherDocument(const MasterGuest &person);
     void askWishes(int guest);
     void takeWishes(const QString &idNo);
     void learn(const QString &who, const std::function<void(FMasterDto &guest)> &change);
@@ -173,6 +178,7 @@ private:
     {
         std::optional<FMasterDto> asked; // who waits for their document
         std::shared_ptr<void> due;       // a save waits for it, too
+        Occasion pressed = Occasion::now();
     };
     QList<std::shared_ptr<Scan>> scans;
     // What their record doesn't tell of a guest who isn't saved yet.

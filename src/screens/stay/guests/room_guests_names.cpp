@@ -64,6 +64,11 @@ void RoomGuests::spell(int guest)
                                     }});
 }
 
+bool RoomGuests::hasOtherDocument(const MasterGuest &person)
+{
+    return !person.idNo.isEmpty() && !IdentityCheck::hasNationalKind(person);
+}
+
 // A form begins with the country of most guests, of which another document than the national one tells nothing.
 void RoomGuests::doubtCountry(int guest)
 {
@@ -71,7 +76,7 @@ void RoomGuests::doubtCountry(int guest)
     const auto known = tracesOf(at(guest)).facts.meant();
     const bool isBegun =
         known.by("nation") == Teller::Form && person.nation == u"CN" && known.value("nation") == person.nation;
-    if (ways.inLines || !isBegun || person.idNo.isEmpty() || IdentityCheck::hasNationalKind(person))
+    if (!isBegun || !hasOtherDocument(person))
         return;
     lay(guest, [](ToldFacts &facts) { facts.tell({Teller::Form, {{"nation", ""}}}); });
     Q_EMIT changed(guest);
