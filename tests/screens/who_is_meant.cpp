@@ -275,7 +275,7 @@ private Q_SLOTS:
 
     void aDocumentIsForWhomItNames()
     {
-        auto record = known(StaySta::RESERVED.data(), "Ben Berg", "");
+        auto record = known(StaySta::RESERVED.data(), "Mr Berg", "");
         auto sharer = known(StaySta::RESERVED.data(), "Kim Yuna", "");
         sharer.masterBase.id = 8;
         record.masterLiveList = {sharer};
@@ -283,8 +283,11 @@ private Q_SLOTS:
         QSignalSpy came(guests, &RoomGuests::came);
         lay(document("KIM YUNA", "M12045678"));
         QCOMPARE(came.value(0).value(0), 1);
-        QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg13800001111");
-        QCOMPARE(guests->at(1).masterGuest.idNo, "M12045678");
+        QCOMPARE(person().name + person().idNo + person().mobile, "Mr Berg13800001111");
+        shown = 1;
+        lay(document("BERG BEN", "P200"));
+        QCOMPARE(person().name + person().idNo, "KIM YUNAM12045678");
+        QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
     }
 
     // How to reach who booked goes along, though another document was read first.

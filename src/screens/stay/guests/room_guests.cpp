@@ -207,8 +207,14 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     for (int i = 0; i < count(); ++i)
         if (isNamed(i))
             return i;
-    if (!ways.inLines)
+    if (!ways.inLines) {
+        // Who has theirs keeps it while somebody waits who was booked by a part of the name.
+        for (int i = 0; i < count() && !at(guest).masterGuest.idNo.isEmpty(); ++i)
+            if (const auto &person = at(i).masterGuest;
+                person.idNo.isEmpty() && !person.name.isEmpty() && MasterUtil::isPart(person.name, document.name))
+                return i;
         return guest;
+    }
     // Whoever has theirs keeps it while another waits, whose name may be typed already.
     int next = -1;
     for (int i = 0; i < count(); ++i) {
