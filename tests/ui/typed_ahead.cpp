@@ -115,6 +115,18 @@ private Q_SLOTS:
         rest();
     }
 
+    void aSlipIsNoAmountAfterAScannedCode()
+    {
+        QWidget window;
+        NumericTextinput amount;
+        QVERIFY(opens(window, amount));
+        for (const char key : QByteArrayView("38o281234567890123456"))
+            QTest::keyClick(window.windowHandle(), key);
+        QTRY_COMPARE(amount.text(), "38o");
+        QVERIFY(!amount.amount());
+        rest();
+    }
+
     void aScannedCodeIsNoCount()
     {
         QWidget window;
@@ -645,6 +657,20 @@ private Q_SLOTS:
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
         press(Qt::Key_Return);
         QCOMPARE(answered, 4);
+        // Who goes on from a card's number doesn't.
+        CardNumberInput card;
+        window.layout()->addWidget(&card);
+        connect(&card, &CardNumberInput::left, &window, ask);
+        card.show();
+        press(Qt::Key_Tab);
+        press(Qt::Key_8);
+        press(Qt::Key_Tab);
+        QTRY_VERIFY(Popup::covers(&name));
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 4);
+        rest();
+        press(Qt::Key_Return);
+        QCOMPARE(answered, 5);
     }
 
     // "Jos", an accent, " Lopez"

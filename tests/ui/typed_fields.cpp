@@ -68,6 +68,17 @@ private Q_SLOTS:
         DateUtils::setLastTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch());
     }
 
+    void aDoubleClickTakesTheWholeAmount()
+    {
+        NumericTextinput amount;
+        amount.setValue(388);
+        amount.show();
+        for (const int x : {amount.width() - 12, amount.width() - 40}) { // at the decimals, and before them
+            QTest::mouseDClick(&amount, Qt::LeftButton, {}, QPoint(x, amount.height() / 2));
+            QCOMPARE(amount.selectedText(), "388.00");
+        }
+    }
+
     void keys_data()
     {
         QTest::addColumn<std::function<QWidget *()>>("make");

@@ -37,6 +37,7 @@ Q_SIGNALS:
 
 protected:
     void focusOutEvent(QFocusEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *) override { selectAll(); } // 388.00 is one word
 
 private:
     class Check;

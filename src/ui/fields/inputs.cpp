@@ -1,5 +1,6 @@
 #include "ui/fields/inputs.h"
 
+#include "base/occasion.h"
 #include "base/text/language.h"
 #include "local/language_util.h"
 #include "local/options.h"
@@ -100,6 +101,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         Q_EMIT entered(isTyped);
         const auto leave = [this, isTyped, token = isEdited ? whatFollows(this) : nullptr] {
             const OnBehalf change({}, token);
+            const Following onward(Occasion::now()); // who types on doesn't expect a window, which takes no keys then
             Q_EMIT left(isTyped);
         };
         QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);

@@ -28,9 +28,12 @@ QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-// What a field is for counts more than an open list beneath the tip, and that more than another field.
+// What a field is for counts more than an open list beneath the tip, and that more than another field. What is being
+// typed stays in sight.
 int weightOf(const QWidget *widget)
 {
+    if (widget->hasFocus())
+        return 8;
     const auto *label = qobject_cast<const QLabel *>(widget);
     if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
         return 4;
@@ -196,8 +199,8 @@ static QPointer<QWidget> remarkedField;
 bool refuseField(QWidget *field, const QString &reason)
 {
     TypedAhead::forget(field);
-    if (remarkedField == field)
-        delete lastRemark; // says the same
+    if (remarkedField == field || (remarkedField && !Control::fault(remarkedField).isEmpty()))
+        delete lastRemark; // says the same, or will when that one's turn comes
     acceptField(field);
     field->setFocus(); // before that, what is left tells what was typed there, which may lift this again
     auto *refusal = new Refusal(field, reason, false);

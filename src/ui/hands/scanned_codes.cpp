@@ -81,8 +81,8 @@ void ScannedCodes::restoreField() const
 {
     if (!scan.field || scan.field->text() == scan.before)
         return;
-    scan.field->setText(scan.before);
-    Q_EMIT scan.field->textEdited(scan.before);
+    scan.field->selectAll();
+    scan.field->insert(scan.before); // as typed: "38o" is no number that the program shows
 }
 
 void ScannedCodes::end()
