@@ -12,6 +12,22 @@ class AuditStepsTest : public QObject
 {
     Q_OBJECT
 
+    std::unique_ptr<QWidget> step;
+
+    // For the first of those who haven't come.
+    QPushButton *noShow()
+    {
+        step.reset(makeAuditStep("arrivals", {}));
+        step->show();
+        auto *guests = step->findChild<Grid *>();
+        if (!QTest::qWaitFor([guests] { return guests->model()->rowCount() > 0; }))
+            return nullptr;
+        guests->selectRow(0);
+        const auto buttons = step->findChildren<QPushButton *>();
+        const auto found = std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text);
+        return found == buttons.end() ? nullptr : *found;
+    }
+
 private Q_SLOTS:
     // Right after the day was closed the same list has tonight's guests.
     void nobodyIsLateBeforeNoon()
@@ -21,16 +37,11 @@ private Q_SLOTS:
         QVERIFY(hotel);
         for (const int day : {1, -1}) { // whatever hour it is
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
-            const std::unique_ptr<QWidget> step(makeAuditStep("arrivals", {}));
-            step->show();
-            auto *guests = step->findChild<Grid *>();
-            QTRY_VERIFY(guests->model()->rowCount() > 0);
-            guests->selectRow(0);
-            const auto buttons = step->findChildren<QPushButton *>();
-            const auto noShow = std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text);
-            QVERIFY(noShow != buttons.end());
-            QCOMPARE((*noShow)->isEnabled(), day < 0);
+            const auto *button = noShow();
+            QVERIFY(button);
+            QCOMPARE(button->isEnabled(), day < 0);
         }
+        step.reset();
     }
 
     void enterAloneGivesUpNobodyWhoIsStillExpected()
@@ -41,17 +52,14 @@ private Q_SLOTS:
         DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
         for (const auto &[heldUntil, standard] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
             hotel->store.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
-            const std::unique_ptr<QWidget> step(makeAuditStep("arrivals", {}));
-            step->show();
-            auto *guests = step->findChild<Grid *>();
-            QTRY_VERIFY(guests->model()->rowCount() > 0);
-            guests->selectRow(0);
-            const auto buttons = step->findChildren<QPushButton *>();
-            (*std::ranges::find(buttons, Language::text("resrv_sta_no_show"), &QPushButton::text))->click();
+            auto *button = noShow();
+            QVERIFY(button);
+            button->click();
             const auto *question = step->findChild<TheAlert *>();
             QVERIFY(question);
             QCOMPARE(question->defaultButton()->text(), Language::text(standard));
         }
+        step.reset();
     }
 };
 
