@@ -288,6 +288,14 @@ private Q_SLOTS:
         lay(document("BERG BEN", "P200"));
         QCOMPARE(person().name + person().idNo, "KIM YUNAM12045678");
         QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
+
+        // Both by a part of the name, and nobody has theirs yet.
+        record.masterLiveList[0].masterGuest.name = "Ms Kim";
+        open(record);
+        lay(document("KIM YUNA", "M12045678"));
+        lay(document("BERG BEN", "P200"));
+        QCOMPARE(person().name + person().idNo + person().mobile, "BERG BENP20013800001111");
+        QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
     }
 
     // How to reach who booked goes along, though another document was read first.
@@ -302,6 +310,13 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         lay(document("LI WEI", "P201"));
         QCOMPARE(person().name + person().idNo + person().mobile, "LI WEIP201");
+        // Or by mistake.
+        for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
+            open(known(StaySta::RESERVED.data(), booked, ""));
+            lay(document("BERG BEN", "P200"));
+            lay(document("KIM YUNA", "M12045678"));
+            QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
+        }
     }
 
     // Nobody says on the telephone of which sex and country a colleague is; a passport asks for it.

@@ -384,6 +384,12 @@ void ToldFacts::tell(const Telling &telling)
 {
     if (telling.by == Teller::Document && telling.facts.value(IdNo) != meant().value(IdNo))
         takeBackNumber(MasterGuest());
+    // Who booked is here after all, and somebody else's document was read by mistake.
+    const auto booked = told.first().by == Teller::Booking ? told.first().facts.value(Name).toString() : QString();
+    if (telling.by == Teller::Document && !booked.isEmpty() &&
+        MasterUtil::isPart(booked, telling.facts.value(Name).toString()) &&
+        !MasterUtil::isPart(booked, meant().value(Name).toString()))
+        comeBack(Name, booked);
     if (telling.by == Teller::Number && telling.names()) // and not who was found by the one before
         told.removeIf([&](const Telling &each) {
             return each.by == Teller::Number && each.facts.value(IdNo) != telling.facts[IdNo];

@@ -207,14 +207,17 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     for (int i = 0; i < count(); ++i)
         if (isNamed(i))
             return i;
-    if (!ways.inLines) {
-        // Who has theirs keeps it while somebody waits who was booked by a part of the name.
-        for (int i = 0; i < count() && !at(guest).masterGuest.idNo.isEmpty(); ++i)
-            if (const auto &person = at(i).masterGuest;
-                person.idNo.isEmpty() && !person.name.isEmpty() && MasterUtil::isPart(person.name, document.name))
-                return i;
+    // Who was booked by a part of the name gets theirs, too, whoever is shown.
+    const auto isPartlyNamed = [&](int guest) {
+        const auto &person = at(guest).masterGuest;
+        return person.idNo.isEmpty() && !person.name.isEmpty() && MasterUtil::isPart(person.name, document.name);
+    };
+    const bool isUnknown = at(guest).masterGuest.name.isEmpty() && at(guest).masterGuest.idNo.isEmpty();
+    for (int i = 0; i < count() && !isUnknown && !isPartlyNamed(guest); ++i)
+        if (isPartlyNamed(i))
+            return i;
+    if (!ways.inLines)
         return guest;
-    }
     // Whoever has theirs keeps it while another waits, whose name may be typed already.
     int next = -1;
     for (int i = 0; i < count(); ++i) {
