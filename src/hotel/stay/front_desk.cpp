@@ -98,11 +98,14 @@ QString notExpected(const QString &who, const QString &sta)
 
 QString askNextDay(const MasterBase &quoted, const MasterBase &now)
 {
-    const bool isSame = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate;
+    // The first night was quoted, too, and ended with the hotel's day.
+    const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
+    const bool isSame = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
     return now.arr.date() == quoted.arr.date() || isSame
                ? QString()
                : LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(now.dep),
-                                          now.realRate.toString());
+                                          now.realRate.toString(),
+                                          QString::number(DateUtils::dayDifference(now.arr, now.dep)));
 }
 
 bool isOverdue(const QVariant &row, const Days &days)

@@ -107,6 +107,9 @@ private Q_SLOTS:
         QVERIFY2(askNextDay(quoted, now).contains("427"), qPrintable(askNextDay(quoted, now)));
         now.realRate = quoted.realRate;
         QCOMPARE(askNextDay(quoted, now), "");
+        const auto restore = qScopeGuard([day = DateUtils::bizDate.value()] { DateUtils::bizDate = day; });
+        DateUtils::bizDate = now.arr;
+        QVERIFY2(askNextDay(quoted, now).contains("nights 0"), qPrintable(askNextDay(quoted, now)));
     }
 
     void looksThroughGroupsByState()
