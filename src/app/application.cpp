@@ -19,6 +19,7 @@
 #include "local/store/storage.h"
 #include "remote/service.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -115,6 +116,8 @@ void ApplicationWindow::switchTo(int state)
     // Nothing of one login stands over the next.
     if (state == Login)
         Popup::closeAll();
+    else
+        endPassing(); // said to whoever has left
     if (!views[state])
         addWidget(views[state] = makers[state]());
     setCurrentWidget(views[state]);

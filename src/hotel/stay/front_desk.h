@@ -39,8 +39,7 @@ QString askEarly(const QDate &arrival, const Days &days);
 // What is told of somebody whom a colleague has checked in or cancelled since the list was read.
 QString notExpected(const QString &who, const QString &sta);
 // The question before a guest comes in who has been told yesterday's departure and price, as the form was begun before
-// the new day; nothing when they are the same
-// and no night has ended.
+// the new day; nothing when they are the same and no night has ended.
 QString askNextDay(const MasterBase &quoted, const MasterBase &now);
 // Whether the guest's arrival day has passed.
 bool isOverdue(const QVariant &row, const Days &days);

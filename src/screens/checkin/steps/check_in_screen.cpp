@@ -66,8 +66,11 @@ void CheckInScreen::opened()
         pricing.grantDeparture(late == u"T" ? QTime(14, 0) : MivoUtil::departureTime({12, 0}));
     });
     savesByItself = true;
-    if (stay->isTray)
+    parked.reset();
+    if (stay->isTray) {
+        parked = stay->masterBase;
         pricing.arrive(); // it may have been parked yesterday
+    }
     StayScreen::opened();
     showAlerts();
 }
@@ -162,9 +165,12 @@ void CheckInScreen::confirmForm(const Reply<> &goOn)
 
 void CheckInScreen::confirmPrice(const Reply<> &goOn)
 {
-    const auto quoted = stay->masterBase;
+    const auto quoted = parked.value_or(stay->masterBase);
     pricing.arrive();
-    const auto sell = [this, quoted, goOn] { confirmNextDay(quoted, stay->masterBase, goOn); };
+    const auto sell = [this, quoted, goOn] {
+        parked.reset();
+        confirmNextDay(quoted, stay->masterBase, goOn);
+    };
     pricing.confirm({asking, [this, sell] {
                          if (steps->validateAll()) // also what has only come by now
                              pricing.confirmRatecode({asking, sell});

@@ -50,4 +50,5 @@ private:
     bool goesOn = false;      // saved on the way
     QPointer<QObject> asking; // owns the answers that a save waits for: whoever saves again meanwhile saves once
     Reply<> afterSave;
+    std::optional<MasterBase> parked; // what the guest was told before the form was put away, until a save looks at it
 };
