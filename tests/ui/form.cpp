@@ -256,6 +256,20 @@ private Q_SLOTS:
             QVERIFY(label == caption || !label->geometry().intersects(caption->geometry()));
     }
 
+    void aLongTipEndsWithAFieldAtTheEdge()
+    {
+        Theme::apply(*qApp);
+        QWidget form;
+        auto *before = new QLineEdit, *field = new QLineEdit;
+        field->setFixedWidth(60);
+        Column{Row{noMargin, {before, 1}, field}, stretch}.attachTo(&form);
+        form.resize(400, 200);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        refuseField(field, "Type the number again");
+        QVERIFY(!form.findChild<QLabel *>()->geometry().intersects(before->geometry()));
+    }
+
     void theTipOfARefusedFieldLeavesItsList()
     {
         Theme::apply(*qApp);

@@ -50,10 +50,12 @@ void showTip(QWidget *tip, const QWidget *field)
     };
     const auto own = placeOf(field);
     const int middle = own.center().y() - tip->height() / 2;
+    // A long one ends with a field at the right edge.
+    const int along = own.x() + tip->width() > window->width() ? own.right() + 1 - tip->width() : own.x();
     QPoint best;
     qint64 least = LLONG_MAX;
-    for (const QPoint corner : {QPoint(own.x(), own.y() - tip->height()), QPoint(own.right() + 1, middle),
-                                QPoint(own.x() - tip->width(), middle), QPoint(own.x(), own.bottom() + 1)}) {
+    for (const QPoint corner : {QPoint(along, own.y() - tip->height()), QPoint(own.right() + 1, middle),
+                                QPoint(own.x() - tip->width(), middle), QPoint(along, own.bottom() + 1)}) {
         const QRect place(corner, tip->size());
         if (!window->rect().contains(place))
             continue;

@@ -156,8 +156,12 @@ void RoomStatusView::makeActions()
          *EditR = action("res_model", "calendar", [this] { beginQuick(false); }),
          *clean = action("clean_house", "cleaning", [this] { begin(*RoomChanges::find("C")); }),
          *DoorCard = action("door_card", "card", DoorCardReader::readCard),
-         *quickCheckInByPolice =
-             action("board_police_check_in", "identity", [] { (new MasterCheckInByPolice("roomSta", {}))->open(); });
+         *quickCheckInByPolice = action("board_police_check_in", "identity", [this] {
+             auto *registered = new MasterCheckInByPolice("roomSta", {});
+             // Who was checked in there has a room by now.
+             connect(registered, &QObject::destroyed, whileOpen(), [this] { load(true); });
+             registered->open();
+         });
     auto *states = new QPushButton(icon("down"), {});
     setText(states, "board_states");
     connect(states, &QPushButton::clicked, this, [this, states] {
