@@ -215,9 +215,11 @@ private Q_SLOTS:
         QVERIFY(journey.shows("-900.00"));
         QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
-        // Another sum goes back to the card that was chosen.
+        // Another sum goes back to the card that was chosen, also after the hotel has refused the first.
         journey.key("Shift+Tab");
         journey.type("9110\t");
+        journey.tellHotel("trouble?call=saveAccount&kind=refuse");
+        QVERIFY(journey.click(journey.text("settle_return")) && journey.shows("The hotel says no"));
         hotel.run("update account set pay = pay + 50 where rmno = '807' and ta_code = '9000'");
         QVERIFY(journey.click(journey.text("settle_return")));
         QVERIFY(journey.shows(journey.text("settle_changed")));

@@ -247,6 +247,13 @@ void PaymentForm::setDue(Money amount)
         fields->set("amount", due.toDouble());
 }
 
+void PaymentForm::askRest(Money amount)
+{
+    begun = {};
+    fields->set("phoneCode", {}); // it was for one payment
+    setAmount(amount);
+}
+
 void PaymentForm::payWith(const QVariant &card)
 {
     if (!memberCard->isHidden())

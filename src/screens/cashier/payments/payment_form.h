@@ -47,6 +47,8 @@ public:
     void setAmount(Money amount);
     // The same, while a part that somebody typed stays.
     void setDue(Money amount);
+    // The same after a payment that failed: what is sent next is another one.
+    void askRest(Money amount);
     // Whose cards hold an amount for what is paid here, or may have paid it, beside the stay's own.
     QList<Num> heldFor;
     // Lines that are settled here: what is given back goes to the cards that paid those.

@@ -218,9 +218,10 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
     payment->setVisible(open);
     payment->setEnabled(true);
     const auto before = std::exchange(balance, owes);
-    // Another sum is still paid in the way that was chosen.
-    if (before && before != owes && !hasFailed && (*before <=> Money(0)) == (owes <=> Money(0)))
-        payment->setDue(owes);
+    // Another sum is still paid in the way that was chosen, unless what was sent so may be the part that is paid now.
+    const bool isSameWay = before && (*before <=> Money(0)) == (owes <=> Money(0)) && !payment->isUnknown();
+    if (before != owes && isSameWay)
+        hasFailed ? payment->askRest(owes) : payment->setDue(owes);
     else if (before != owes) // else what is typed stays, and is the same payment once more
         payment->begin(PaymentForm::Settlement, owes, bill.payWay);
     setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
