@@ -43,7 +43,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("simple_m_fit")) && journey.click(journey.text("simple_m_cor")));
         journey.type(company + '\n');
         QVERIFY(journey.goTo(journey.text("name")));
-        journey.type("Guest 506\t02\tP9506\t");
+        journey.type("Guest 506\t02\tP9506\tGB\t");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));
         journey.type("ST\t506\t");
         journey.key("Alt+S");
