@@ -258,6 +258,9 @@ public:
     {
         key("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
+        // The way begins where these keys end.
+        if (!waitsFor([this] { return order("field").toString() == text("sex_colon"); }))
+            fails("the keys don't end at the sex");
         const auto toCountry = wayTo(text("nationality_colon"));
         type("GB");
         return toCountry + "GB" + wayTo(text("commission_code_colon")) + '\t';
