@@ -19,7 +19,7 @@ prepare() {
     [ -f "build/$preset/build.ninja" ] || { echo "Preparing build/$preset"; cmake --preset "$preset" >/dev/null; }
     # Without these the cache runs the preprocessor once more for each file, or finds nothing beside precompiled headers.
     export CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-    # And a copy in another folder finds what this one has compiled.
+    # And a copy in another folder finds what this one has compiled without precompiled headers, which name their folder.
     export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1
     echo "Building"
     ninja -C "build/$preset" --quiet "$@"
