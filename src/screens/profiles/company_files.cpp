@@ -131,7 +131,7 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
                   return !isOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
               }}},
         {"companyBase.linkman1", "link_man", text, {.check = wanted}},
-        {"companyBase.mobile", "cellphone_colon", text, {.check = mobile}},
+        {"companyBase.mobile", "cellphone_colon", mobileLine, {.check = mobile}},
         {"companyBase.street", "address_colon", isQuick ? text : note, {.check = wanted}},
         {"companyType.saleman",
          "salesman_colon",

@@ -78,7 +78,7 @@ const ProfileFields &guestFields()
          }},
         code("guestBase.race", "nation_colon", "race"),
         {"guestType.membershipNo", "vip_no_colon", line},
-        {"guestLinkBase.mobile", "cellphone_colon", line},
+        {"guestLinkBase.mobile", "cellphone_colon", mobileLine},
         {"guestLinkBase.email", "email_colon", line},
         code("guestBase.language", "lang_colon", "language"),
         {"street", "address_colon", note},

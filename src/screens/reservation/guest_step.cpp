@@ -19,7 +19,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
-    auto *mobile = latinLine(), *phone = latinLine();
+    auto *mobile = mobileLine(), *phone = latinLine();
     const auto hasBooker = [this] {
         return !names->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
     };

@@ -14,6 +14,7 @@
 
 #include <QAction>
 #include <QKeyEvent>
+#include <QRegularExpression>
 #include <QStyle>
 #include <QTimer>
 #include <QToolButton>
@@ -78,17 +79,30 @@ QLineEdit *latinLine() { return lineFor(Qt::ImhLatinOnly); }
 // Only in a hidden text do input methods leave the letters as they are.
 QLineEdit *latinNameLine() { return lineFor(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText); }
 
-QLineEdit *idNumberLine()
+static QLineEdit *tidiedWhenLeft(QLineEdit *line, QString (*tidy)(const QString &number))
 {
-    auto *line = lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly);
-    QObject::connect(line, &QLineEdit::editingFinished, line, [line] {
-        const auto number = line->text().normalized(QString::NormalizationForm_KC).remove(u' ');
+    QObject::connect(line, &QLineEdit::editingFinished, line, [line, tidy] {
+        const auto number = tidy(line->text().normalized(QString::NormalizationForm_KC));
         if (number == line->text())
             return;
         line->setText(number);
         line->setModified(true); // by who typed it
     });
     return line;
+}
+
+QLineEdit *idNumberLine()
+{
+    return tidiedWhenLeft(lineFor(Qt::ImhLatinOnly | Qt::ImhUppercaseOnly),
+                          [](const QString &number) { return QString(number).remove(u' '); });
+}
+
+QLineEdit *mobileLine()
+{
+    return tidiedWhenLeft(latinLine(), [](const QString &number) {
+        static const QRegularExpression inGroups("^ *(\\+86)?[ -]*(1[3-9]\\d)[ -]?(\\d{4})[ -]?(\\d{4}) *$");
+        return QString(number).replace(inGroups, "\\1\\2\\3\\4");
+    });
 }
 
 CardNumberInput::CardNumberInput(QWidget *parent)

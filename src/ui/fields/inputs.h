@@ -75,6 +75,8 @@ QLineEdit *latinLine();
 QLineEdit *latinNameLine(); // accents are composed there, as in José
 // Its letters are capitals. Full-width ones and blanks would make another guest of it.
 QLineEdit *idNumberLine();
+// Telephones show 138 0013 8000, which is taken without its blanks. Numbers of other countries keep theirs.
+QLineEdit *mobileLine();
 
 // A guest's name; an empty one is shown as the missing name.
 class NameTextInput : public QLineEdit

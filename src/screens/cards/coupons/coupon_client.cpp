@@ -43,7 +43,7 @@ struct Buyer
 {
     ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
     MemberCardInput *card = new MemberCardInput;
-    QLineEdit *mobile = new QLineEdit, *email = new QLineEdit;
+    QLineEdit *mobile = mobileLine(), *email = new QLineEdit;
 
     bool isMember() const { return kind->value() == u"0"; }
     QList<FormField> fields() const
@@ -193,7 +193,7 @@ struct Sales : ListScreen<>
                          {"e_date", "valid_date_gridColumn", 90, GridColumn::Text, dayFormat}},
              .search = {{"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?"},
                         {"card_no", new QLineEdit, "a.sale_card_no = ?"},
-                        {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?"},
+                        {"mobile_gridColumn", mobileLine(), "a.sale_card_mobile = ?"},
                         {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = wrongEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
              .searchedOnly = true});
@@ -356,7 +356,7 @@ struct Uses : ListScreen<QVariantList>
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
             {"card_no", card, "card", FieldRules{.check = cardFault, .locks = {"number"}}},
-            {"mobile_gridColumn", new QLineEdit, "a.sale_card_mobile = ?",
+            {"mobile_gridColumn", mobileLine(), "a.sale_card_mobile = ?",
              FieldRules{.check = wrongMobile, .locks = {"number"}}},
             {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
              FieldRules{.locks = {"number"}}},

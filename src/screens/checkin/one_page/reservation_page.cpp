@@ -34,7 +34,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     rsvSrcGroup->addWidget(newBlock());
     partners = new PartnerFields(stay, blocks.first()->pricing);
     partners->setParent(this);
-    auto *mobile = latinLine(), *guestMobile = latinLine();
+    auto *mobile = mobileLine(), *guestMobile = mobileLine();
     const auto mobileLeft = [=, this] { names->copy(mobile, guestMobile); };
     const FieldRules fixed{.locks = {"market", "all"}};
     who = new FieldTable(

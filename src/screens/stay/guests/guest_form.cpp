@@ -36,7 +36,7 @@ GuestFields::GuestFields(QWidget *name)
     , idNo{"masterGuest.idNo", "id_card_no", idNumberLine(), {.right = "recept!idNo!input", .locks = {"stay"}}}
     , nation{"masterGuest.nation", "nationality_colon",
              new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay}
-    , mobile{"masterGuest.mobile", "cellphone_colon", latinLine(), stay}
+    , mobile{"masterGuest.mobile", "cellphone_colon", mobileLine(), stay}
     , memberNo{"masterBase.memberNo",
                "vip_no_colon",
                new CardNumberInput,
