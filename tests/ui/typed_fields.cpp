@@ -260,6 +260,7 @@ private Q_SLOTS:
         amount("5T", "5.00", "5", "");
         amount("-3.45T", "-3.45", "-3.45", "");
         amount("1,234,500.5T", "1234500.50", "1234500.5", "");
+        amount("１２５０T", "1250.00", "1250", "");
         amount("5o00BBB.T", "5.00", "5", "");
         amount("38oA380T", "380.00", "380", "");
         amount("58 T", "58.00", "58", "");
@@ -270,7 +271,7 @@ private Q_SLOTS:
                                  "1 250", "1234567890.99", "-", ".", " "})
             amount(QByteArray(slip) + 'T', slip, "nan", "r");
         add(
-            "price", [] { return new NumericTextinput({.isPrice = true}); }, 7.0)("-5T", "-5", "nan", "r");
+            "price", [] { return new NumericTextinput({.fromZero = true}); }, 7.0)("-5T", "-5", "nan", "r");
         const auto whole = add(
             "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
         whole("T", "3", "3", "");
@@ -308,6 +309,9 @@ private Q_SLOTS:
 
         const auto document = add("document", idNumberLine, "");
         document("p 70０１ 2T", "p70012", "p70012", "");
+        const auto mobile = add("mobile", mobileLine, "");
+        mobile("+86 138 0013-8000T", "+8613800138000", "+8613800138000", "");
+        mobile("1 415 555 0100T", "1 415 555 0100", "1 415 555 0100", "");
 
         const auto isLetter = [](QChar character) { return character.isLetter(); };
         const auto plate = add(

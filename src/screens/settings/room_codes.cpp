@@ -29,7 +29,7 @@ QList<FormField> roomTypeFields()
                {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
                {"rmclass", "room_class", Catalogue::codes("code_room_class", " a.is_halt = 'F' "),
                 FieldRules{.check = required("catalogue_no_class"), .unknown = "catalogue_not_valid"}},
-               {"rate", "price", new NumericTextinput({.isPrice = true})}} +
+               {"rate", "price", new NumericTextinput({.fromZero = true})}} +
            Catalogue::ordered();
 }
 

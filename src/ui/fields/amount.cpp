@@ -20,12 +20,12 @@ std::optional<QString> amountIn(const QString &text, const AmountForm &form)
 {
     // Thousands, as spreadsheets show them
     static const QRegularExpression grouped("\\A-?[1-9][0-9]{0,2}(,[0-9]{3})+(\\.[0-9]*)?\\z");
-    auto number = text.trimmed();
+    auto number = text.normalized(QString::NormalizationForm_KC).trimmed(); // an input method may write wide digits
     if (grouped.match(number).hasMatch())
         number.remove(u',');
     const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();
     const QRegularExpression whole(
-        QString("\\A%1(?=\\.?[0-9])[0-9]{0,%2}%3\\z").arg(form.isPrice ? "" : "-?").arg(form.intFigure).arg(decimals));
+        QString("\\A%1(?=\\.?[0-9])[0-9]{0,%2}%3\\z").arg(form.fromZero ? "" : "-?").arg(form.intFigure).arg(decimals));
     if (!text.isEmpty() && !whole.match(number).hasMatch())
         return {};
     return formatAmount(number, form);

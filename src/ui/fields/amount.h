@@ -6,10 +6,10 @@
 // How an amount is typed and shown.
 struct AmountForm
 {
-    int intFigure = 9;    // digits before the point
-    int floatFigure = 2;  // digits after it that can be typed; without any there is no point
-    bool isMoney = true;  // shows all decimals: 5.00
-    bool isPrice = false; // and never below zero
+    int intFigure = 9;     // digits before the point
+    int floatFigure = 2;   // digits after it that can be typed; without any there is no point
+    bool isMoney = true;   // shows all decimals: 5.00
+    bool fromZero = false; // takes nothing below it
 };
 
 // The amount that somebody means by a text, in its final form: "1,250" is 1250.00, and an empty one stays empty. "3o0",

@@ -114,7 +114,7 @@ ShareInput::ShareInput(QWidget *parent)
 void ShareInput::setPercent(bool percent)
 {
     isPercent = percent;
-    setForm({.floatFigure = percent ? 1 : 3, .isMoney = false});
+    setForm({.floatFigure = percent ? 1 : 3, .isMoney = false, .fromZero = true});
     update();
 }
 

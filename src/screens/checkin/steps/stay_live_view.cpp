@@ -42,7 +42,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now, cons
     , before(before)
     , now(now)
     , from(std::max(until, now.masterBase.arr))
-    , rate(new NumericTextinput({.isPrice = true}))
+    , rate(new NumericTextinput({.fromZero = true}))
     , newDep(new CDateInput)
     , rule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , sum(new QLabel)

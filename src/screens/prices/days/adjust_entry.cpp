@@ -21,7 +21,7 @@
 static QList<FormField> weekdayChange(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *amount = new AmountLimit({.isPrice = true}); // or by how much
+    auto *amount = new AmountLimit({.fromZero = true}); // or by how much
     amount->setText("0");
     auto *operation =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});

@@ -14,7 +14,7 @@ constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate
 
 FormField amount(const char *field, const char *caption, const char *missing)
 {
-    return {field, caption, new NumericTextinput({.isPrice = true}), {.missing = missing}};
+    return {field, caption, new NumericTextinput({.fromZero = true}), {.missing = missing}};
 }
 
 const Stored<RoomDayuseDefine> hourPrices{

@@ -16,7 +16,7 @@ QByteArray priceOf(int day) { return QByteArray::number(day); }
 
 QList<FormField> weekdayPrice(int day)
 {
-    auto *price = new AmountLimit({.isPrice = true});
+    auto *price = new AmountLimit({.fromZero = true});
     price->setText("0");
     return {{priceOf(day), nullptr, price}};
 }

@@ -11,7 +11,7 @@
 RoomRateEditor::RoomRateEditor()
     : pricing([this]() -> FMasterDto & { return stay; })
     , label(new QLabel)
-    , rate(new NumericTextinput({.isPrice = true}))
+    , rate(new NumericTextinput({.fromZero = true}))
 {
     rate->setFixedWidth(Theme::size(70));
     Row{noMargin, label, rate}.attachTo(this);

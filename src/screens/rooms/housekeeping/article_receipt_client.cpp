@@ -106,7 +106,7 @@ private:
             {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
              {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
              {"descriptEn", "descript_en", new QLineEdit},
-             {"price", "price", new AmountLimit({.isPrice = true})},
+             {"price", "price", new AmountLimit({.fromZero = true})},
              {"taCode", "article_fee_code",
               new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); }),
               FieldRules{.check = required("fixed_charge_code_missing"), .unknown = "catalogue_not_valid"}},

@@ -214,9 +214,9 @@ QWidget *things()
          .editTitle = "rental_thing_modify",
          .one = "crp.id = ?",
          .more = [] {
-             return QList<FormField>{{"price", "things_price", new AmountLimit({.isPrice = true}),
+             return QList<FormField>{{"price", "things_price", new AmountLimit({.fromZero = true}),
                                       FieldRules{.check = required("not_is_null")}},
-                                     {"quantity", "count", new NumericTextinput({.floatFigure = 0}),
+                                     {"quantity", "count", new NumericTextinput({.floatFigure = 0, .fromZero = true}),
                                       FieldRules{.check = required("not_is_null")}},
                                      {"sort_code", "rental_sort", sorts(),
                                       FieldRules{.check = required("not_is_null"), .unknown = "type_not_exists"}}};

@@ -28,7 +28,7 @@ public:
     ReceiptLines(const QList<ArticleReceiptDetail> &lines, bool isOpen)
         : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
         , num(new NumericTextinput(pieces))
-        , price(new NumericTextinput({.isPrice = true}))
+        , price(new NumericTextinput({.fromZero = true}))
         , grid(new Grid({{"articleCode", "code", 70},
                          {"descript|descriptEn", "goods", 150},
                          {.field = "num", .title = "article_num", .width = 70, .editor = NumericTextinputEditor},

@@ -109,9 +109,9 @@ void changeEach(const QStringList &ids, const PartyChange &change, const Done &d
 void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, const Done &done)
 {
     const auto text = [&](const char *name) { return typed.value(name).toString(); };
-    const auto rate = typed["realRate"].toDouble();
+    const auto rate = text("realRate");
     const PartyChange change{.dep = typed["dep"].toDateTime().date(),
-                             .realRate = rate > 0 ? Money(rate) : Money(),
+                             .realRate = rate.isEmpty() ? Money() : Money(rate.toDouble()),
                              .dscReason = text("dscReason"),
                              .market = text("market"),
                              .src = text("src")};
@@ -144,11 +144,11 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Reply
         return new SuggestDataInput(SuggestCodeBase,
                                     [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
     };
-    const auto hasRate = [](const FieldTable &form) { return form.value("realRate").toDouble() > 0; };
+    const auto hasRate = [](const FieldTable &form) { return !form.text("realRate").isEmpty(); };
     auto *dialog = new FormDialog(
         "linked_change", QVariantMap(),
         {{"dep", "leaving_colon", new DateField},
-         {"realRate", "house_price_colon", new NumericTextinput, {.right = rateRight}},
+         {"realRate", "house_price_colon", new AmountLimit({.fromZero = true}), {.right = rateRight}},
          {"dscReason",
           "preferential_reason",
           new SuggestDataInput(SuggestDescReason, serverList("descReason")),

@@ -59,7 +59,7 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
 {
     Form form{};
     for (const auto &night : nights) {
-        auto *price = new NumericTextinput({.isPrice = true});
+        auto *price = new NumericTextinput({.fromZero = true});
         price->setValue(night.realRate.toDouble());
         setLocked(price, "right", !mayChange);
         price->setFixedWidth(Theme::size(110));
@@ -142,7 +142,7 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     if (!mayChange || nights.isEmpty())
         return;
     auto *begin = new DoubleDateField, *end = new DoubleDateField;
-    auto *price = new NumericTextinput({.isPrice = true});
+    auto *price = new NumericTextinput({.fromZero = true});
     auto *set = pushButton("set_nights_price", this, [=, this] {
         // A start that was refused isn't the first night.
         if (returnToLeft(this) || !checkFields({{begin, begin->selectedDate().isValid(), "begin_date_not_null"},

@@ -50,7 +50,7 @@ const QList<GridColumn> nightColumns{
 } // namespace
 
 PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.isPrice = true}))
+    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns, {.fromZero = true}))
     , stay(stay)
     , pricing(pricing)
     , right(right)
@@ -164,7 +164,7 @@ void PriceFields::follow(FieldTable *table)
         if (pricing.shownBlock() >= 0 && !pricing.guestType())
             todayprice->setForm(
                 {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt(),
-                 .isPrice = true});
+                 .fromZero = true});
         todayprice->setValue(part.realRate.toDouble());
         if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
             remark(todayprice, Language::text("house_price_no_define"));
