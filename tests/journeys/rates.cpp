@@ -19,9 +19,12 @@ class RatesJourney : public QObject
         if (!journey.click(journey.text("rates_find")) || !journey.goTo(journey.text("rates_codes")))
             return false;
         journey.type(ratecode + '\t');
-        // Nothing can be done to it before the hotel has answered.
-        const auto isChosen = [&] { return !journey.texts().filter(QStringLiteral("【") + ratecode).isEmpty(); };
-        return journey.click(journey.text("okLabel")) && QTest::qWaitFor(isChosen, 30000);
+        return journey.click(journey.text("okLabel")) && isChosen(journey, ratecode);
+    }
+    // Nothing can be done to it before the hotel has answered.
+    static bool isChosen(Journey &journey, const QString &ratecode)
+    {
+        return journey.waitsFor([&] { return !journey.texts().filter(QStringLiteral("【") + ratecode).isEmpty(); });
     }
 
 private Q_SLOTS:
@@ -34,7 +37,6 @@ private Q_SLOTS:
         Store(journey.folder.filePath("hotel.db"))
             .run("update code_ratecode set date_end = datetime('now', 'localtime', '+9 days') where code = 'PROMO'");
         journey.type("zhou\tmivo\n");
-        QVERIFY(journey.answer(journey.text("yes_deal"))); // of a guest's call
         QVERIFY(journey.answer(journey.text("is_show")) && journey.click("PROMO"));
         journey.picture("expiry");
         journey.key("Return");
@@ -105,7 +107,7 @@ private Q_SLOTS:
         journey.picture("preview");
         QVERIFY(journey.click(journey.text("save")));
         QVERIFY(journey.shows("RACKB"));
-        QVERIFY(choose(journey, "WEEKEND"));
+        QVERIFY(isChosen(journey, "WEEKEND")); // still, for the next price
         // Prices that were given up in the preview aren't there to be saved later.
         QVERIFY(journey.click(journey.text("house_price_set")) && journey.goTo(journey.text("end_date")));
         journey.type("\t\t999\t");

@@ -20,6 +20,12 @@ QStringList PriceModel::roomTypes() const
     return types;
 }
 
+QModelIndex PriceModel::cell(const QString &ratecode, const QString &roomType) const
+{
+    const auto code = std::ranges::find(codes, ratecode, &PriceColumn::code);
+    return index(int(roomTypes().indexOf(roomType)), roomColumns + int(code - codes.begin()));
+}
+
 QVariant PriceModel::data(const QModelIndex &index, int role) const
 {
     const auto &line = lines[index.row()];

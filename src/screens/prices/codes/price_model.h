@@ -17,6 +17,8 @@ public:
     const RoomPriceVO &line(int row) const { return lines[row]; }
     QStringList roomTypes() const;
     QString ratecode(int column) const { return codes.value(column - roomColumns).code; }
+    // None where it isn't listed.
+    QModelIndex cell(const QString &ratecode, const QString &roomType) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(lines.size()); }
     int columnCount(const QModelIndex &parent = {}) const override

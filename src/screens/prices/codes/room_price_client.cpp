@@ -136,7 +136,8 @@ RoomPriceClient::RoomPriceClient()
           new ListRatecodeAdjustAudit}) {
         views->addWidget(view);
         connect(view, &RateView::saved, this, [this] {
-            load();
+            // Who goes on with the next price goes on from this one.
+            load(chosen.code(), chosen.roomType());
             if (isVisible()) // else the keyboard goes on in the search box of the top bar
                 dataGrid->setFocus(Qt::OtherFocusReason);
         });
@@ -195,7 +196,7 @@ void RoomPriceClient::refresh()
 void RoomPriceClient::leaveThen(const std::function<void()> &goOn) { leaving({this, goOn}); }
 
 // Whatever was chosen may be another one now.
-void RoomPriceClient::load()
+void RoomPriceClient::load(QString ratecode, QString roomType)
 {
     loadedDay = DateUtils::serverTime().date();
     rpdp->setWindow(loadedDay, 90);
@@ -203,18 +204,21 @@ void RoomPriceClient::load()
     fill({});
     show(Calendar);
     FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
-                                                     {this, latest([this](const QVariantList &rows) {
+                                                     {this, latest([=, this](const QVariantList &rows) {
                                                           currentListData = rows;
-                                                          fill(rows);
+                                                          fill(rows, ratecode, roomType);
                                                           runAsked();
                                                       })},
                                                      tellFault(this));
 }
 
-void RoomPriceClient::fill(const QVariantList &rows)
+void RoomPriceClient::fill(const QVariantList &rows, const QString &ratecode, const QString &roomType)
 {
     prices->setLines(DataUtil::analyticRoomPriceData(rows));
-    dataGrid->selectFirst();
+    if (const auto cell = prices->cell(ratecode, roomType); cell.isValid())
+        dataGrid->setCurrentIndex(cell);
+    else
+        dataGrid->selectFirst();
 }
 
 void RoomPriceClient::askRatecodes()

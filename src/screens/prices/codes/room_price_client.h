@@ -38,11 +38,12 @@ protected:
 
 private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
-    void load();
+    // Marks this price, or the first one.
+    void load(QString ratecode = {}, QString roomType = {});
     void runAsked();
     void show(View view);
     void showTitle();
-    void fill(const QVariantList &rows);
+    void fill(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
     void askRatecodes();
     void pickCell(const QModelIndex &cell);
     void mark(const QModelIndex &cell);
