@@ -572,10 +572,11 @@ private Q_SLOTS:
         ShownStay elsewhere; // in the other form
         BookerNames others(elsewhere);
         const ResrvStep2 otherStep(elsewhere, &others);
-        for (const auto &[id, left] : {std::pair(8, "Ada Brg"), {7, "Ada Berg"}}) {
+        for (const auto &[id, guest, left] :
+             {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
             record.masterBase.id = id;
             elsewhere.replace(record);
-            others.guestName->setText("Ada Brg");
+            others.guestName->setText(guest);
             others.resrvName->setText("Ada Berg");
             others.bookerLeft();
             QCOMPARE(others.guestName->text(), left);

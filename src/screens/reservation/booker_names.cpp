@@ -20,7 +20,10 @@ static bool isCorrection(const QString &text, const QString &former)
     return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) || MasterUtil::isSlip(text, former);
 }
 
-static Num numberOf(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
+static qint64 numberOf(const FMasterDto &stay)
+{
+    return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
+}
 
 BookerNames::BookerNames(ShownStay &stay)
     : QObject(&stay)
@@ -37,8 +40,8 @@ BookerNames::BookerNames(ShownStay &stay)
         corrected.clear();
         // A new one may have been saved.
         if (const FMasterDto &now = *this->stay;
-            known.isNew() && copied.stay == numberOf(known) && copied.name == now.masterGuest.name)
-            copied.stay = numberOf(now);
+            known.isNew() && !now.isNew() && copied.value(numberOf(known)).name == now.masterGuest.name)
+            copied[numberOf(now)] = copied.value(numberOf(known));
         known = *this->stay;
     });
 }
@@ -60,14 +63,13 @@ void BookerNames::bookerLeft()
 bool BookerNames::copy(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
-    auto now = copied.stay == numberOf(*stay) ? copied : Copied{numberOf(*stay), {}, {}};
-    auto &former = guest == guestName ? now.name : now.mobile;
+    auto &taken = copied[numberOf(*stay)];
+    auto &former = guest == guestName ? taken.name : taken.mobile;
     const bool isOpen = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
     const bool isCorrected = !former.isEmpty() && guest->text() == former && isCorrection(text, former);
     if (text.isEmpty() || !(isOpen || isCorrected))
         return false;
     former = text;
-    copied = now;
     guest->setText(text);
     if (guest->hasFocus() && isOpen)
         selectText(guest); // who clicked there types another one

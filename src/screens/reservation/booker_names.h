@@ -45,12 +45,11 @@ private:
     Latest latest;
     std::shared_ptr<void> splitting; // a save waits for the Latin name
     QTimer patience;                 // but not for a hotel that doesn't answer
-    // What the guest has of the booker, in the reservation that was told last: another form goes on with it.
+    // What the guest of each reservation has of its booker: another form goes on with it.
     struct Copied
     {
-        Num stay;
         QString name, mobile;
     };
-    static inline Copied copied;
+    static inline QHash<qint64, Copied> copied;
     QString corrected; // a name that is no other guest's
 };
