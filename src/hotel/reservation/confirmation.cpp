@@ -21,9 +21,10 @@ FMasterDto asItComes(const FMasterDto &reservation)
         return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
     days(single) = days(room);
-    // One that was told with the reservation later may not have reached the room.
+    // One that was told with the reservation later may not have reached the room, which has its kind of rate then.
     if (const auto &base = room.masterBase;
-        base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0)
+        base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0 ||
+        base.ratecodeCategory != reservation.masterBase.ratecodeCategory)
         company(single) = company(room);
     return single;
 }

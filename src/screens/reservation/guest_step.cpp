@@ -74,6 +74,10 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
+    connect(arrTime, &TimeField::changed, this, [this] {
+        if (!arrTime->selectedDate().isValid()) // this one, too
+            arrTime->setSelectedDate(this->stay->masterBase.arr);
+    });
     // A member's card brings the guest, and a single block its hour.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (openFlag())

@@ -18,6 +18,7 @@
 #include "screens/stay/folio/deposit_move.h"
 #include "screens/stay/saving/check_ins.h"
 #include "screens/stay/saving/for_each_stay.h"
+#include "ui/panels/passing_note.h"
 
 namespace {
 
@@ -118,6 +119,17 @@ QString askAgain(const Rooms &chosen)
     return {};
 }
 
+// A colleague may have cancelled one of them meanwhile.
+void tellCheckedIn(const QStringList &ids, const FMasterDto &reservation)
+{
+    QStringList guests;
+    for (const auto &stay : reservation.masterLinkList)
+        if (stay.masterBase.sta == StaySta::IN_HOUSE && ids.contains(stay.masterBase.id.toString()))
+            guests << stay.called();
+    if (!guests.isEmpty())
+        sayInPassing(LanguageUtil::getMessage(Language::text("stay_checked_in"), guests.join(", ")));
+}
+
 // Reading the reservation again would take away what was typed.
 QString unsaved(const Rooms &chosen) { return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString(); }
 
@@ -169,16 +181,19 @@ const QList<Action<Rooms>> &roomActions()
          .call =
              [](const Rooms &chosen, const Done &done) {
                  const auto ready = chosen.ready();
+                 const auto ids = idsOf(ready);
                  QStringList numbers;
                  for (const auto &room : ready)
                      numbers << room.rmno;
-                 CheckIns::reserved(chosen.reservation->masterBase.id, idsOf(ready), numbers,
+                 CheckIns::reserved(chosen.reservation->masterBase.id, ids, numbers,
                                     FrontDesk::arrivalOf(asRows(ready)),
                                     {UserManager::whileLoggedIn(),
-                                     [done](const std::optional<FMasterDto> &reservation) {
+                                     [done, ids](const std::optional<FMasterDto> &reservation) {
                                          done();
-                                         if (reservation)
-                                             offerDeposit(*reservation, "vad_if_together", done);
+                                         if (!reservation)
+                                             return;
+                                         tellCheckedIn(ids, *reservation);
+                                         offerDeposit(*reservation, "vad_if_together", done);
                                      }},
                                     done);
              }},

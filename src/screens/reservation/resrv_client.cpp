@@ -58,6 +58,8 @@ ResrvClient::ResrvClient()
     shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
         steps->reach(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has none yet
     });
+    const auto postCharge = [this, folio] { steps->reach(RESRV_STEP7, [folio] { folio->post(); }); };
+    shortcut(this, Qt::ALT | Qt::Key_E, postCharge);
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', guestStep, bookerSummary(stay)},
               {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
@@ -90,8 +92,7 @@ ResrvClient::ResrvClient()
     });
     connect(fields, &RateFields::holderChosen, this, &ResrvClient::takeHolder);
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::feeAsked, this,
-            [this, folio] { steps->reach(RESRV_STEP7, [folio] { folio->actions->run("folio_post"); }); });
+    connect(rooms, &ResrvList::feeAsked, this, postCharge);
 }
 
 void ResrvClient::bookFor(const QString &name)

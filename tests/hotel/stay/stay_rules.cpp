@@ -462,6 +462,9 @@ private Q_SLOTS:
         QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // the hour is the room's, too
         QCOMPARE(paper["COM"], paper["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(paper["MOBILE"], "139");
+        // Where the room has another kind of rate by now, the company no longer pays.
+        reservation.masterBase.ratecodeCategory = "C";
+        QCOMPARE(confirmation(asItComes(reservation))["COM"], paper["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 
     // Who cancels one of two trips comes for the other one alone, and the rooms are kept until then.

@@ -364,7 +364,7 @@ private Q_SLOTS:
         journey.key("Alt+6");
         QVERIFY(journey.shows("0/0"));
         journey.picture("folio");
-        QVERIFY(journey.click(journey.text("folio_post")));
+        journey.key("Alt+E");
         QVERIFY(journey.goTo(journey.text("charge_code_colon")));
         journey.type("2020\t85\n\n");
         QVERIFY(journey.shows("85.00 (1)"));

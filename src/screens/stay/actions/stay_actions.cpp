@@ -75,12 +75,15 @@ void tellPolice(const FMasterDto &stay)
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
 }
 
+// Who isn't in the house needs no other door card.
+void forgetCards(const FMasterDto &stay) { OutdatedCards::forget(FolioView{stay}.sharedBy({stay.masterBase.id})); }
+
 // What the hotel answers is the stay as it is now: cancelled, or reserved again.
 auto follows(ShownStay &shown, const Done &done)
 {
     return done.after([&shown](const FMasterDto &now) {
         shown.merge(now);
-        OutdatedCards::forget(FolioView{now}.sharedBy({now.masterBase.id}));
+        forgetCards(now);
     });
 }
 
@@ -137,6 +140,7 @@ Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
             return alone();
         const auto allCancelled =
             done.after([&shown, kept = MivoUtil::withDeposit({}, MivoUtil::depositOf(*reservation))] {
+                forgetCards(*shown);
                 shown.reload();
                 if (!kept.isEmpty())
                     TheAlert::show(kept);

@@ -268,7 +268,8 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
                  return "choise_need_inlive_guest_info";
              return std::ranges::any_of(c.rows, canCheckIn)      ? ""
                     : std::ranges::any_of(c.rows, hasGivenRooms) ? "open_group_to_check_in"
-                                                                 : "choised_data_no_rouhouse_need_inlive_note";
+                    : std::ranges::any_of(c.rows, canArrange)    ? "choised_data_no_rouhouse_need_inlive_note"
+                                                                 : "choised_note_no_res_inlive";
          },
          .question = [](const Chosen &c) -> QString {
              const auto coming = rowsWith(c.rows, canCheckIn), others = rowsWith(c.rows, std::not_fn(canCheckIn));
