@@ -215,15 +215,31 @@ private Q_SLOTS:
         QVERIFY(journey.shows("-900.00"));
         QCOMPARE(hotel.cell("select group_concat(pay) from account where rmno = '807' and ta_code = '9001'"),
                  "-100,-100");
-        // Another sum goes back to the card that was chosen, also after the hotel has refused the first.
+        // Another sum goes back to the card that was chosen, also after the hotel has refused the first, and a part
+        // that was typed since stays.
         journey.key("Shift+Tab");
         journey.type("9110\t");
         journey.tellHotel("trouble?call=saveAccount&kind=refuse");
         QVERIFY(journey.click(journey.text("settle_return")) && journey.shows("The hotel says no"));
-        hotel.run("update account set pay = pay + 50 where rmno = '807' and ta_code = '9000'");
-        QVERIFY(journey.click(journey.text("settle_return")));
-        QVERIFY(journey.shows(journey.text("settle_changed")));
-        QVERIFY(journey.shows("9110"));
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("70");
+        const auto arrives = [&](const char *amount) {
+            hotel.run(QStringLiteral("update account set pay = pay + %1 where rmno = '807' and ta_code = '9000'")
+                          .arg(QLatin1String(amount)));
+            return journey.click(journey.text("settle_return")) && journey.shows(journey.text("settle_changed"));
+        };
+        QVERIFY(arrives("50"));
+        QVERIFY(journey.shows("9110") && journey.shows("70.00"));
+        // So does what waits behind a payment that was lost, and arrives late.
+        journey.tellHotel("trouble?call=saveAccount&kind=lost");
+        for (const auto *amount : {"20", "60"}) {
+            QVERIFY(journey.goTo(journey.text("money_colon")));
+            journey.type(amount);
+            QVERIFY(journey.click(journey.text("settle_return")) && journey.shows(journey.text("underway_look")));
+            QVERIFY(journey.click(journey.text("close_label")) && journey.hides(journey.text("underway_look")));
+        }
+        QVERIFY(arrives("-20"));
+        QVERIFY(journey.shows("9110") && journey.shows("60.00"));
     }
 
     // Two rooms leave. Who shares the third one stays, and so does what that card holds.
@@ -303,7 +319,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows("216.00"));
         journey.key("Shift+Tab");
         journey.type("9200\t50\n280000000000000001\n"); // a scanner ends with Enter
-        QVERIFY(journey.shows("166.00") && journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
+        QVERIFY(journey.shows(journey.text("settle_part").replace("{0}", "50.00").replace("{1}", "166.00")));
+        QVERIFY(journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
         journey.type("9100\t\n\n");
         QVERIFY(journey.shows(journey.text("card_held_first")));
         journey.picture("card");
@@ -465,7 +482,6 @@ private Q_SLOTS:
         QVERIFY(journey.tellDevice("301", "works"));
         QVERIFY(journey.shows("Log in"));
         journey.type("zhou\tmivo\n");
-        QVERIFY(journey.answer(journey.text("yes_deal"))); // a wake-up call stands before it
         const auto payment = journey.text("payment_of").replace("{0}", "200.00");
         const auto guest = Store(journey.folder.filePath("hotel.db"))
                                .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "

@@ -772,6 +772,23 @@ private Q_SLOTS:
         QCOMPARE(booked(), "100,70,30");
         Deposits::afterEarlier({guests[0]}, {this, [&] { isFree = true; }}, failed);
         QTRY_VERIFY(isFree);
+
+        // So is whoever looks again for one that somebody else has found meanwhile, in whichever message.
+        QList<Reply<>> looks;
+        trouble(*hotel, "saveAccount", "cut");
+        for (const double amount : {20, 40}) {
+            trouble(*hotel, "listAccountByAccnt", "fail");
+            pay(amount);
+            QTRY_VERIFY(fault);
+            looks << fault->again;
+        }
+        Underway::of(*std::exchange(fault, {})).value(0).closeUnheard();
+        looks[1]();
+        QTRY_VERIFY(fault);
+        QVERIFY(Underway::isThere(*fault));
+        looks[0]();
+        QTRY_COMPARE(paid.last(), 20.);
+        QCOMPARE(booked(), "100,70,30,20");
     }
 
     void severalRoomsLeaveOnOneBill()

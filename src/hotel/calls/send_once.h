@@ -64,7 +64,7 @@ public:
             return failed(earlier->fault());
         const Reply<> anew{owner(), carried([=, *this] { (*this)(done, told); })};
         if (isAnother && !change)
-            return settle(*earlier, anew, failed);
+            return settle(*earlier, anew, told);
         look(*earlier,
              {owner(),
               [=, *this](const Answer &found) {
@@ -78,28 +78,38 @@ public:
 
     // What else got lost for the subject is asked about by itself: whoever wants the next one says whether it goes
     // first or was never to be.
-    void settle(const Underway &earlier, const Reply<> &next, const Reply<Fault> &failed, bool isPosted = false) const
+    void settle(const Underway &earlier, const Reply<> &next, const Reply<Fault> &told, bool isPosted = false) const
     {
+        // Whoever looks again hears of it first, also where it has been found or posted meanwhile.
+        const auto again = [=, *this] {
+            const auto now = Underway::of(earlier.subject);
+            const bool isThere = now && now->isThis(earlier) && (now->isDone || now->hasArrived());
+            isThere ? settle(*now, next, told, isPosted) : next();
+        };
+        const auto failed = Underway::orAgain(told, again);
         auto missing = earlier.faultFirst(request);
         const auto before = [=, *this](const Reply<> &next) {
             return Reply<>{owner(), [=, *this] { earlier.isStill() ? sendKept(earlier, next, failed) : next(); }};
         };
         if (earlier.isWhole()) {
             missing.earlierFirst = before(next);
-            missing.earlierAlone = before({owner(), [=, *this] { settle(earlier, next, failed, true); }});
+            missing.earlierAlone = before({owner(), [=, *this] { settle(earlier, next, told, true); }});
         }
         look(earlier,
              {owner(),
               [=, *this](const Answer &answer) {
                   earlier.keepForLines();
-                  earlier.forget(); // the user now knows of it
+                  // The user now knows of it, and another message may still offer to send it.
+                  earlier.isAside() ? earlier.forget() : earlier.close();
                   auto there = isPosted ? earlier.posted() : earlier.arrived(request);
                   if constexpr (std::is_same_v<Answer, Num>)
                       there.extendedData["arrived"] = answer.toDouble();
                   failed(there);
               }},
-             missing, earlier.hasArrived() ? afterGone(earlier, next) : failed,
-             {owner(), [=](const Fault &fault) { failed(earlier.unheard(fault)); }});
+             missing, earlier.isDone || earlier.hasArrived() ? afterGone(earlier, next) : failed,
+             {owner(), [=, isAnother = earlier.key != request.key](const Fault &fault) {
+                  failed(earlier.unheard(fault, isAnother));
+              }});
     }
 
     // Before something that isn't sent by this: `free` is called unless what got lost for the subject has arrived, or
@@ -110,7 +120,7 @@ public:
         if (!sent || sent->isDone)
             return free();
         const auto again = [=, *this] { before(subject, free, told); };
-        settle(*sent, {owner(), again}, Underway::orAgain(Underway::earlierAlone(told), again));
+        settle(*sent, {owner(), again}, Underway::earlierAlone(told));
     }
 
     // What can't arrive any longer goes as it was kept. Its answer may be a refusal, so that it's looked for as well.

@@ -39,6 +39,13 @@ static QString ofHotel(const QStringList &before, const QStringList &after)
 QString keptHere(const char *what) { return ofHotel({what}, {}); }
 QString keptForUser() { return ofHotel({}, {UserManager::getUserCode()}); }
 
+QString Underway::textOf(Money payment)
+{
+    const bool isRefund = payment < Money(0);
+    return LanguageUtil::getMessage(Language::text(isRefund ? "refund_of" : "payment_of"),
+                                    (isRefund ? -payment : payment).toString());
+}
+
 std::optional<Underway> Underway::of(const QString &subject)
 {
     const auto kept = Kept::get(keptHere("underway"), subject);
@@ -176,6 +183,8 @@ void Underway::putAside() const
     unheard.keep();
 }
 
+bool Underway::isAside() const { return subject.contains(aside); }
+
 void Underway::keepForLines() const
 {
     if (settled.isEmpty())
@@ -306,14 +315,12 @@ Fault Underway::arrived(const Underway &next) const
     const bool isBySender = user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
     auto fault = there(LanguageUtil::getMessage(Language::text("underway_arrived"), text, timeOf(sentAt)));
     fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isBySender;
-    fault.extendedData["settled"] = settled;
     return fault;
 }
 
 Fault Underway::posted() const
 {
-    auto fault = there(Language::text("settle_changed"));
-    fault.extendedData["settled"] = settled;
+    auto fault = there(LanguageUtil::getMessage(Language::text("underway_posted"), text));
     fault.isTold = true;
     return fault;
 }
@@ -327,13 +334,13 @@ Reply<Fault> Underway::earlierAlone(const Reply<Fault> &told)
             }};
 }
 
-Fault Underway::unheard(const Fault &fault) const
+Fault Underway::unheard(const Fault &fault, bool isEarlier) const
 {
     auto unknown = fault;
     // The lock window says why it couldn't be asked.
     unknown.faultString =
         text + ": " + (fault.kind == Fault::Refused ? Language::text("action_in_doubt") : fault.faultString);
-    unknown.extendedData = {{"underway", subject}};
+    unknown.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
     unknown.isQuestion = false;
     return unknown;
 }

@@ -38,6 +38,8 @@ struct Underway : Record
     FIELD(QDateTime, foundAt) // at the hotel, unheard by who sent it: who wants the like of it next is told
     FIELD(Num, last)          // of the records that were there before it left
 
+    // What the user calls a payment; a negative one is a refund.
+    static QString textOf(Money payment);
     static std::optional<Underway> of(const QString &subject);
     // What left last for the same subject, or the like of this which was put aside.
     std::optional<Underway> earlier() const;
@@ -64,6 +66,7 @@ struct Underway : Record
     void closeUnheard() const;
     // What arrived unheard isn't forgotten for something else that is sent.
     void putAside() const;
+    bool isAside() const;
     // It went before something else for the same lines, which are settled with both.
     void keepForLines() const;
     // Meanwhile nobody follows it up in the background.
@@ -98,8 +101,8 @@ struct Underway : Record
     static bool isThere(const Fault &fault) { return fault.extendedData.contains("arrived"); }
     // So the form in which it was typed again has nothing left to do.
     static bool isThisThere(const Fault &fault) { return isThere(fault) && isTypedAgain(fault); }
-    // The hotel couldn't be asked whether it has it.
-    Fault unheard(const Fault &fault) const;
+    // The hotel couldn't be asked whether it has it, nor was what goes after it sent.
+    Fault unheard(const Fault &fault, bool isEarlier = false) const;
     // The hotel doesn't have it, and it can't arrive any more.
     static bool mayResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
     // Of a payment that the guest may confirm on the phone.

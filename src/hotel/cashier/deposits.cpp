@@ -113,7 +113,7 @@ const LostKind lostPayments("payment ", LostKind::Guest, anyPayment);
 // After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
 // kind, doesn't pay twice: both are payments of the account.
 template <IsRecord T>
-SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDateTime &begun,
+SendOnce<Num> payment(const QString &text, const T &taken, Money amount, const QDateTime &begun,
                       const std::function<void(Reply<Num>, Reply<Fault>)> &send, bool onPhone = false)
 {
     Underway request;
@@ -126,9 +126,8 @@ SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDat
         key << taken.articleCode;
     request.key = key.join(u' ');
     request.begun = begun;
-    request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
+    request.text = text;
     request.amount = amount.toString();
-    request.isCharge = QLatin1String(kind) == "charge_of";
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
     request.onPhone = onPhone;
     return {.request = request,
@@ -219,8 +218,11 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
                                             ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", saved, failed);
     };
-    auto once = payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge,
-                        line.genDate, send, !phoneCode.isEmpty());
+    const bool isCharge = line.charge != Money(0);
+    const auto text = isCharge ? LanguageUtil::getMessage(Language::text("charge_of"), line.charge.toString())
+                               : Underway::textOf(line.pay);
+    auto once = payment(text, line, line.pay + line.charge, line.genDate, send, !phoneCode.isEmpty());
+    once.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
         // What was paid for them meanwhile is newer.
         once.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
@@ -229,7 +231,7 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
     once(posted, failed);
 }
 
-bool Deposits::isFor(const QList<Num> &chosen, const QString &settled)
+static bool isFor(const QList<Num> &chosen, const QString &settled)
 {
     const auto lines = FolioRequest::ids(settled);
     return !lines.isEmpty() && std::ranges::all_of(lines, [&](Num line) { return chosen.contains(line); });
@@ -280,7 +282,8 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
         AccreditFacadeService::saveAccredit(placeOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
                                             {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
     };
-    payment("hold_of", amount, amount.amount, amount.createDatetime,
+    const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
+    payment(text, amount, amount.amount, amount.createDatetime,
             send)({UserManager::whileLoggedIn(), [=](Num) { held(); }}, failed);
 }
 

@@ -38,9 +38,7 @@ Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 // others.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {},
           const QList<Num> &settled = {});
-// Whether what paid for lines is a part of what settles the chosen ones.
-bool isFor(const QList<Num> &chosen, const QString &settled);
-// Those of the open lines that are, and went unheard. They are known from now on.
+// Those of the open lines that paid unheard for a part of the chosen ones. They are known from now on.
 QList<Num> takeUnheard(const QList<Num> &chosen, const QList<Account> &open);
 // The same of a payment by card, which arrived when nobody waited for it any longer.
 void keepFor(const QString &settled, const Account &line, const QString &user);

@@ -150,8 +150,9 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
 {
     const bool isPayment = entry.paid() != Money(0);
     const auto amount = (entry.paid() + entry.charged()).toString();
-    auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of", amount, entry.genDate,
-                         QVariant::fromValue(entry));
+    auto order = orderOf("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
+    if (isPayment)
+        order.text = Underway::textOf(entry.paid());
     order.amount = amount;
     order.isCharge = !isPayment;
     order.onPhone = !phoneCode.isEmpty();

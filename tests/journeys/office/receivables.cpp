@@ -82,6 +82,12 @@ private Q_SLOTS:
                                .cell("select date(min(biz_date)) from ar_account where accnt = '801'");
         QVERIFY(journey.click(journey.text("ar_by_month")) && journey.hides("807") && journey.shows(since.toString()));
         QVERIFY(journey.click(journey.text("ar_entries")) && journey.click("807"));
+        // A chosen bill is what is paid.
+        journey.key("Alt+O");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        QCOMPARE(journey.texts().count("600.00"), 3); // beside its charge and its balance
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("money_colon")));
         QVERIFY(auditAll(journey));
         journey.key("Alt+O");
         QVERIFY(journey.goTo(journey.text("payment_colon")));
@@ -150,6 +156,16 @@ private Q_SLOTS:
         journey.type("9100\t-800\tmeant 80\t");
         QVERIFY(journey.click(journey.text("okLabel")) && journey.click(journey.text("card_back_now")));
         QTRY_COMPARE(hotel.cell("select reason from ar_account where accnt = 801 and pay = '-800.00'"), "meant 80");
+
+        // Who pays a chosen bill doesn't pay what a colleague posts meanwhile.
+        QVERIFY(journey.shows("2300.00") && journey.click("302"));
+        journey.key("Alt+O");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        hotel.run("insert into ar_account(accnt, ta_code, charge) values (801, '1000', '500.00')");
+        QTest::qWait(1100); // keys of before pay nothing
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("settle_changed")) && journey.shows("2800.00"));
+        QCOMPARE(journey.texts().count("1000.00"), 7); // beside the charge and the balance of three bills
     }
 
     void aStoppedAccountTakesNothing()

@@ -199,25 +199,30 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
                 [=] { rate->setPercent(kind->value() == CommissionRule::Share); });
         return rate;
     };
-    QList<FormField> fields{
-        {"rmrateMode", "cms_type_lable", kind},
-        {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-         FieldRules{.check = required("commission_no_room_type")}},
-        {"inhseMode", "commission_counts", count, FieldRules{.edited = tell}},
-        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
-        {"rate", "return_brokerage_zhi", rate(), FieldRules{.shows = gives(CommissionRule::BeyondBase, false)}},
-        {"baseRmrate", "cms_room_price", new NumericTextinput,
-         FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
-        {"lowest", "commission_lowest", new NumericTextinput(share)},
-        {"highest", "commission_highest", new NumericTextinput},
-        {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
-        {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
-        {"", "commission_levels", levels, FieldRules{.wide = true}}};
+    const auto whyNotRate = [kind](const QVariant &rate) {
+        return kind->value() == CommissionRule::Share && rate.toDouble() > 1 ? "commission_share_most" : "";
+    };
+    QList<FormField> fields{{"rmrateMode", "cms_type_lable", kind},
+                            {"rmtype", "room_type",
+                             new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+                             FieldRules{.check = required("commission_no_room_type")}},
+                            {"inhseMode", "commission_counts", count, FieldRules{.edited = tell}},
+                            {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
+                            {"rate", "return_brokerage_zhi", rate(),
+                             FieldRules{.check = whyNotRate, .shows = gives(CommissionRule::BeyondBase, false)}},
+                            {"baseRmrate", "cms_room_price", new NumericTextinput,
+                             FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
+                            {"lowest", "commission_lowest", new NumericTextinput(share)},
+                            {"highest", "commission_highest", new NumericTextinput},
+                            {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
+                            {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
+                            {"", "commission_levels", levels, FieldRules{.wide = true}}};
     static const char *captions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                      "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)
         fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
-               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(), FieldRules{.beside = true}};
+               << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", rate(),
+                            FieldRules{.check = whyNotRate, .beside = true}};
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRules, 2);
     tell();
     dialog->open(done);

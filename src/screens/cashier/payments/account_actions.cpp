@@ -2,6 +2,7 @@
 
 #include "app/windows.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_changes.h"
@@ -355,6 +356,14 @@ void printBills(const View &view, const Done &)
         id, {login(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
 }
 
+void askSettled(const View &view, const Done &goOn)
+{
+    const auto look = [goOn](const QVariantList &settled) {
+        settled.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : goOn();
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "list_close_id_f", view.invoiceCondition(), {login(), look});
+}
+
 void invoice(const View &view, const Done &)
 {
     requestInvoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
@@ -432,7 +441,7 @@ const QList<Action<FolioView>> &accountActions()
          .works = hasChosen,
          .right = "act!transfer",
          .call = form(FolioForm::Transfer)},
-        {.caption = "invoice", .works = isStored, .inHistory = true, .call = invoice},
+        {.caption = "invoice", .works = isStored, .inHistory = true, .first = askSettled, .call = invoice},
         {.caption = "settle_linked",
          .keys = 'G',
          .works = [](const View &view) { return isLinked(view) && settling(true)(view); },

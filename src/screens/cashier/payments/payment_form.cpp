@@ -542,6 +542,7 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
 {
     const Reply<Fault> failed{this, [=, this](const Fault &fault) {
                                   mayArrive = Underway::isOpen(fault);
+                                  isBehind = Underway::isEarlier(fault) && !Underway::isTypedAgain(fault);
                                   if (fault.kind == Fault::Business)
                                       begun = {}; // what is sent next is another payment
                                   // The lock window says it already.
@@ -553,11 +554,11 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
     post(isBill() ? Underway::earlierAlone(failed) : failed);
 }
 
-// Typed again, what arrived is the payment that was to be taken. What paid for the same lines is a part of theirs.
+// Typed again, what arrived is the payment that was to be taken.
 void PaymentForm::tellEarlier(const Fault &earlier, const Answers &answers, const QString &who)
 {
     tell(earlier, who);
-    if (Underway::isThisThere(earlier) || Deposits::isFor(lines, earlier.extendedData["settled"].toString()))
+    if (Underway::isThisThere(earlier))
         answers.taken({earlier.extendedData["arrived"].toDouble()});
     else
         answers.failed(earlier.isTold ? earlier.faultString : QString());

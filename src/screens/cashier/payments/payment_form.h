@@ -90,7 +90,7 @@ public:
     // What was sent last, for the text that tells of it.
     Money taken() const { return last; }
     // The fields still say what was sent last, and nobody knows what became of it.
-    bool isUnknown() const { return mayArrive && amount() == last; }
+    bool isUnknown() const { return mayArrive && !isBehind && amount() == last; }
 
 Q_SIGNALS:
     void wayChanged();
@@ -130,7 +130,8 @@ private:
     bool isFree = false; // all that is sold
     Money last = 0, due = 0;
     bool mayArrive = false;
-    Account late; // of a card, and in the books since the form was sent
+    bool isBehind = false; // an earlier one, and wasn't sent yet
+    Account late;          // of a card, and in the books since the form was sent
     bool areBooksClosed = false;
     QDateTime begun;
     QString shownWay; // what stands in the field until another one is chosen

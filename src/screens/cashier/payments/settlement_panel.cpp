@@ -213,15 +213,20 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
     pay->setText(received.toString());
     owed->setText(owes.toString());
     const bool open = owes != Money(0);
-    if (goOn || !balance)
-        say(goOn ? Language::text("settle_changed") : QString());
+    if (goOn || !balance) {
+        const auto part = std::exchange(paidNow, {});
+        say(goOn ? Language::text("settle_changed")
+            : owes > Money(0) && part.isSet()
+                ? LanguageUtil::getMessage(Language::text("settle_part"), part.toString(), owes.toString())
+                : QString());
+    }
     payment->setVisible(open);
     payment->setEnabled(true);
     const auto before = std::exchange(balance, owes);
     // Another sum is still paid in the way that was chosen, unless what was sent so may be the part that is paid now.
     const bool isSameWay = before && (*before <=> Money(0)) == (owes <=> Money(0)) && !payment->isUnknown();
     if (before != owes && isSameWay)
-        hasFailed ? payment->askRest(owes) : payment->setDue(owes);
+        hasFailed && !goOn ? payment->askRest(owes) : payment->setDue(owes);
     else if (before != owes) // else what is typed stays, and is the same payment once more
         payment->begin(PaymentForm::Settlement, owes, bill.payWay);
     setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
@@ -280,6 +285,7 @@ void SettlementPanel::press()
     const PaymentForm::Answers answers{{this,
                                         [this](const QList<Num> &posted) {
                                             hasPaid = true;
+                                            paidNow = payment->taken();
                                             balance = {}; // what is paid next is another payment
                                             setTaking(false);
                                             for (const auto line : lines.isEmpty() ? QList<Num>() : posted)

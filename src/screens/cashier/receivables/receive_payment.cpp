@@ -20,12 +20,15 @@ namespace {
 class ReceiveWnd : public AbstractWnd
 {
 public:
-    ReceiveWnd(const ArAccountDto &account, bool byPhone, const Done &done)
+    // What some chosen entries come to is paid, or all that is owed.
+    ReceiveWnd(const ArAccountDto &account, Money chosen, bool byPhone, const Done &done)
         : AbstractWnd("ar_pay")
         , way(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
         , done(done)
         , payment(new PaymentForm)
         , owed(account.owed())
+        , chosen(chosen)
+        , later(chosen > Money(0) ? std::max(Money(0), owed - chosen) : Money(0))
         , sum(new TextLabel("ar_owed"))
         , note(new QLabel)
     {
@@ -54,7 +57,12 @@ public:
     void focusStart() override { payment->focusAmount(); } // or the code that a phone shows
 
 private:
-    Money offered() const { return std::max(Money(0), owed); }
+    // A payment that came meanwhile may be for what is chosen, a new charge is not.
+    Money offered() const
+    {
+        const auto rest = std::max(Money(0), owed - later);
+        return chosen > Money(0) ? std::min(chosen, rest) : rest;
+    }
 
     void ask(const std::function<void()> &goOn = {})
     {
@@ -101,6 +109,7 @@ private:
     const Done done;
     PaymentForm *const payment;
     Money owed;
+    const Money chosen, later; // of it, if anything is chosen
     TextLabel *const sum;
     QLabel *const note;
     FMasterDto payer;
@@ -109,10 +118,11 @@ private:
 
 void receive(const ReceivableView &view, bool byPhone, const Done &done)
 {
+    const auto chosen = ReceivableTotals::of(view.chosen).owed;
     ArAccountFacade::findArByArid(view.account.id, "0",
                                   {UserManager::whileLoggedIn(),
                                    [=](const QList<ArAccountDto> &found) {
-                                       (new ReceiveWnd(found.value(0, view.account), byPhone, done))->open();
+                                       (new ReceiveWnd(found.value(0, view.account), chosen, byPhone, done))->open();
                                    }},
                                   done.failed());
 }

@@ -192,8 +192,10 @@ void CheckinInfo::opened()
 {
     stay->selectedStepName = stepName;
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
-        reselected = ids;
         const auto known = std::ranges::count_if(chosen, [&](const auto &line) { return ids.contains(line.id); });
+        // The list of lines marks what was just posted. What was posted in a grouped view isn't marked there later: it
+        // would pass for what somebody picked.
+        reselected = known > 0 || grouping() == Lines ? ids : QList<Num>();
         if (known > 0 && ids.size() > 1) // what was paid for them would stand in another group
             typeBtnBar->setSelectedIndex(Lines);
         // Lines that somebody picked, or settles in part, stay so with the payment that came to them.
