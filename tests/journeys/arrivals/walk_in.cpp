@@ -95,6 +95,34 @@ private Q_SLOTS:
         journey.picture("folio");
     }
 
+    // Who has booked by telephone comes to the desk like anybody else.
+    void whoIsExpectedIsntCheckedInTwiceUnasked()
+    {
+        Journey journey("expected");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(room(journey, "ST", "Std Twin"));
+        QVERIFY(guest(journey, "Anna Lindqvist", "P5010105"));
+        const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
+        const auto question =
+            journey.text("check_in_reserved") + "\nStandard King ANNA LINDQVIST " + day(0) + '/' + day(1) + " 388.00";
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update master_guest set id_no = '', name = upper(name) where id_no = 'P5010105'");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(question));
+        const auto stays = [&] {
+            return hotel.cell("select count(*) from master_guest where name = 'Anna Lindqvist'").toInt();
+        };
+        const int before = stays();
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("resrv_arrange_all")));
+        QVERIFY(journey.click(journey.text("back")) && journey.shows("506 Anna Lindqvist"));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(question));
+        QCOMPARE(stays(), before);
+        QVERIFY(journey.click(journey.text("check_in")));
+        QTRY_COMPARE(stays(), before + 1);
+    }
+
     void eachRateHasItsPrice()
     {
         Journey journey("rates");

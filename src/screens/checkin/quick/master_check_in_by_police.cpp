@@ -534,7 +534,6 @@ void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
 
 void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
 {
-    setBusy(true);
     auto chosen = companions;
     for (auto i = boxes.size(); i-- > 0;)
         if (!boxes[i]->isChecked())
@@ -544,12 +543,16 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         typed.masterBase.setCard("");
     RegisteredGuests::bring(typed, guest, chosen);
     MasterUtil::prepareData(typed);
-    auto *save = new StaySave(typed, {});
-    save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
-        whenFree(typed, {}, {UserManager::whileLoggedIn(), send}, failed);
+    const auto checkIn = [this, typed] {
+        setBusy(true);
+        auto *save = new StaySave(typed, {});
+        save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+            const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
+            whenFree(typed, {}, {UserManager::whileLoggedIn(), send}, failed);
+        };
+        begin(save);
     };
-    begin(save);
+    confirmWalkIn(typed, {this, checkIn});
 }
 
 void MasterCheckInByPolice::begin(StaySave *save)

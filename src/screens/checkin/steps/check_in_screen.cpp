@@ -35,7 +35,10 @@ CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     showKey(printBtn, Qt::ALT | Qt::Key_P);
     shortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); }); // says so where there is nothing to print yet
     // Before the form shows the record.
-    connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        pricing.load(stay.loaded());
+        parked.reset();
+    });
     connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
     connect(&stay, &ShownStay::saveAsked, this, [this](const Reply<> &then) { save(false, then); });
     connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
@@ -66,9 +69,9 @@ void CheckInScreen::opened()
         pricing.grantDeparture(late == u"T" ? QTime(14, 0) : MivoUtil::departureTime({12, 0}));
     });
     savesByItself = true;
-    parked.reset();
-    if (stay->isTray) {
-        parked = stay->masterBase;
+    if (stay->isTray && stay->isNew()) {
+        if (!parked) // the guest was told that, however often the form was left since
+            parked = stay->masterBase;
         pricing.arrive(); // it may have been parked yesterday
     }
     StayScreen::opened();
@@ -137,11 +140,12 @@ void CheckInScreen::ask(size_t place)
 {
     // What a save waits for, in this order. Whatever doesn't go on ends it.
     static constexpr void (CheckInScreen::*questions[])(const Reply<> &goOn) = {
-        &CheckInScreen::confirmGuests, // whose documents are still being looked at
-        &CheckInScreen::confirmForm,   // is right, and has something new
-        &CheckInScreen::confirmPrice,  // and the day, where the form was begun on another one
-        &CheckInScreen::confirmRest,   // such as the deposit
-        &CheckInScreen::confirmNights, // that are added
+        &CheckInScreen::confirmGuests,   // whose documents are still being looked at
+        &CheckInScreen::confirmForm,     // is right, and has something new
+        &CheckInScreen::confirmPrice,    // and the day, where the form was begun on another one
+        &CheckInScreen::confirmExpected, // where a room is reserved for the guest
+        &CheckInScreen::confirmRest,     // such as the deposit
+        &CheckInScreen::confirmNights,   // that are added
     };
     if (place == std::size(questions))
         return send();
@@ -176,6 +180,8 @@ void CheckInScreen::confirmPrice(const Reply<> &goOn)
                              pricing.confirmRatecode({asking, sell});
                      }});
 }
+
+void CheckInScreen::confirmExpected(const Reply<> &goOn) { confirmWalkIn(*stay, goOn); }
 
 void CheckInScreen::confirmNights(const Reply<> &goOn)
 {

@@ -41,6 +41,7 @@ private:
     void confirmGuests(const Reply<> &goOn);
     void confirmForm(const Reply<> &goOn);
     void confirmPrice(const Reply<> &goOn);
+    void confirmExpected(const Reply<> &goOn);
     void confirmNights(const Reply<> &goOn);
     void send();
     void print();

@@ -1,10 +1,16 @@
 #include "screens/stay/saving/check_in_questions.h"
 
+#include "app/open_stay.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/sql.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay.h"
 #include "local/options.h"
+#include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
 void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined)
@@ -58,4 +64,45 @@ void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply
 {
     const auto question = FrontDesk::askNextDay(quoted, now);
     question.isEmpty() ? goOn() : void(TheAlert::ask(question, goOn));
+}
+
+void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
+{
+    if (!walkIn.isNew() || !isOn("walkin", "check_same_idno"))
+        return goOn();
+    QStringList numbers, names;
+    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
+        numbers << guest.masterGuest.idNo;
+        names << guest.masterGuest.name;
+    }
+    const auto ask = [goOn](const QVariantList &stays) {
+        QStringList reserved;
+        for (const auto &stay : stays) {
+            const auto rmno = value(stay, "rmno").toString();
+            const auto rate = value(stay, "realRate").toDouble();
+            reserved << QStringList{rmno.isEmpty() ? FrontDesk::roomType(stay) : rmno, value(stay, "name").toString(),
+                                    FrontDesk::arrivalAndDeparture(stay), rate > 0 ? Money(rate).toString() : ""}
+                            .join(u' ');
+        }
+        if (reserved.isEmpty())
+            return goOn();
+        const auto answered = [goOn, id = value(stays[0], "id").toDouble()](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                goOn();
+            else if (pressed == TheAlert::OK) {
+                Popup::closeAll(); // also the window that the guest was to be checked in from
+                openStay(id);
+            }
+        };
+        TheAlert::show(TheAlert::about(Language::text("check_in_reserved"), reserved), Language::infoAlert(),
+                       TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {goOn, answered},
+                       {.okLabel = Language::text("self_reservation"), .yesLabel = Language::text("check_in")});
+    };
+    // Who has booked by telephone is known by name only, until a document is read.
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_master_cur_f",
+        sqlText(u"a.sta = 'R' AND date(a.arr) <= date(?) AND "
+                u"CASE WHEN b.id_no <> '' THEN b.id_no IN (?) ELSE b.name IN (?) END",
+                {DateUtils::serverTime(), numbers, names}),
+        {goOn, ask}, {goOn, [goOn](const Fault &) { goOn(); }}); // no guest waits for what can't be looked up
 }

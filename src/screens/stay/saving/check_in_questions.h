@@ -4,6 +4,8 @@
 #include "hotel/stay/stay_parts.h"
 #include "remote/fault.h"
 
+struct FMasterDto;
+
 // Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
 // are named.
 void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
@@ -13,3 +15,6 @@ void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> 
 void confirmEarly(const QDateTime &due, const Reply<> &goOn);
 // Before a walk-in whose form was begun on another day, with what the guest has been told.
 void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn);
+// Before a walk-in one of whose guests is expected by today: the reservation would stay open, and its price isn't this
+// one. It can be opened instead.
+void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn);

@@ -98,7 +98,8 @@ void tell(const char *title, const QString &idNo, const QVariantList &stays, con
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
     const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
-    NoticeBar::say("sameId" + idNo, text, {{"is_show", {UserManager::whileLoggedIn(), list}}, {"okLabel"}});
+    NoticeBar::say("sameId" + idNo, text, {{"is_show", {UserManager::whileLoggedIn(), list}}, {"okLabel"}},
+                   NoticeBar::WaitingGuest);
 }
 
 void takeBack(const QString &idNo) { NoticeBar::takeBack("sameId" + idNo); }
