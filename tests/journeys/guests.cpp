@@ -38,14 +38,14 @@ private Q_SLOTS:
         journey.key("Down");
         journey.type("\n");
         QVERIFY(journey.shows("13900010123"));
-        QVERIFY(journey.answer(text("yes_deal"))); // a wake-up call stands before what follows
-        QVERIFY(journey.answer(text("is_show")));  // other stays with this number
+        QVERIFY(journey.answer(text("is_show"))); // other stays with this number
         QVERIFY(journey.shows(text("note_produce_rema")));
         journey.picture("same-number");
         journey.type("\n");
 
-        // The next document means another person.
+        // The next document means another person, here in place of the first.
         QVERIFY(journey.click(text("scan_document")));
+        QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.shows("1985-09-23"));
         QVERIFY(!journey.texts().contains("13900010123"));
         journey.picture("scanned");

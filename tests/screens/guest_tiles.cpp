@@ -190,6 +190,7 @@ private Q_SLOTS:
         QCOMPARE(guest(0).name, "Ann");
         scanner->click(); // somebody asks for it
         lay("Dee");
+        QVERIFY(press("yesLabel"));
         QCOMPARE(guest(0).name, "Dee");
     }
 

@@ -296,6 +296,88 @@ private Q_SLOTS:
         lay(document("BERG BEN", "P200"));
         QCOMPARE(person().name + person().idNo + person().mobile, "BERG BENP20013800001111");
         QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
+
+        // A stranger's was read by mistake, and somebody else still waits.
+        record.masterGuest.name = "Kim Yuna";
+        record.masterLiveList[0].masterGuest.name = "Lee Jun";
+        open(record);
+        lay(document("BERG BEN", "P200"));
+        lay(document("KIM YUNA", "M12045678"));
+        button("yesLabel")->click();
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "KIM YUNALee Jun");
+
+        // Or by a wrong character.
+        record.masterGuest.name = "张伟";
+        record.masterLiveList[0].masterGuest.name = "陈晶";
+        open(record);
+        lay(document("张伟", "P200"));
+        lay(document("陈静", "P201"));
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "张伟陈静");
+    }
+
+    // The document may be that of somebody who joins them.
+    void whoHasANumberGivesWayWhenTheUserSaysSo_data()
+    {
+        QTest::addColumn<QByteArray>("sta");
+        QTest::addColumn<bool>("isRead");
+        QTest::addRow("lives here") << QByteArray(StaySta::IN_HOUSE.data()) << false;
+        QTest::addRow("has booked") << QByteArray(StaySta::RESERVED.data()) << false;
+        QTest::addRow("typed") << QByteArray() << false;
+        QTest::addRow("read") << QByteArray() << true;
+    }
+    void whoHasANumberGivesWayWhenTheUserSaysSo()
+    {
+        QFETCH(QByteArray, sta);
+        QFETCH(bool, isRead);
+        const auto begin = [&] {
+            open(sta.isEmpty() ? DataUtil::generateInitFMasterDto() : known(sta, "Zhang San", "P100"));
+            if (isRead)
+                lay(document("Zhang San", "P100"));
+            else if (sta.isEmpty()) {
+                name("Zhang San");
+                number("P100");
+            }
+            person().mobile = "13800001111";
+        };
+        begin();
+        lay(document("ZHANG SAN", "P101")); // their own
+        QCOMPARE(person().idNo + person().mobile, "P10113800001111");
+        for (const auto &[answer, there] :
+             {std::pair("yesLabel", "BERG BEN"), {"add_one_house", "Zhang San, BERG BEN"}}) {
+            begin();
+            lay(document("BERG BEN", "P200"));
+            QCOMPARE(person().name + person().mobile, "Zhang San13800001111");
+            button(answer)->click();
+            QStringList names;
+            for (int i = 0; i < guests->count(); ++i)
+                names << guests->at(i).masterGuest.name;
+            QCOMPARE(names.join(", "), there);
+        }
+    }
+
+    // Who is added to a foreigner's room begins with a passport, whose number may be any.
+    void aNationalNumberIsLookedAtAsSuch()
+    {
+        open(known(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
+        QVERIFY(guests->add());
+        shown = 1;
+        person().sex = "2";
+        name("陈静");
+        number("990101198803121220"); // ends with a 6
+        QTRY_COMPARE(QByteArray(guests->faultOf(1).text), "card_no_exception");
+    }
+
+    void twoWhoChangePlacesAreStillKnown()
+    {
+        auto record = known(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
+        auto sharer = known(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
+        sharer.masterBase.id = 8;
+        record.masterLiveList = {sharer};
+        open(record);
+        name("Wang Xiaoming");
+        number("P300");
+        settled();
+        QCOMPARE(person().name + person().mobile, "Wang Xiaoming13900003000");
     }
 
     // How to reach who booked goes along, though another document was read first.
@@ -309,12 +391,14 @@ private Q_SLOTS:
         lay(document("KIM YUNA", "M12045678"));
         QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         lay(document("LI WEI", "P201"));
+        button("yesLabel")->click();
         QCOMPARE(person().name + person().idNo + person().mobile, "LI WEIP201");
         // Or by mistake.
         for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
             open(known(StaySta::RESERVED.data(), booked, ""));
             lay(document("BERG BEN", "P200"));
             lay(document("KIM YUNA", "M12045678"));
+            button("yesLabel")->click();
             QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         }
     }

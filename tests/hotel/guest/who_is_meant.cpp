@@ -13,7 +13,8 @@ class WhoIsMeantTest : public QObject
     using enum Meant;
 
     static inline const char *const Passport = "G1002003", *const Id = "990101198001020012",
-                                    *const OtherId = "990101198803121226";
+                                    *const OtherId = "990101198803121226",
+                                    *const ResidencePermit = "810000199408230021";
 
     static ToldFacts zhangSan(Teller by, const char *idNo, double profile = 0)
     {
@@ -133,6 +134,21 @@ private Q_SLOTS:
             QVERIFY(!now.isAsked());
             QCOMPARE(now.value("idNo").toString() + now.value("sex").toString(), OtherId + QString("2"));
             QCOMPARE(now.value("profileId").toDouble(), 0.);
+        }
+    }
+
+    // Who is added to a foreigner's room begins with a passport.
+    void aNationalNumberTellsItsKind()
+    {
+        FMasterDto added;
+        added.masterGuest.idCode = "02";
+        added.masterGuest.nation = "KR";
+        ToldFacts facts(added);
+        auto typed = added.masterGuest;
+        for (const auto &[number, told] : {std::pair(OtherId, "01CN"), {Passport, "02KR"}, {ResidencePermit, "02KR"}}) {
+            typed.idNo = number;
+            facts.typeNumber(typed);
+            QCOMPARE(facts.meant().value("idCode").toString() + facts.meant().value("nation").toString(), told);
         }
     }
 

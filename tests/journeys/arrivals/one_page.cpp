@@ -292,7 +292,6 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("one-page-evening-" + language, language);
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("delete from alarm_clock"); // a wake-up call stands before all other notices
         begin(journey);
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+W");

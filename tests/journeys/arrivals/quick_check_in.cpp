@@ -321,10 +321,21 @@ private Q_SLOTS:
         book(journey);
         QVERIFY(journey.shows("703"));
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto &[room, guest] : {std::pair("307", "Amy"), {"308", "周敏"}, {"703", "SMITH JOHN"}})
+        for (const auto &[room, guest] : {std::pair("307", "Amy"), {"308", "周女士"}, {"703", "SMITH JOHN"}})
             hotel.run("update master_guest set name = ? where id = (select max(id) from master_base where rmno = ?)",
                       {guest, room});
         hotel.run("update master_guest set id_no = 'P777' where name = 'Amy'");
+        hotel.run("update master_guest set id_no = 'P5123456' where name = 'SMITH JOHN'"); // the rest is read
+        // He shares the room.
+        const auto first = hotel.cell("select max(id) from master_base where rmno = '703'");
+        const auto second = hotel.cell("select max(id) + 1 from master_base");
+        for (const QString table : {"master_base", "master_guest"}) {
+            hotel.run("create table sharer as select * from " + table + " where id = ?", {first});
+            hotel.run("update sharer set id = ?", {second});
+            hotel.run("insert into " + table + " select * from sharer");
+            hotel.run("drop table sharer");
+        }
+        hotel.run("update master_guest set name = '陈先生', id_no = '' where id = ?", {second});
         journey.key("Ctrl+A");
         QVERIFY(journey.click(journey.text("quick_reg_model")));
         QVERIFY(journey.shows("307 Amy"));
@@ -338,8 +349,15 @@ private Q_SLOTS:
         QTest::qWait(1000); // keys right after it would still be of the name
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "307 郑伟")));
-        comeIn(journey, {"703 SMITH JOHN"});
-        QCOMPARE(inHouse(journey), "307 郑伟,308 周敏,703 SMITH JOHN");
+        for (const auto *guest : {"703 SMITH JOHN", "703 陈晓峰"}) {
+            QVERIFY(journey.click(journey.text("scan_document")));
+            QVERIFY(journey.shows(guest));
+        }
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "703 SMITH JOHN")));
+        QCOMPARE(inHouse(journey), "307 郑伟,308 周敏,703 SMITH JOHN,703 陈晓峰");
+        QCOMPARE(hotel.cell("select distinct nation || date(birth) from master_guest where id_no = 'P5123456'"),
+                 "US1978-11-02");
         QVERIFY(journey.shows(journey.text("deposit_take")));
     }
 

@@ -38,7 +38,7 @@ GuestTiles::GuestTiles(ShownStay &stay)
         if (guest < tiles.size())
             tiles[guest]->setFMasterDto(guests->at(guest));
     });
-    connect(guests, &RoomGuests::removed, this, [this] {
+    connect(guests, &RoomGuests::countChanged, this, [this] {
         setPageValues();
         focusFirst();
     });

@@ -320,12 +320,25 @@ void MasterQuickClient::goTo(int next)
 
 bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
 {
-    QList<Num> rooms;
-    for (const auto &line : std::as_const(resrvDetailList)) {
-        MasterGuest booked;
-        booked.name = line.name;
-        if (line.sta == StaySta::RESERVED && MasterUtil::isSameGuest(booked, document))
-            rooms << line.id;
+    const auto isNamed = [&](const MasterGuest &guest) { return MasterUtil::isSameGuest(guest, document); };
+    const auto isPartlyNamed = [&](const MasterGuest &guest) { return MasterUtil::isPart(guest.name, document.name); };
+    const auto reservedFor = [this](const auto &isMeant) {
+        QList<Num> rooms;
+        for (const auto &line : std::as_const(resrvDetailList)) {
+            MasterGuest booked;
+            booked.name = line.name;
+            if (line.sta == StaySta::RESERVED && !line.name.isEmpty() && isMeant(booked))
+                rooms << line.id;
+        }
+        return rooms;
+    };
+    auto rooms = reservedFor(isNamed);
+    if (rooms.isEmpty()) {
+        // Who comes after somebody may share their room.
+        if (room->masterBase.sta != StaySta::RESERVED || room.isChanged() ||
+            std::ranges::any_of(room->masterLiveList, isPartlyNamed, &FMasterDto::masterGuest))
+            return false;
+        rooms = reservedFor(isPartlyNamed);
     }
     if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
         return false;

@@ -4,6 +4,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
+#include "hotel/stay/stay_desk.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/guest_form.h"
 #include "screens/stay/guests/member_card_reader.h"
@@ -58,17 +59,16 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
 {
     if (scanmodeBtnBar->selectedIndex() == Continuous)
         return;
-    // Who lies down their document once more is no one else.
-    if (const int known = document.idNo.isEmpty() ? -1 : guests->holderOf(document.idNo); known >= 0) {
-        arrived << document.idNo;
-        return turnTo(known);
-    }
-    bool isNamedHere = false;
+    // Whose number was booked or typed, or who lays down their document once more, is no one else.
+    const bool isKnown = !document.idNo.isEmpty() && guests->holderOf(document.idNo) >= 0;
+    bool isNamedHere = isKnown;
     for (int i = 0; i < guests->count(); ++i)
         isNamedHere |= MasterUtil::isSameGuest(guests->at(i).masterGuest, document);
     if (!isNamedHere && turnToRoomOf && turnToRoomOf(document))
         return;
-    if (!isAwaited(index, document)) {
+    if (isKnown)
+        arrived << document.idNo;
+    if (!isKnown && !isAwaited(index, document)) {
         const int before = guests->count();
         guests->nameLeft(index);
         addGuest();
@@ -92,9 +92,10 @@ bool MasterQuickClieckStepContainer2::isKeptForBooker() const
 bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &document)
 {
     const auto &guest = guests->at(index).masterGuest;
-    const auto &booked = stay.loaded();
+    auto before = stay.loaded();
+    const auto *booked = StayDesk::guestOf(before, guests->at(index).masterBase.id);
     const bool isBooked =
-        index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
+        booked && booked->masterBase.sta == StaySta::RESERVED && guest.name == booked->masterGuest.name;
     return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
            (guest.idNo.isEmpty() && (isBooked || MasterUtil::isSlip(guest.name, document.name))) ||
            ((guest.idNo.isEmpty() || guests->isBeingReplaced(index)) && TypedAhead::isTyping(nameinput->textInput)) ||

@@ -89,7 +89,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
         takeLanguage();
     });
     connect(guests, &RoomGuests::came, this, &MasterStepContainer2::showPart);
-    connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
+    connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::turnTo);
     followLanguage(this, [this] { form->acceptValues(); });
 }
 

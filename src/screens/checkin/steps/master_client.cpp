@@ -87,12 +87,19 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
     const bool wasNew = stay->isNew();
     const bool depositAsked = StayMark::asksForDeposit(answer.masterBase.extraFlag) &&
                               !StayMark::asksForDeposit(stay.loaded().masterBase.extraFlag);
+    QStringList newcomers;
+    if (wasNew)
+        newcomers << answer.called();
+    else if (answer.masterBase.sta == StaySta::IN_HOUSE) // whoever was added is in with that
+        for (const auto &sharer : stay->masterLiveList)
+            if (sharer.isNew())
+                newcomers << sharer.called();
     auto record = answer;
     if (wasNew || goingOn || depositAsked)
         record.selectedStepName = StaticConst::MASTER_STEP4;
     else if (record.selectedStepName.isEmpty())
         record.selectedStepName = steps->selectedStepName();
     show(record);
-    tellSaved(wasNew ? LanguageUtil::getMessage(Language::text("stay_checked_in"), answer.called())
-                     : Language::text("comm_save_success"));
+    tellSaved(newcomers.isEmpty() ? Language::text("comm_save_success")
+                                  : LanguageUtil::getMessage(Language::text("stay_checked_in"), newcomers.join(", ")));
 }

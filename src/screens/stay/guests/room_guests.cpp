@@ -57,7 +57,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         begin(i, {});
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
     connect(&stay, &ShownStay::replaced, this, withdrawDocument);
-    connect(this, &RoomGuests::removed, this, &RoomGuests::checkOffer);
+    connect(this, &RoomGuests::countChanged, this, &RoomGuests::checkOffer);
     // The next fields are being typed already, or the next guest.
     const auto offerCards = [this](const FMasterDto &asked) {
         const auto idNo = asked.masterGuest.idNo;
@@ -118,13 +118,35 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
     if (ways.scanned)
         return ways.scanned(guest, document);
     const auto &person = at(guest).masterGuest;
-    if (isWanted || isBeingReplaced(guest) || person.idNo.isEmpty() || person.idNo == document.idNo ||
+    const auto row = MasterUtil::asRow(document);
+    const auto known = tracesOf(at(guest)).facts.meant();
+    // Whoever is read beside a guest with a number may share the room, and takes nobody's place unasked, unless another
+    // name was typed over it.
+    const bool joins = !person.name.isEmpty() && !known.isAsked() &&
+                       known.whoIsMeant(Telling::of(GuestSource::Chosen, row)) == Meant::Another;
+    if ((isWanted && !joins) || isBeingReplaced(guest) || person.idNo.isEmpty() || person.idNo == document.idNo ||
         isExchanged(guest, document.name, document.idNo))
-        return become(guest, MasterUtil::asRow(document));
+        return become(guest, row);
     if (StayLocks(*stay).all)
         return;
-    offer(guest, document.name, document.idNo, "document_in_place",
-          [this, document](const FMasterDto &asked) { read(document, asked, true); });
+    const auto replace = [this, row](const FMasterDto &asked) {
+        if (const int guest = find(asked); guest >= 0)
+            become(guest, row);
+    };
+    if (!isWanted)
+        return offer(guest, document.name, document.idNo, "document_in_place", replace);
+    // The user waits for an answer, too: a save would leave out whoever has come.
+    const auto answer = [=, this, asked = at(guest)](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            replace(asked);
+        else if (pressed == TheAlert::NO && add()) {
+            become(count() - 1, row);
+            Q_EMIT countChanged(count() - 1);
+        }
+    };
+    TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, person.name),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
+                   {.defaultButtonFlag = TheAlert::NO, .noLabel = Language::text("add_one_house")});
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
@@ -216,7 +238,11 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     for (int i = 0; i < count() && !isUnknown && !isPartlyNamed(guest); ++i)
         if (isPartlyNamed(i))
             return i;
-    if (!ways.inLines)
+    // A second document of their own, or the right one after a stranger's.
+    if (MasterUtil::isSameGuest(at(guest).masterGuest, document) ||
+        MasterUtil::isSameGuest(stored(guest).masterGuest, document))
+        return guest;
+    if (!ways.inLines && tracesOf(at(guest)).facts.meant().by("idNo") != Teller::Document)
         return guest;
     // Whoever has theirs keeps it while another waits, whose name may be typed already.
     int next = -1;
@@ -425,7 +451,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         isLent = tracesOf(next).facts.meant().by("masterBase.memberNo") == Teller::Form;
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
-    Q_EMIT removed(qMax(0, guest - 1));
+    Q_EMIT countChanged(qMax(0, guest - 1));
     stay.edited();
     // The rate follows the card of whose room it is now.
     if (const auto cardNo = stay->masterBase.memberNo; guest > 0 || cardNo == gone.masterBase.memberNo)
@@ -449,7 +475,7 @@ void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
         stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
             stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
         });
-    Q_EMIT removed(0);
+    Q_EMIT countChanged(0);
     stay.edited();
 }
 
@@ -504,18 +530,20 @@ void RoomGuests::idNoLeft(int guest)
     if (!has(guest))
         return;
     ways.take();
-    if (ways.asksAuthorities)
-        identity->askValidity(at(guest));
     auto &person = at(guest).masterGuest;
     const auto before = tracesOf(at(guest)).facts.meant().value("idNo").toString();
-    if (person.idNo == before)
-        return;
-    isNobodys(before);
-    lay(guest, [&](ToldFacts &facts) { facts.typeNumber(person, !ways.inLines); });
-    person.division = QString(); // follows from the number
-    Q_EMIT changed(guest);
-    stay.edited();
-    identity->ask(at(guest), false);
+    const bool isNew = person.idNo != before;
+    if (isNew) {
+        isNobodys(before);
+        lay(guest, [&](ToldFacts &facts) { facts.typeNumber(person, !ways.inLines); });
+        person.division = QString(); // follows from the number
+        Q_EMIT changed(guest);
+        stay.edited();
+    }
+    if (ways.asksAuthorities) // by the kind of document that the number has told
+        identity->askValidity(at(guest));
+    if (isNew)
+        identity->ask(at(guest), false);
 }
 
 void RoomGuests::take(const FMasterDto &asked, GuestSource source, const QVariant &known)
@@ -526,8 +554,10 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, const QVarian
     if (source == GuestSource::Profile)
         visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
     const auto telling = Telling::of(source, known, asked.masterGuest.idNo);
-    const auto former = formerHolder(guest, asked.masterGuest.idNo);
-    if (former.isEmpty() || !MasterUtil::isSameName(former, telling.facts["name"].toString()))
+    const auto name = telling.facts["name"].toString(), former = formerHolder(guest, asked.masterGuest.idNo);
+    // Unless they have changed places, and not only their numbers.
+    if (former.isEmpty() || !MasterUtil::isSameName(former, name) ||
+        MasterUtil::isSameName(at(guest).masterGuest.name, name))
         tell(guest, telling);
 }
 

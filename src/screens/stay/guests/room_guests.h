@@ -53,8 +53,7 @@ public:
     {
         std::function<void()> take{}; // writes into the guests what was typed
         std::function<int()> shown{}; // whom the user is with
-        // Whose document was read. Without this, become() takes it; one that nobody asked for is only offered for a
-        // guest who has another.
+        // Whose document was read. Without this, become() takes it, once the user agrees where somebody else would go.
         std::function<void(int guest, const ScannedGuest &document)> scanned{};
         int mostSharers = MasterUtil::mostSharers;
         MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
@@ -114,8 +113,8 @@ Q_SIGNALS:
     void changed(int guest);
     // Whose document was read, while the user waited for that.
     void came(int guest);
-    // Somebody left the room; the one before is to be shown.
-    void removed(int next);
+    // Somebody left the room or joined the others; `next` is to be shown.
+    void countChanged(int next);
 
 private:
     // A guest keeps it until they are saved.
