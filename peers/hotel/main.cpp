@@ -75,8 +75,9 @@ int main(int count, char **arguments)
         QTextStream out(stdout);
         out << hotel.address() << Qt::endl;
         if (!line.isSet("quiet"))
-            out << "Hotel PRACTICE, user LIN at the front desk, ADMIN in the back office, password " << practicePassword
-                << Qt::endl;
+            out << "Hotel PRACTICE, user LIN at the front desk, ADMIN in the back office. Their password, and that "
+                   "of new users, is "
+                << practicePassword << Qt::endl;
         return QCoreApplication::exec();
     } catch (const std::exception &error) {
         QTextStream(stderr) << "mivo-hotel: " << error.what() << Qt::endl;

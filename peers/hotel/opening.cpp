@@ -159,7 +159,7 @@ void moveDays(Store &store, int days)
                {QStringLiteral("%1 days").arg(days)});
 }
 
-// Days on which nobody played have not passed: all moves on with the calendar. Soon after midnight yesterday is still
+// Days that nobody closed have not passed: all moves on with the calendar. Soon after midnight yesterday is still
 // to be closed, or is being closed.
 static void wakeUp(Store &store)
 {

@@ -52,9 +52,14 @@ void Paper::begin()
     y = 40;
     write(left, width, hotel.descript, 15, true, "center", 22);
     y += 22;
-    write(left, width, hotel.descriptEn, 10, false, "center");
-    y += 16;
-    write(left, width, QStringList{hotel.address1, hotel.address2, hotel.phone}.join("  ·  "), 8, false, "center");
+    // A hotel that writes English has the same in both languages.
+    if (hotel.descriptEn != hotel.descript) {
+        write(left, width, hotel.descriptEn, 10, false, "center");
+        y += 16;
+    }
+    QStringList places{hotel.address1, hotel.address2, hotel.phone};
+    places.removeDuplicates();
+    write(left, width, places.join("  ·  "), 8, false, "center");
     y += 20;
     line();
 }

@@ -26,7 +26,6 @@ private Q_SLOTS:
         Journey journey("stays-" + language, language);
         const auto say = [&](const char *key) { return journey.text(key); };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
         QVERIFY(find(journey, "Lindq"));
         journey.picture("board");
 
@@ -144,6 +143,7 @@ private Q_SLOTS:
     void whoTypesOnStaysAtIt()
     {
         Journey journey("typed-on");
+        Store(journey.folder.filePath("hotel.db")).run("update alarm_clock set times = datetime('now', 'localtime')");
         QVERIFY(journey.logIn("zhou"));
         journey.tellHotel("slow?ms=300");
         journey.key("F1");
@@ -166,7 +166,7 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("yes_deal")));
         journey.type("ad");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "205 Bo Baker")));
         journey.type(" 3");
         journey.key("Alt+S");
         Store hotel(journey.folder.filePath("hotel.db"));
@@ -554,14 +554,14 @@ private Q_SLOTS:
         journey.key("Alt+5");
         QVERIFY(journey.click(say("linked_change")));
         QVERIFY(journey.goTo(say("house_price_colon")));
-        journey.type("10\t");
+        journey.type("0\t");
         QVERIFY(journey.goTo(say("preferential_reason")));
         journey.type("02\t");
         journey.picture("rate");
         QVERIFY(journey.click(say("okLabel")));
         QVERIFY(journey.hides(say("preferential_reason")));
         journey.picture("refused");
-        QCOMPARE(hotel.cell("select count(*) from master_base where real_rate = 10").toInt(), 0);
+        QCOMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and real_rate = 0").toInt(), 0);
     }
 
     // More rooms are sold than there are, on some days.

@@ -19,7 +19,7 @@ private Q_SLOTS:
         hotel.run("update master_guest set name = ?, name2 = ? where id = (select id from master_base where rmno = "
                   "'807' and sta = 'I')",
                   {name, name});
-        hotel.run("update alarm_clock set body = ?", {name});
+        hotel.run("update alarm_clock set times = datetime('now', 'localtime'), body = ?", {name});
         hotel.run("update async_message set body = ? where header = 'MARQUEE'", {"<b>Welcome</b> " + name});
 
         const auto reads = [&](const QString &text) {

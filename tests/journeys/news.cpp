@@ -1,5 +1,7 @@
 #include "journey.h"
 
+#include "store.h"
+
 // What the hotel tells the desk while somebody works there.
 class News : public QObject
 {
@@ -17,6 +19,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("news-" + language, language);
         QVERIFY(journey.shows("湖畔练习酒店"));
+        Store(journey.folder.filePath("hotel.db")).run("update alarm_clock set times = datetime('now', 'localtime')");
         journey.type("lin\nmivo\n");
         const auto say = [&](const char *key) { return journey.text(key); };
         QVERIFY(journey.shows(say("notice_later")));

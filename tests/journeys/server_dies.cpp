@@ -102,7 +102,6 @@ private Q_SLOTS:
     {
         Journey journey("unheard");
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("delete from alarm_clock"); // a wake-up call stands before all other notices
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("lin"));
         journey.key("Ctrl+W");

@@ -419,10 +419,26 @@ private Q_SLOTS:
         const auto second = hotel->store.cell("select id_no from master_guest where id = 10022");
         hotel->store.run("update master_guest set id_no = ? where id = 10010", {second});
         hotel->store.run("update master_guest set id_no = ? where id = 10022", {first});
-        QCOMPARE(hotel->store.cell("select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
-                                   "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
-                                   "l.mobile = g.mobile where g.id in (10010, 10022)"),
-                 2);
+        const auto withOwnProfile = [&] {
+            return hotel->store.cell("select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
+                                     "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
+                                     "l.mobile = g.mobile where g.id in (10010, 10022)");
+        };
+        QCOMPARE(withOwnProfile(), 2);
+        // Or the first one's was typed at the second, and is put right.
+        hotel->store.run("update master_guest set id_no = '', profile_id = 0 where id in (10010, 10022)");
+        for (const auto &[id, number] : {std::pair(10022, "P5"), {10010, "P5"}, {10022, ""}})
+            hotel->store.run("update master_guest set id_no = ? where id = ?", {number, id});
+        QCOMPARE(withOwnProfile(), 1);
+        hotel->store.run("update master_guest set id_no = 'P6' where id = 10022");
+        QCOMPARE(withOwnProfile(), 2);
+        // Without a number they had nobody's.
+        hotel->store.run("update master_guest set id_no = '' where id in (10010, 10022)");
+        hotel->store.run("insert into guest_base(name, id_no) select name, '' from master_guest where id = 10010");
+        hotel->store.run("update master_guest set id_no = 'P9' where id = 10010");
+        QCOMPARE(hotel->store.cell("select count(*) from guest_base b join master_guest g on g.id = 10010 and g.name = "
+                                   "b.name where b.id_no = ''"),
+                 1);
     }
 
     // By the number of the document, whenever that is seen, as long as there is a profile.

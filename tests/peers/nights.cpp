@@ -133,7 +133,14 @@ private Q_SLOTS:
         ask(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(refusal, "");
         const Num id = cell("select max(id) from master_base").toDouble();
+        // The reservation has no other room, and is for whoever comes there.
+        auto expected = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        expected.masterGuest.name = "Cleo";
+        ask(FMasterFacadeService::updateMaster, HotelIds(), expected);
+        QCOMPARE(ask(FMasterFacadeService::findByMasterId, HotelIds(), base.id)->masterGuest.name, "Cleo");
+        const auto message = hotel->store.put("message_locator", {{"accnt", base.id.toDouble()}});
         ask(FMasterFacadeService::checkIn, HotelIds(), base.id, QStringList{id.toString()});
+        QCOMPARE(cell("select accnt from message_locator where id = ?", {message}), id.toDouble());
         hotel->store.run("update master_base set arr = ? where id = ?", {base.arr, id.toDouble()}); // days ago
         auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427 388");
@@ -142,7 +149,7 @@ private Q_SLOTS:
         stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(refusal, "");
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
-        // The reservation has no other room, and is for the same days.
+        // The reservation is for the same days.
         const auto reservedUntil = [&] {
             return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
         };
@@ -156,6 +163,12 @@ private Q_SLOTS:
         stay.masterBase.realRate = 350;
         stay = ask(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
+        // Whoever leaves today has no night for another price.
+        auto leaving = stay;
+        leaving.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
+        leaving.masterBase.realRate = 300;
+        ask(FMasterFacadeService::updateMaster, HotelIds(), leaving);
+        QVERIFY(!refusal.isEmpty());
 
         stay.masterBase.rsvClass = StayClass::DAY_USE;
         stay.masterBase.ratecode = "DAY";

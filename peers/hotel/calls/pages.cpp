@@ -82,7 +82,9 @@ HttpAnswer hotelPage(PracticeHotel &hotel, const HttpRequest &)
 {
     const auto own = *hotel.store.first<Hotel>("id = ?", {hotelId});
     QString page = "<!doctype html><meta charset=\"utf-8\">";
-    for (const auto &line : {own.descript, own.descriptEn, own.address1, own.address2, own.phone})
+    QStringList lines{own.descript, own.descriptEn, own.address1, own.address2, own.phone};
+    lines.removeDuplicates();
+    for (const auto &line : lines)
         page += "<p>" + line.toHtmlEscaped() + "</p>";
     return {page.toUtf8(), 200, "text/html"};
 }

@@ -167,6 +167,8 @@ constexpr auto board =
     "iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as "
     "expand, "
     "iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
+    "iif(exists(select 1 from message_locator l join master_base s on s.id = l.accnt where s.master_id = m.id and "
+    "s.sta = 'I' and l.sta = 'I'), 'T', 'F') as is_message, "
     "iif(exists(select 1 from master_base a where a.rmno = r.code and a.sta = 'R' and date(a.arr) <= date(today.day)), "
     "'T', "
     "'F') as is_arr from room_now r join today left join master_base m on m.id = r.accnt left join room_stay s on s.id "

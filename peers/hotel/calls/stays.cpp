@@ -158,8 +158,19 @@ void comeBack(Call &call, double id)
     followRooms(call, id);
 }
 
+// The reservation of an expected room that has no other one.
+static QVariant reservationOf(Call &call, double room)
+{
+    return call.store.cell(
+        "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
+        "l.id = ? and l.master_id = l.id and l.sta = 'R' and m.rmnum = 1 and m.rsv_class <> 'G'",
+        {room});
+}
+
 void moveIn(Call &call, double id)
 {
+    // Whoever reserved without a room may have a message already.
+    call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'", {id, reservationOf(call, id)});
     const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
     // Who had the room before and has left doesn't share it with who comes now.
     run("update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
@@ -466,6 +477,21 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
     return known;
 }
 
+// Who is named in a reservation's only room is the guest of the reservation, too.
+void tellReservation(Call &call, double room)
+{
+    const auto former = call.store.first<MasterGuest>("id = ?", {reservationOf(call, room)});
+    auto guest = call.store.first<MasterGuest>("id = ?", {room});
+    if (!guest || !former || guest->name == former->name)
+        return;
+    guest->id = former->id;
+    guest->modifyDatetime = {};
+    for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone}) // else nobody could be called any more
+        if ((*guest.*number).isEmpty())
+            *guest.*number = *former.*number;
+    call.store.save(*guest);
+}
+
 std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
@@ -480,8 +506,20 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
         leaveRooms(call, before->rmno);
     }
     priceNights(call, id, stay.stayRsvRate);
+    // Nights that are over keep their price.
+    const bool areOver = call.store
+                             .cell("select max(rsv_date) < (select biz_date from business_day) from rsv_rate where "
+                                   "type = 'RMFEE' and rsv_src_id = ?",
+                                   {room.id.toDouble()})
+                             .toBool();
+    const bool isOwnPrice = base.realRate != base.negoRate && base.realRate != before->realRate;
+    if (areOver && isOwnPrice && !base.isDayuse())
+        throw Refusal{call.say("已没有可改价的房晚：请先续住，或在账务中调整差额",
+                               "No night is left for another rate: lengthen the stay, or post the difference to the "
+                               "folio")};
     demandSale(call, id, room);
     followRooms(call, id);
+    tellReservation(call, id);
     auto saved = stayOf(call.store, id);
     saved->valueMap["rmnoChanged"] = moved;
     return saved;

@@ -129,4 +129,4 @@ insert into code_currency(code, descript, descript_en, base, buying_rate, sellin
 ('CNY', '人民币', 'Renminbi', 1, 1, 1), ('USD', '美元', 'US Dollar', 100, 7.1, 7.2), ('EUR', '欧元', 'Euro', 100, 7.7, 7.8);
 insert into code_round(code, descript, descript_en, round_size, round_tail) values
 ('1', '四舍五入到元', 'To Whole Yuan', '1', 'NORMAL'), ('2', '到分', 'To Cents', '0.01', 'NORMAL');
-insert into doorcard_device(ip, descript, writer_parms) values ('127.0.0.1', '本机发卡器', '');
+insert into doorcard_device(ip, descript, writer_parms) values ('127.0.0.1', '本机门卡机', '');

@@ -125,7 +125,7 @@ insert into user_auth(parent_code, code, descript, descript_en, auth_flag, is_ha
 ('act', 'int!fin!def', '凭证定义', 'Define Vouchers', '0', 'F'),
 ('act', 'int!fin!out', '凭证导出', 'Export Vouchers', '0', 'F'),
 ('ar', 'ar!list', '应收账列表', 'List Receivables', '2', 'F'), ('ar', 'ar!adjust', '应收账调整', 'Adjust', '1', 'F'),
-('ar', 'ar!apply', '核销', 'Write Off', '1', 'F'), ('ar', 'ar!audit', '应收账审核', 'Audit', '1', 'F'),
+('ar', 'ar!apply', '核销', 'Match Payments', '1', 'F'), ('ar', 'ar!audit', '应收账审核', 'Audit', '1', 'F'),
 ('ar', 'ar!billing', '应收账结算', 'Settle', '1', 'F'),
 ('ar', 'ar!credit!handle', '信用额处理', 'Handle Credit', '1', 'F'),
 ('ar', 'ar!lock!query', '查询锁定账户', 'Query Locked Accounts', '1', 'F'),

@@ -16,8 +16,9 @@ insert into budget_enter(code, descript, descript_en, input_type, budget_date, p
 select 'VISITS', '拜访客户', 'Visits to Companies', 'M', strftime('%Y', biz_date), 0, 'F', 1 from business_day union all
 select 'WALKS', '湖边导览人数', 'Guests on Lake Walks', 'D', strftime('%Y', biz_date), 0, 'F', 1 from business_day;
 insert into budget(budget_date, category, item, target_code, value)
-select strftime('%Y', biz_date) || printf('%02d', m.column1), 'rep_jour', '1000', 'M', printf('%.2f', m.column2)
-from business_day, (values (1, 410000), (2, 380000), (3, 450000)) m;
+select (strftime('%Y', biz_date) + y.column1) || printf('%02d', m.column1), 'rep_jour', '1000', 'M', printf('%.2f', m.column2)
+from business_day, (values (0), (1)) y, (values (1, 410000), (2, 380000), (3, 450000), (4, 470000), (5, 520000), (6, 560000),
+    (7, 640000), (8, 660000), (9, 580000), (10, 620000), (11, 540000), (12, 650000)) m;
 
 -- What the hotel group offers its hotels. A tag is the least number of nights.
 insert into code_base(parent_code, code, descript, descript_en, list_order) values

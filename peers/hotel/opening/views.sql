@@ -426,14 +426,14 @@ create trigger come_since after insert on master_guest begin
 end;
 
 -- Where the number is corrected, the guest's profile has the right one, too, or is the one that has it already. Another document
--- isn't a correction, and may be somebody else's.
+-- isn't a correction, and may be somebody else's. A profile with the number of whoever shares the room stays theirs.
 drop trigger if exists corrected_since;
 create trigger corrected_since after update of id_no on master_guest when new.profile_id > 0 and new.id_no <> '' and
     new.id_no <> old.id_no and new.name = old.name begin
+    update master_guest set profile_id = 0, id_no = id_no where id = new.id and exists (select 1 from known_guest where
+        id_no = new.id_no collate nocase or (id = new.profile_id and id_no in (select nullif(id_no, '') from roommate where own = new.id)));
     update guest_base set id_no = new.id_no where id = new.profile_id and id_no = old.id_no collate nocase and new.id_code = old.id_code and
         not exists (select 1 from known_guest where id_no = new.id_no collate nocase);
-    update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id and
-        exists (select 1 from known_guest where id_no = new.id_no collate nocase);
 end;
 -- Two who share a room had each other's numbers, and so had their profiles.
 drop view if exists roommate;
@@ -442,9 +442,9 @@ create view roommate as select own.id as own, g.* from master_base own join mast
 drop trigger if exists exchanged_since;
 create trigger exchanged_since after update of id_no on master_guest when exists (select 1 from roommate where own = new.id and id_no = old.id_no) begin
     update guest_link_base set mobile = g.mobile from guest_base b, master_guest g, roommate r where b.id = guest_link_base.id and
-        g.id_no = b.id_no and r.own = g.id and r.name = b.name and new.id in (g.id, r.id);
+        g.id_no = b.id_no and g.id_no <> '' and r.own = g.id and r.name = b.name and new.id in (g.id, r.id);
     update guest_base set name = g.name, name2 = g.name2, sex = g.sex, birth = g.birth, nation = g.nation from master_guest g, roommate r
-    where g.id_no = guest_base.id_no and r.own = g.id and r.name = guest_base.name and new.id in (g.id, r.id);
+    where g.id_no = guest_base.id_no and g.id_no <> '' and r.own = g.id and r.name = guest_base.name and new.id in (g.id, r.id);
 end;
 -- So has it the right name, while it has the one that was corrected.
 drop trigger if exists renamed_since;

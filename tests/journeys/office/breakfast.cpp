@@ -18,7 +18,6 @@ private Q_SLOTS:
         };
         QVERIFY(journey.tellDevice("206", "card"));
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
         QVERIFY(journey.click(say("more")) && journey.click(say("dax_packages_blend")));
         QVERIFY(journey.shows(say("meal_category")));
         journey.type("2000\t");

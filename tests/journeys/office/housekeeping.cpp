@@ -20,7 +20,6 @@ private Q_SLOTS:
                         {"--set", "house/roomCheck_refresh=1"});
         const auto say = [&](const char *key) { return journey.text(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
 
         // A phone was found, and nobody hears that it is written down: once more would be twice.
         QVERIFY(open(journey, "lost_and_found") && journey.shows("F1004"));

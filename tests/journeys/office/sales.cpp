@@ -46,13 +46,13 @@ private Q_SLOTS:
     void aMonthIsPlannedAndComparedWithWhatWasSold()
     {
         Store books(journey.folder.filePath("hotel.db"));
-        QVERIFY(journey.logIn("admin") && open("budget") && journey.shows("1240000.00"));
+        QVERIFY(journey.logIn("admin") && open("budget") && journey.shows("6480000.00"));
         const int month = QDate::currentDate().month();
         for (int i = 1; i < month; ++i)
             journey.key("Right");
         books.run("delete from budget");
         journey.key("F5");
-        QVERIFY(journey.hides("1240000.00"));
+        QVERIFY(journey.hides("6480000.00"));
         // A letter is no figure.
         journey.type("x\n");
         QVERIFY(journey.shows(journey.text("amount_again").replace("{0}", "2")));

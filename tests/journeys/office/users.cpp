@@ -64,8 +64,7 @@ private Q_SLOTS:
             journey.key(key);
         journey.picture("offer");
         QVERIFY(journey.hides(journey.text("cancelLabel")) && journey.shows("desk-2:2100"));
-        QVERIFY(desk.answer(desk.text("notice_later")) &&
-                desk.answer(desk.text("yesLabel"))); // a wake-up call is first
+        QVERIFY(desk.answer(desk.text("yesLabel")));
         desk.picture("offered");
         desk.key("F5");
         QVERIFY(desk.shows("desk-2:2100"));

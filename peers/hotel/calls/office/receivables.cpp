@@ -96,7 +96,7 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
         moved << entryOf(call, id.toString());
         if (!moved.last().isAudited() || moved.last().charge9.toDouble() != 0 || moved.last().pay9.toDouble() != 0)
             throw Refusal{call.say("未审核或已核销的账目不能转账：",
-                                   "Only audited entries of which nothing is written off can be transferred: ") +
+                                   "Only audited entries that aren't matched yet can be transferred: ") +
                           moved.last().number};
     }
     for (auto &entry : moved) {
@@ -162,7 +162,7 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
 {
     const auto pairs = pairsOf(call, account, closeId);
     if (pairs.isEmpty())
-        throw Refusal{call.say("没有这次核销", "There is no such write-off")};
+        throw Refusal{call.say("没有这次核销", "There is no such match")};
     for (const auto &pair : pairs)
         apply(call, pair, -Money(pair.charge.toDouble()));
     // The write-off belongs to nobody any more, and its number isn't given again.
