@@ -108,6 +108,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     const int gap = Theme::size(Theme::Gap);
     Column place{noMargin, stretch, hotel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch}, stretch};
     place->setSpacing(0);
+    place->setContentsMargins(0, 0, gap / 2, 0);
+    training->setContentsMargins(0, 0, gap / 2, 0);
     auto *help = menu<HelpPanel>("help", "help");
     Row bar{back,
             forward,
@@ -116,7 +118,6 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
             spacing(gap / 2),
             {place, 1},
             training,
-            spacing(gap / 2),
             search,
             spacing(gap / 2),
             mail,
