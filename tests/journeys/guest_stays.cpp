@@ -313,7 +313,7 @@ private Q_SLOTS:
         hotel.run("update master_base set sta = 'X' where rmno = '702'");
         journey.key("Alt+I");
         QVERIFY(journey.answer(journey.text("okLabel")) && journey.shows(journey.text("re_in_live")));
-        QVERIFY(journey.texts().filter(isIn.section(u'}', 1)).isEmpty());
+        QVERIFY(journey.texts().filter(QString(isIn).remove("{0}")).isEmpty());
 
         QVERIFY(find(journey, value(row, "rmno").toString()));
         journey.key("Alt+2");
