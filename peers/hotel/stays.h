@@ -25,6 +25,8 @@ void showPrices(Store &store);
 QVariantMap notesOf(Store &store, double stay);
 // Refuses the nights of somebody's room that the hotel doesn't sell, but for those that were sold before as they are.
 void demandSale(Call &call, double id, const MasterBase &before = {});
+// Who is named in a reservation's only room is the guest of the reservation, too.
+void tellReservation(Call &call, double room);
 // A reserved stay that has a room moves in, and with a main guest everybody who is due by then.
 void moveIn(Call &call, double id);
 // Somebody whose check-out was a mistake has the room again, unless it is somebody else's.

@@ -52,20 +52,26 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
 
         const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
         const auto &booked = before.masterGuest;
+        // Whoever comes into the only room is the guest of the reservation.
+        const bool isOnly =
+            room.id == room.masterId && now.masterBase.rmnum == 1 && now.masterBase.rsvClass != StayClass::GROUP;
         // Whom the hotel knows by a document or profile of their own doesn't become somebody else by a name.
         const bool isKnown = (!guest.idNo.isEmpty() && guest.idNo != booked.idNo) ||
                              (guest.profileId.orZero() > 0 && guest.profileId != booked.profileId);
-        if (guest.name != booked.name || (isKnown && booked.name != now.masterGuest.name))
+        if (!isOnly && (guest.name != booked.name || (isKnown && booked.name != now.masterGuest.name)))
             continue;
         auto renamed = guest;
-        // Of who has neither document nor profile nobody knows whose they would be.
-        for (const auto &field : RecordType::of<MasterGuest>().fields)
-            if (const auto own = field.value(&guest); MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
-                                                          MasterGuest::staticMetaObject.propertyOffset() &&
-                                                      own == field.value(&booked) &&
-                                                      !(field.name == "idNo" && guest.idNo.isEmpty()) &&
-                                                      !(field.name == "profileId" && guest.profileId.orZero() == 0))
-                field.setValue(&renamed, field.value(&now.masterGuest));
+        for (const auto &field : RecordType::of<MasterGuest>().fields) {
+            const auto own = field.value(&guest), former = field.value(&booked),
+                       changed = field.value(&now.masterGuest);
+            // Of who has neither document nor profile nobody knows whose they would be.
+            const bool follows = own == former && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
+                                 !(field.name == "profileId" && guest.profileId.orZero() == 0);
+            if (MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
+                    MasterGuest::staticMetaObject.propertyOffset() &&
+                (isOnly ? former != changed : follows))
+                field.setValue(&renamed, changed);
+        }
         if (renamed != guest)
             call.store.save(renamed);
     }
@@ -243,7 +249,15 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
 {
     double id = 0;
     for (const auto &room : rooms) {
-        const auto row = toRecord<ResrvListDto>(room);
+        auto row = toRecord<ResrvListDto>(room);
+        // Rooms may have a guest before they have a number: theirs, or that of who comes instead once no other is left.
+        if (!(row.id > 0))
+            row.id = call.store
+                         .cell("select m.id from master_base m join master_guest g on g.id = m.id join rsv_src b on "
+                               "b.id = m.master_rsv_src_id where b.id = ?1 and m.sta = 'R' and m.rmno = '' and "
+                               "m.master_id = m.id and (g.name = ?2 or b.rmnum = 0) order by g.name <> ?2 limit 1",
+                               {row.masterRsvSrcId.toDouble(), row.name})
+                         .toDouble();
         id = arrange(call, row, row.rmno);
         moveIn(call, id);
         markHandled(call, row.valueMap);
@@ -343,13 +357,16 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
         auto line = *stayOf(call.store, lineOf(call, row), false);
         line.masterGuest = stay.masterGuest;
         line.masterGuest.modifyDatetime = {}; // that of whom it was copied from
-        return stayOf(call.store, keep(call, line));
+        const auto id = keep(call, line);
+        tellReservation(call, id);
+        return stayOf(call.store, id);
     }
     if (call.store.cell("select 1 from master_base where id = ? and sta = 'D'", {stay.masterBase.id.toDouble()})
             .toBool())
         throw notReserved(call);
     const auto id = keep(call, stay);
     priceNights(call, id);
+    tellReservation(call, id);
     return stayOf(call.store, id);
 }
 

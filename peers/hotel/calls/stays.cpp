@@ -158,13 +158,31 @@ void comeBack(Call &call, double id)
     followRooms(call, id);
 }
 
-// The reservation of an expected room that has no other one.
+// The reservation of a room, where it has no other one.
 static QVariant reservationOf(Call &call, double room)
 {
     return call.store.cell(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
-        "l.id = ? and l.master_id = l.id and l.sta = 'R' and m.rmnum = 1 and m.rsv_class <> 'G'",
+        "l.id = ? and l.master_id = l.id and l.sta in ('R', 'I') and m.rmnum = 1 and m.rsv_class <> 'G'",
         {room});
+}
+
+void tellReservation(Call &call, double room)
+{
+    const auto former = call.store.first<MasterGuest>("id = ?", {reservationOf(call, room)});
+    auto guest = call.store.first<MasterGuest>("id = ?", {room});
+    if (!guest || !former || guest->name.isEmpty())
+        return;
+    guest->id = former->id;
+    guest->modifyDatetime = {};
+    // Who booked for them has a number of their own.
+    if (!guest->mobile.isEmpty() && guest->mobile != former->mobile)
+        call.store.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
+                       {former->id.toDouble(), former->mobile, guest->name});
+    for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone}) // else nobody could be called any more
+        if ((*guest.*number).isEmpty())
+            *guest.*number = *former.*number;
+    call.store.save(*guest);
 }
 
 void moveIn(Call &call, double id)
@@ -477,21 +495,6 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
     return known;
 }
 
-// Who is named in a reservation's only room is the guest of the reservation, too.
-void tellReservation(Call &call, double room)
-{
-    const auto former = call.store.first<MasterGuest>("id = ?", {reservationOf(call, room)});
-    auto guest = call.store.first<MasterGuest>("id = ?", {room});
-    if (!guest || !former || guest->name == former->name)
-        return;
-    guest->id = former->id;
-    guest->modifyDatetime = {};
-    for (const auto number : {&MasterGuest::mobile, &MasterGuest::phone}) // else nobody could be called any more
-        if ((*guest.*number).isEmpty())
-            *guest.*number = *former.*number;
-    call.store.save(*guest);
-}
-
 std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
@@ -583,6 +586,7 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
         throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
     moveFolio(call, id, main);
     followRooms(call, main);
+    tellReservation(call, main);
     return stayOf(call.store, main);
 }
 

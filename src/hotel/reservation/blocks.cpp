@@ -191,15 +191,6 @@ void sumBlocks(FMasterDto &reservation)
     base.rmnum = allRooms(reservation);
 }
 
-void takeLine(FMasterDto &reservation, const FMasterDto &line)
-{
-    for (auto &block : reservation.rsvSrcList)
-        if (!block.isNew() && block.id == line.masterBase.masterRsvSrcId && block.rmnum > 0) {
-            --block.rmnum;
-            reservation.masterLinkList.append(line);
-        }
-}
-
 BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
     const auto &base = reservation.masterBase;

@@ -53,9 +53,6 @@ int mostRooms();
 // Whether the hotel hasn't taken the block at this rate code, for this day, category and company yet.
 bool isRatecodeNew(const FMasterDto &reservation, int block, const FMasterDto &loaded);
 
-// One of its block's rooms has a guest or a number now.
-void takeLine(FMasterDto &reservation, const FMasterDto &line);
-
 // The reservation with the days, room type and rate of one block as its own, for what works on a stay. Without a block
 // the stay itself.
 FMasterDto asStay(const FMasterDto &reservation, int block);

@@ -268,12 +268,10 @@ void ResrvList::nameGuest(int row)
     }
     auto *login = UserManager::whileLoggedIn();
     const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
-        const auto named = [this, shown, isNew = guest.isNew()](const FMasterDto &line) {
-            if (!shown)
-                return;
-            if (isNew)
-                stay.learn([&](FMasterDto &reservation) { takeLine(reservation, line); });
-            load();
+        // They may be the guest of the reservation now.
+        const auto named = [this, shown](const FMasterDto &) {
+            if (shown)
+                stay.reload();
         };
         // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,

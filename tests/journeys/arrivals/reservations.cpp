@@ -199,27 +199,32 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.shows("0 of 1 room assigned"));
         Store hotel(journey.folder.filePath("hotel.db"));
-        const auto known = [&] {
-            return hotel.cell("select g.name || ' ' || g.id_no || g.nation || g.mobile from master_guest g join "
-                              "master_base m on m.id = g.id where m.rsv_id = 10123 and m.id <> 10123");
+        const auto known = [&] { // to the only room and the reservation alike, but for how to reach who booked
+            return hotel.cell("select group_concat(distinct g.name || ' ' || g.id_no || g.nation) || max(iif(m.id = "
+                              "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
+                              "m.rsv_id = 10123");
         };
-        // Enter is the likelier answer.
-        for (const auto &[name, left] : {std::pair("Sandra Tayler", " P5010123US13900010123"), {"Tom Taylor", " CN"}}) {
-            journey.type(QString(name) + '\n');
-            QVERIFY(journey.rings(journey.text("noLabel")));
-            journey.key("Return");
+        // Enter is the likelier answer, in the list of rooms and in the reservation's own form.
+        for (const auto &[step, name, left] : {std::tuple("Alt+5", "Sandra Tayler", " P5010123US13900010123"),
+                                               {"Alt+2", "Sandra Tailer", " P5010123US13900010123"},
+                                               {"Alt+5", "Tom Taylor", " CN"},
+                                               {"Alt+2", "Sue Reed", " CN"}}) {
+            const bool inList = step == QLatin1String("Alt+5");
+            journey.key(step);
+            journey.type(inList ? QString(name) + '\n' : '\t' + QString(name) + '\t');
+            if (!inList)
+                journey.key("Alt+S");
+            if (name != QLatin1String("Sue Reed")) { // nothing is known of Tom
+                QVERIFY(journey.rings(journey.text("noLabel")));
+                journey.key("Return");
+            }
             QTRY_COMPARE(known().toString(), name + QString(left));
         }
 
-        // In the reservation's own form, and where its guest checks in.
+        // And where its guest checks in.
         const auto numberOf = [&](const char *name) {
             return hotel.cell("select id_no from master_guest where name = ?", {name}).toString();
         };
-        journey.key("Alt+2");
-        journey.type("\tSandra Tailor\t");
-        journey.key("Alt+S");
-        QVERIFY(journey.answer(journey.text("noLabel")));
-        QTRY_COMPARE(numberOf("Sandra Tailor"), "P5010123");
         hotel.run(
             "update master_base set ratecode_category = 'R', ratecode = 'RACK', real_rate = 388 where id = 10016");
         QVERIFY(journey.finds("306"));
