@@ -340,6 +340,41 @@ private Q_SLOTS:
         QCOMPARE(states(), "RR");
         QCOMPARE(rooms(), row.rmno);
     }
+
+    // Whoever changes the name, and wherever.
+    void theOnlyRoomIsItsReservationsGuests()
+    {
+        reserve(0, 2, 0, 2);
+        const auto name = [&](Num whose, const auto &save, const char *name, const char *idNo) {
+            auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), whose);
+            stay.masterGuest.name = name;
+            stay.masterGuest.idNo = idNo;
+            save(stay);
+        };
+        const auto named = [&] {
+            return cell("select group_concat(distinct g.name || g.id_no) from master_base m join master_guest g on "
+                        "g.id in (m.id, m.rsv_id) where m.id = m.master_id and m.id in (?1, ?2)");
+        };
+        const auto inList = [](const FMasterDto &stay) {
+            ask(FMasterFacadeService::saveOrUpdateCheckInPeople, HotelIds(), stay, QString(), 1);
+        };
+        const auto inForm = [](const FMasterDto &stay) { ask(FMasterFacadeService::updateMaster, HotelIds(), stay); };
+        const auto booked = [](const FMasterDto &reservation) {
+            ask(FMasterFacadeService::updateReserve, HotelIds(), reservation, QString("F"));
+        };
+        name(host, inList, "Ann", "P801");
+        QCOMPARE(named(), "AnnP801");
+        const Num reservation = cell("select rsv_id from master_base where id = ?1").toDouble();
+        name(reservation, booked, "Sue", "");
+        QCOMPARE(named(), "Sue");
+        checkIn(host);
+        name(reservation, booked, "Susan", "");
+        QCOMPARE(named(), "Susan");
+        name(host, inForm, "Tom", "P802");
+        QCOMPARE(named(), "TomP802");
+        ask(FMasterFacadeService::deleteMaster, HotelIds(), host);
+        QCOMPARE(named(), "Harry Host");
+    }
 };
 
 QTEST_GUILESS_MAIN(SharedRoomsTest)

@@ -19,6 +19,35 @@ void countRoomsBeside(Call &call, double room)
     countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
+// Whoever comes into the only room is the guest of the reservation; into one of several, as long as they have the name.
+// Of who is here the name is corrected, but nobody else takes their place.
+void tellGuest(Call &call, const MasterBase &room, const FMasterDto &before, const FMasterDto &now)
+{
+    const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
+    const auto &booked = before.masterGuest;
+    const bool isOnly =
+        room.id == room.masterId && now.masterBase.rmnum == 1 && now.masterBase.rsvClass != StayClass::GROUP;
+    // Whom the hotel knows by a document or profile of their own doesn't become somebody else by a name.
+    const bool isKnown = (!guest.idNo.isEmpty() && guest.idNo != booked.idNo) ||
+                         (guest.profileId.orZero() > 0 && guest.profileId != booked.profileId);
+    const bool isNamed = guest.name == booked.name && !(isKnown && booked.name != now.masterGuest.name);
+    if (room.sta == StaySta::IN_HOUSE ? !isOnly || guest.idNo != now.masterGuest.idNo : !isOnly && !isNamed)
+        return;
+    auto renamed = guest;
+    for (const auto &field : RecordType::of<MasterGuest>().fields) {
+        const auto own = field.value(&guest), former = field.value(&booked), changed = field.value(&now.masterGuest);
+        // Of who has neither document nor profile nobody knows whose they would be.
+        const bool follows = own == former && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
+                             !(field.name == "profileId" && guest.profileId.orZero() == 0);
+        if (MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
+                MasterGuest::staticMetaObject.propertyOffset() &&
+            (isOnly ? former != changed : follows))
+            field.setValue(&renamed, changed);
+    }
+    if (renamed != guest)
+        call.store.save(renamed);
+}
+
 // Who is still expected in one of the rooms has what changed in the reservation, but for what is the room's own.
 void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
 {
@@ -49,32 +78,11 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
                     takeHour(room.dep, former.rsvDepDate, block.rsvDepDate);
         if (room != known)
             call.store.save(room);
-
-        const auto guest = call.store.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
-        const auto &booked = before.masterGuest;
-        // Whoever comes into the only room is the guest of the reservation.
-        const bool isOnly =
-            room.id == room.masterId && now.masterBase.rmnum == 1 && now.masterBase.rsvClass != StayClass::GROUP;
-        // Whom the hotel knows by a document or profile of their own doesn't become somebody else by a name.
-        const bool isKnown = (!guest.idNo.isEmpty() && guest.idNo != booked.idNo) ||
-                             (guest.profileId.orZero() > 0 && guest.profileId != booked.profileId);
-        if (!isOnly && (guest.name != booked.name || (isKnown && booked.name != now.masterGuest.name)))
-            continue;
-        auto renamed = guest;
-        for (const auto &field : RecordType::of<MasterGuest>().fields) {
-            const auto own = field.value(&guest), former = field.value(&booked),
-                       changed = field.value(&now.masterGuest);
-            // Of who has neither document nor profile nobody knows whose they would be.
-            const bool follows = own == former && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
-                                 !(field.name == "profileId" && guest.profileId.orZero() == 0);
-            if (MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
-                    MasterGuest::staticMetaObject.propertyOffset() &&
-                (isOnly ? former != changed : follows))
-                field.setValue(&renamed, changed);
-        }
-        if (renamed != guest)
-            call.store.save(renamed);
+        tellGuest(call, room, before, now);
     }
+    for (const auto &room :
+         call.store.find<MasterBase>("sta = 'I' and rsv_id = ? and master_id = id", {now.masterBase.id.toDouble()}))
+        tellGuest(call, room, before, now);
 }
 
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
