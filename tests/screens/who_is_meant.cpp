@@ -313,6 +313,19 @@ private Q_SLOTS:
         lay(document("张伟", "P200"));
         lay(document("陈静", "P201"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "张伟陈静");
+
+        // One was typed, and the other one only has a place yet.
+        open(known(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
+        QVERIFY(guests->add());
+        lay(document("BERG BEN", "P200"));
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
+
+        // Twins have one birthday, and a letter may tell their names apart.
+        open(DataUtil::generateInitFMasterDto());
+        lay(document("王晓明", "P200"));
+        lay(document("王晓亮", "P201"));
+        button("add_one_house")->click();
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "王晓明王晓亮");
     }
 
     // The document may be that of somebody who joins them.

@@ -119,13 +119,9 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         return ways.scanned(guest, document);
     const auto &person = at(guest).masterGuest;
     const auto row = MasterUtil::asRow(document);
-    const auto known = tracesOf(at(guest)).facts.meant();
-    // Whoever is read beside a guest with a number may share the room, and takes nobody's place unasked, unless another
-    // name was typed over it.
-    const bool joins = !person.name.isEmpty() && !known.isAsked() &&
-                       known.whoIsMeant(Telling::of(GuestSource::Chosen, row)) == Meant::Another;
-    if ((isWanted && !joins) || isBeingReplaced(guest) || person.idNo.isEmpty() || person.idNo == document.idNo ||
-        isExchanged(guest, document.name, document.idNo))
+    // Whoever is read beside a guest with a number may share the room, and takes nobody's place unasked.
+    if ((isWanted && !isOfAnother(guest, document)) || isBeingReplaced(guest) || person.idNo.isEmpty() ||
+        person.idNo == document.idNo || isExchanged(guest, document.name, document.idNo))
         return become(guest, row);
     if (StayLocks(*stay).all)
         return;
@@ -242,18 +238,27 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     if (MasterUtil::isSameGuest(at(guest).masterGuest, document) ||
         MasterUtil::isSameGuest(stored(guest).masterGuest, document))
         return guest;
-    if (!ways.inLines && tracesOf(at(guest)).facts.meant().by("idNo") != Teller::Document)
+    // Whoever has theirs keeps it while another waits, whose name may be typed already once they were read.
+    const bool areRead = ways.inLines || isRead(guest);
+    if (at(guest).masterGuest.idNo.isEmpty() || !(areRead || isOfAnother(guest, document)))
         return guest;
-    // Whoever has theirs keeps it while another waits, whose name may be typed already.
-    int next = -1;
-    for (int i = 0; i < count(); ++i) {
-        const auto &[name, idNo] = std::tie(at(i).masterGuest.name, at(i).masterGuest.idNo);
-        if (!idNo.isEmpty())
-            continue;
-        if (next < 0 || (name.isEmpty() && !at(next).masterGuest.name.isEmpty()))
-            next = i;
-    }
-    return next < 0 || at(guest).masterGuest.idNo.isEmpty() ? guest : next;
+    for (const bool isNamed : {false, true})
+        for (int i = 0; i < count() && (areRead || !isNamed); ++i)
+            if (const auto &person = at(i).masterGuest; person.idNo.isEmpty() && person.name.isEmpty() != isNamed)
+                return i;
+    return guest;
+}
+
+bool RoomGuests::isRead(int guest) { return tracesOf(at(guest)).facts.meant().by("idNo") == Teller::Document; }
+
+bool RoomGuests::isOfAnother(int guest, const ScannedGuest &document)
+{
+    const auto &person = at(guest).masterGuest;
+    const auto known = tracesOf(at(guest)).facts.meant();
+    if (person.name.isEmpty() || known.isAsked() || MasterUtil::isSameGuest(person, document))
+        return false;
+    return isRead(guest) ||
+           known.whoIsMeant(Telling::of(GuestSource::Chosen, MasterUtil::asRow(document))) == Meant::Another;
 }
 
 void RoomGuests::lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)

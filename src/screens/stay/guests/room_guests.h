@@ -123,6 +123,9 @@ private:
     int findWithNumber(const FMasterDto &asked);
     void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted);
     int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
+    bool isRead(int guest);
+    // Than the guest, unless another name was typed over theirs.
+    bool isOfAnother(int guest, const ScannedGuest &document);
     // Whatever is typed, read or answered of a guest goes this way: it is told, and the record follows from who is
     // meant.
     void lay(int guest, const std::function<void(ToldFacts &)> &event);
