@@ -17,8 +17,8 @@ create index stay_with on master_base(master_id);
 create index stay_of on master_base(rsv_id);
 create index stay_linked on master_base(link_id);
 create table master_guest(id integer primary key, hotel_group_id default 2, hotel_id default 9, profile_type text
-    default 'GUEST', profile_id integer default 0, name text collate nocase, name2 text default '', name_combine text default '',
-    sex text, birth text, race text default 'HA', nation text default 'CN', country text default 'CN', id_code text default '01',
+    default 'GUEST', profile_id integer default 0, name text, name2 text default '', name_combine text default '', sex text,
+    birth text, race text default 'HA', nation text default 'CN', country text default 'CN', id_code text default '01',
     id_no text default '', mobile text default '', vip text default '0', remark text default '');
 create table account(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, subaccnt integer
     default 0, rmno text, biz_date text, gen_date text, ta_code text, ta_descript text, ta_descript_en text, arrange_code text,

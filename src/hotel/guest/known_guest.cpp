@@ -95,7 +95,8 @@ bool MasterUtil::isPart(const QString &name, const QString &whole)
     static const QRegularExpression title("^(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
-    return whole.startsWith(part, Qt::CaseInsensitive) ||
+    const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
+    return (!hasWords && whole.startsWith(part)) ||
            std::ranges::includes(wordsOf(whole).split(u' '), wordsOf(part).split(u' '));
 }
 

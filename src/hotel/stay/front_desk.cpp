@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
-#include "hotel/stay/stay_parts.h"
+#include "hotel/guest/known_guest.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 
@@ -106,6 +106,29 @@ QString askNextDay(const MasterBase &quoted, const MasterBase &now)
                : LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(now.dep),
                                           now.realRate.toString(),
                                           QString::number(DateUtils::dayDifference(now.arr, now.dep)));
+}
+
+QVariantList reservedFor(const FMasterDto &walkIn, const QVariantList &reserved)
+{
+    const auto isSame = [](const MasterGuest &booked, const MasterGuest &guest) {
+        const bool haveNumbers = !booked.idNo.isEmpty() && !guest.idNo.isEmpty();
+        return haveNumbers ? booked.idNo == guest.idNo : MasterUtil::isSameName(booked, guest);
+    };
+    const auto isPart = [](const MasterGuest &booked, const MasterGuest &guest) {
+        return !booked.name.isEmpty() && (booked.idNo.isEmpty() || guest.idNo.isEmpty()) &&
+               (MasterUtil::isPart(booked.name, guest.name) || MasterUtil::isPart(booked.name, guest.name2));
+    };
+    const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
+    const auto meant = [&](const auto &isMeant) {
+        auto stays = reserved;
+        stays.removeIf([&](const QVariant &stay) {
+            const auto booked = toRecord<MasterGuest>(stay);
+            return std::ranges::none_of(guests, std::bind_front(isMeant, booked), &FMasterDto::masterGuest);
+        });
+        return stays;
+    };
+    const auto same = meant(isSame);
+    return same.isEmpty() ? meant(isPart) : same;
 }
 
 bool isOverdue(const QVariant &row, const Days &days)

@@ -5,6 +5,7 @@
 #include "hotel/report/shift_reports.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
+#include "hotel/stay/stay.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/workstation/weather.h"
@@ -175,6 +176,42 @@ private Q_SLOTS:
         QCOMPARE(changeable.size(), 1);
         QCOMPARE(changeable[0].name, "Lin");
         QCOMPARE(changeable[0].realReat, Money(88));
+    }
+
+    void findsTheReservationOfWhoWalksIn()
+    {
+        const struct
+        {
+            QStringList guests; // name/number/name in Latin letters
+            const char *found;
+        } cases[] = {{{"BROWN EMMA/P1"}, "Emma Brown"},
+                     {{"Nobody/P7"}, "Tom Wood"},
+                     {{"Tom Wood/P8"}, ""}, // a namesake
+                     {{"Tom Wood"}, "Tom Wood"},
+                     {{"KIM YUNA/P2"}, "Ms Kim"},
+                     {{"王晓明/P3/Wang Xiaoming"}, "Mr Wang"},
+                     {{"李娜/P4"}, "李女士"},
+                     {{"LINDA BERG/P5"}, ""},
+                     {{"李伟/P6"}, "李伟"}, // and not the lady
+                     {{"Ann Lee/P9", "KIM YUNA/P2"}, "Ms Kim"}};
+        QVariantList reserved{QVariantMap{{"name", "Tom Wood"}, {"idNo", "P7"}}};
+        for (const auto *name : {"", "李女士", "李伟", "Mr Li", "Emma Brown", "Ms Kim", "Mr Wang"})
+            reserved << QVariantMap{{"name", name}, {"idNo", ""}};
+        for (const auto &[guests, found] : cases) {
+            QList<FMasterDto> stays;
+            for (const auto &guest : guests) {
+                auto &person = stays.emplaceBack().masterGuest;
+                person.name = guest.section('/', 0, 0);
+                person.idNo = guest.section('/', 1, 1);
+                person.name2 = guest.section('/', 2, 2);
+            }
+            auto walkIn = stays.takeFirst();
+            walkIn.masterLiveList = stays;
+            QStringList names;
+            for (const auto &stay : reservedFor(walkIn, reserved))
+                names << value(stay, "name").toString();
+            QCOMPARE(names.join(','), found);
+        }
     }
 
     void remindsOfDayUse()

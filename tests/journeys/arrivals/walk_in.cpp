@@ -104,9 +104,9 @@ private Q_SLOTS:
         QVERIFY(guest(journey, "Anna Lindqvist", "P5010105"));
         const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
         const auto question =
-            journey.text("check_in_reserved") + "\nStandard King ANNA LINDQVIST " + day(0) + '/' + day(1) + " 388.00";
+            journey.text("check_in_reserved") + "\nStandard King LINDQVIST ANNA " + day(0) + '/' + day(1) + " 388.00";
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("update master_guest set id_no = '', name = upper(name) where id_no = 'P5010105'");
+        hotel.run("update master_guest set id_no = '', name = 'LINDQVIST ANNA' where id_no = 'P5010105'");
         journey.key("Alt+S");
         QVERIFY(journey.shows(question));
         const auto stays = [&] {

@@ -70,22 +70,18 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
 {
     if (!walkIn.isNew() || !isOn("walkin", "check_same_idno"))
         return goOn();
-    QStringList numbers, names;
-    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
-        numbers << guest.masterGuest.idNo;
-        names << guest.masterGuest.name;
-    }
-    const auto ask = [goOn](const QVariantList &stays) {
-        QStringList reserved;
+    const auto ask = [walkIn, goOn](const QVariantList &expected) {
+        const auto stays = FrontDesk::reservedFor(walkIn, expected);
+        if (stays.isEmpty())
+            return goOn();
+        QStringList told;
         for (const auto &stay : stays) {
             const auto rmno = value(stay, "rmno").toString();
-            const auto rate = value(stay, "realRate").toDouble();
-            reserved << QStringList{rmno.isEmpty() ? FrontDesk::roomType(stay) : rmno, value(stay, "name").toString(),
-                                    FrontDesk::arrivalAndDeparture(stay), rate > 0 ? Money(rate).toString() : ""}
-                            .join(u' ');
+            const Money rate(value(stay, "realRate").toDouble());
+            told << QStringList{rmno.isEmpty() ? FrontDesk::roomType(stay) : rmno, value(stay, "name").toString(),
+                                FrontDesk::arrivalAndDeparture(stay), rate > 0 ? rate.toString() : QString()}
+                        .join(u' ');
         }
-        if (reserved.isEmpty())
-            return goOn();
         const auto answered = [goOn, id = value(stays[0], "id").toDouble()](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 goOn();
@@ -94,15 +90,11 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
                 openStay(id);
             }
         };
-        TheAlert::show(TheAlert::about(Language::text("check_in_reserved"), reserved), Language::infoAlert(),
+        TheAlert::show(TheAlert::about(Language::text("check_in_reserved"), told), Language::infoAlert(),
                        TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {goOn, answered},
                        {.okLabel = Language::text("self_reservation"), .yesLabel = Language::text("check_in")});
     };
-    // Who has booked by telephone is known by name only, until a document is read.
     FCommonFacadeService::listBySyslistMeta(
-        {}, "list_master_cur_f",
-        sqlText(u"a.sta = 'R' AND date(a.arr) <= date(?) AND "
-                u"CASE WHEN b.id_no <> '' THEN b.id_no IN (?) ELSE b.name IN (?) END",
-                {DateUtils::serverTime(), numbers, names}),
+        {}, "list_master_cur_f", sqlText(u"a.sta = 'R' AND date(a.arr) <= date(?)", {DateUtils::serverTime()}),
         {goOn, ask}, {goOn, [goOn](const Fault &) { goOn(); }}); // no guest waits for what can't be looked up
 }
