@@ -100,6 +100,16 @@ bool MasterUtil::isPart(const QString &name, const QString &whole)
            std::ranges::includes(wordsOf(whole).split(u' '), wordsOf(part).split(u' '));
 }
 
+bool MasterUtil::isPart(const MasterGuest &booked, const MasterGuest &guest)
+{
+    static const QRegularExpression man("^mr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
+        woman("^(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
+    if (booked.name.isEmpty() ||
+        (birthOf(guest).isValid() && booked.name.contains(guest.idNo[16].digitValue() % 2 ? woman : man)))
+        return false;
+    return isPart(booked.name, guest.name) || isPart(booked.name, guest.name2);
+}
+
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
 
 bool MasterUtil::isSlip(const QString &name, const QString &other)

@@ -20,6 +20,8 @@ bool isKnown(const MasterGuest &guest);
 bool isSlip(const QString &name, const QString &other);
 // Whether a guest was booked by a part of the name: 王, 王先生 or Mr Wang may be 王晓明 or Wang Xiaoming.
 bool isPart(const QString &name, const QString &whole);
+// The same for a guest who may have a Latin name, too, and whose national number tells that he isn't 王女士.
+bool isPart(const MasterGuest &booked, const MasterGuest &guest);
 // "SMITH JOHN" of a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
 // The same where a name may stand in Latin letters here and in others there.

@@ -110,25 +110,21 @@ QString askNextDay(const MasterBase &quoted, const MasterBase &now)
 
 QVariantList reservedFor(const FMasterDto &walkIn, const QVariantList &reserved)
 {
-    const auto isSame = [](const MasterGuest &booked, const MasterGuest &guest) {
-        const bool haveNumbers = !booked.idNo.isEmpty() && !guest.idNo.isEmpty();
-        return haveNumbers ? booked.idNo == guest.idNo : MasterUtil::isSameName(booked, guest);
-    };
-    const auto isPart = [](const MasterGuest &booked, const MasterGuest &guest) {
-        return !booked.name.isEmpty() && (booked.idNo.isEmpty() || guest.idNo.isEmpty()) &&
-               (MasterUtil::isPart(booked.name, guest.name) || MasterUtil::isPart(booked.name, guest.name2));
-    };
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
-    const auto meant = [&](const auto &isMeant) {
+    const auto meant = [&](bool (*isNamed)(const MasterGuest &, const MasterGuest &)) {
         auto stays = reserved;
         stays.removeIf([&](const QVariant &stay) {
             const auto booked = toRecord<MasterGuest>(stay);
-            return std::ranges::none_of(guests, std::bind_front(isMeant, booked), &FMasterDto::masterGuest);
+            const auto isMeant = [&](const MasterGuest &guest) {
+                const bool haveNumbers = !booked.idNo.isEmpty() && !guest.idNo.isEmpty();
+                return haveNumbers ? booked.idNo == guest.idNo : isNamed(booked, guest);
+            };
+            return std::ranges::none_of(guests, isMeant, &FMasterDto::masterGuest);
         });
         return stays;
     };
-    const auto same = meant(isSame);
-    return same.isEmpty() ? meant(isPart) : same;
+    const auto same = meant(MasterUtil::isSameName);
+    return same.isEmpty() ? meant(MasterUtil::isPart) : same;
 }
 
 bool isOverdue(const QVariant &row, const Days &days)

@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/workstation/weather.h"
+#include "own_codes.h"
 
 #include <QtTest>
 
@@ -191,16 +192,20 @@ private Q_SLOTS:
                      {{"KIM YUNA/P2"}, "Ms Kim"},
                      {{"王晓明/P3/Wang Xiaoming"}, "Mr Wang"},
                      {{"李娜/P4"}, "李女士"},
+                     {{"李娜/990101198803121226"}, "李女士"},
+                     {{"李强/990101198001020012"}, ""}, // a man
                      {{"LINDA BERG/P5"}, ""},
                      {{"李伟/P6"}, "李伟"}, // and not the lady
                      {{"Ann Lee/P9", "KIM YUNA/P2"}, "Ms Kim"}};
         QVariantList reserved{QVariantMap{{"name", "Tom Wood"}, {"idNo", "P7"}}};
         for (const auto *name : {"", "李女士", "李伟", "Mr Li", "Emma Brown", "Ms Kim", "Mr Wang"})
             reserved << QVariantMap{{"name", name}, {"idNo", ""}};
+        setOption("profile", "cn_id_code", "01");
         for (const auto &[guests, found] : cases) {
             QList<FMasterDto> stays;
             for (const auto &guest : guests) {
                 auto &person = stays.emplaceBack().masterGuest;
+                person.idCode = "01";
                 person.name = guest.section('/', 0, 0);
                 person.idNo = guest.section('/', 1, 1);
                 person.name2 = guest.section('/', 2, 2);
