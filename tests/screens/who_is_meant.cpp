@@ -297,6 +297,15 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "BERG BENP20013800001111");
         QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
 
+        // Brother and sister.
+        record.masterGuest.name = "李先生";
+        record.masterLiveList[0].masterGuest.name = "李女士";
+        open(record);
+        auto sister = document("李娜", "990101198803121226");
+        sister.idType = "01";
+        lay(sister);
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "李先生李娜");
+
         // A stranger's was read by mistake, and somebody else still waits.
         record.masterGuest.name = "Kim Yuna";
         record.masterLiveList[0].masterGuest.name = "Lee Jun";

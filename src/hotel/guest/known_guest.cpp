@@ -110,6 +110,11 @@ bool MasterUtil::isPart(const MasterGuest &booked, const MasterGuest &guest)
     return isPart(booked.name, guest.name) || isPart(booked.name, guest.name2);
 }
 
+bool MasterUtil::isPart(const MasterGuest &booked, const ScannedGuest &document)
+{
+    return isPart(booked, guestOf(GuestSource::Chosen, asRow(document)));
+}
+
 bool MasterUtil::isKnown(const MasterGuest &guest) { return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0; }
 
 bool MasterUtil::isSlip(const QString &name, const QString &other)

@@ -367,12 +367,12 @@ void ToldFacts::takeBackNumber(const MasterGuest &next, bool isSeen)
 void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
 {
     takeBackNumber(guest, isSeen);
+    if (meant().value(IdNo) == guest.idNo || comeBack(IdNo, guest.idNo))
+        return;
     // Nobody has chosen the kind, and a citizen's number tells it. That of a residence permit begins with an 8.
     auto citizen = guest;
     if (meant().by("idCode") == Teller::Form && !guest.idNo.startsWith(u'8'))
         citizen.idCode = option("profile", "cn_id_code");
-    if (meant().value(IdNo) == guest.idNo || comeBack(IdNo, guest.idNo))
-        return;
     told << Telling{Teller::Hand, {{IdNo, guest.idNo}}};
     if (const auto born = MasterUtil::birthOf(citizen); born.isValid())
         told << Telling{Teller::Number,

@@ -321,13 +321,13 @@ void MasterQuickClient::goTo(int next)
 bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
 {
     const auto isNamed = [&](const MasterGuest &guest) { return MasterUtil::isSameGuest(guest, document); };
-    const auto isPartlyNamed = [&](const MasterGuest &guest) { return MasterUtil::isPart(guest.name, document.name); };
+    const auto isPartlyNamed = [&](const MasterGuest &guest) { return MasterUtil::isPart(guest, document); };
     const auto reservedFor = [this](const auto &isMeant) {
         QList<Num> rooms;
         for (const auto &line : std::as_const(resrvDetailList)) {
             MasterGuest booked;
             booked.name = line.name;
-            if (line.sta == StaySta::RESERVED && !line.name.isEmpty() && isMeant(booked))
+            if (line.sta == StaySta::RESERVED && isMeant(booked))
                 rooms << line.id;
         }
         return rooms;

@@ -228,7 +228,7 @@ int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMaste
     // Who was booked by a part of the name gets theirs, too, whoever is shown.
     const auto isPartlyNamed = [&](int guest) {
         const auto &person = at(guest).masterGuest;
-        return person.idNo.isEmpty() && !person.name.isEmpty() && MasterUtil::isPart(person.name, document.name);
+        return person.idNo.isEmpty() && MasterUtil::isPart(person, document);
     };
     const bool isUnknown = at(guest).masterGuest.name.isEmpty() && at(guest).masterGuest.idNo.isEmpty();
     for (int i = 0; i < count() && !isUnknown && !isPartlyNamed(guest); ++i)
@@ -560,7 +560,7 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, const QVarian
         visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
     const auto telling = Telling::of(source, known, asked.masterGuest.idNo);
     const auto name = telling.facts["name"].toString(), former = formerHolder(guest, asked.masterGuest.idNo);
-    // Unless they have changed places, and not only their numbers.
+    // Where two only exchange their numbers, the hotel names the other one.
     if (former.isEmpty() || !MasterUtil::isSameName(former, name) ||
         MasterUtil::isSameName(at(guest).masterGuest.name, name))
         tell(guest, telling);
