@@ -188,7 +188,9 @@ private Q_SLOTS:
         time("0915T", "09:15", "2024-05-06 09:15", "c");
         time("UT", "15:30", "2024-05-06 15:30", "c");
         time("ORDT", "15:35", "2024-05-06 15:35", "cc");
-        time("9BT", "__:__", "", "cr");
+        time("9BBBBT", "__:30", "2024-05-06 14:30", "r");
+        add(
+            "no time", [] { return new TimeField; }, none)("9BT", "__:__", "", "");
 
         // As people type them
         const auto christmas = add(
@@ -214,11 +216,23 @@ private Q_SLOTS:
                                          {"9.05T", "09:05"},
                                          {"0:15T", "00:15"},
                                          {"9:3E0T", "09:30"},
+                                         {"９：３０T", "09:30"},
+                                         {"9。30T", "09:30"},
+                                         {"2130T", "21:30"},
+                                         {"930T", "09:30"},
                                          {"230E2:30T", "02:30"},
                                          {"9:3E0930T", "09:30"}})
             time(keys, hour, QByteArray("2024-05-06 ") + hour, "c");
-        for (const char *keys : {"9:3T", "230T", "237T", "12:75T", "1/3T", "2026-12-31T", "9amT", "2:30pmT", "24:00T"})
-            time(keys, "__:__", "", "cr");
+        for (const auto &[keys, slip] : {std::pair{"9:3T", "09:3_"},
+                                         {"230T", "23:0_"},
+                                         {"237T", "23:0_"},
+                                         {"12:75T", "12:0_"},
+                                         {"1/3T", "1_:30"},
+                                         {"2026-12-31T", "20:2_"},
+                                         {"9amT", "09:_0"},
+                                         {"2:30pmT", "02:3_"},
+                                         {"24:00T", "2_:30"}})
+            time(keys, slip, "2024-05-06 14:30", "r");
 
         const auto birthday = add("birthday", birthdayField, QDateTime());
         birthday("1985-1-15T", "1985-01-15", "1985-01-15 00:00", "c");
@@ -687,9 +701,15 @@ private Q_SLOTS:
         QVERIFY(!returnToLeft(&window));
         // Nor is another day one to take the former hour.
         press("9:3T");
+        QVERIFY(checkFields({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
-        QVERIFY(returnToLeft(&window));
-        QVERIFY(field.tf->hasFocus());
+        for (int i = 0; i < 2; ++i) { // who tabs on hasn't put it right
+            QVERIFY(returnToLeft(&window));
+            QVERIFY(field.tf->hasFocus());
+            QCOMPARE(field.tf->text(), "09:3_");
+            press("T");
+        }
+        field.tf->setFocus();
         // The former one may be what is typed anew.
         press("9:3T");
         field.tf->setFocus();

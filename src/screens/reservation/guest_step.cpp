@@ -43,12 +43,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
         return nightSlip(this->stay->masterBase.arr, this->stay.loaded());
     };
     const FieldRules fixed{.locks = {"fixed"}};
-    const auto untilLeft = [this] {
-        if (!keepTime->selectedDate().isValid()) // an hour that was refused leaves the one before
-            fields->set("masterBase.cutoffDate", this->stay->masterBase.cutoffDate);
-        getPageValues();
-    };
-    const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .edited = untilLeft};
+    const FieldRules kept{.check = keepFault, .locks = {"fixed"}, .edited = [this] { getPageValues(); }};
     const FieldRules ofGroup{.locks = {"fixed"},
                              .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
     fields = new FieldTable(
@@ -74,10 +69,6 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    connect(arrTime, &TimeField::changed, this, [this] {
-        if (!arrTime->selectedDate().isValid()) // this one, too
-            arrTime->setSelectedDate(this->stay->masterBase.arr);
-    });
     // A member's card brings the guest, and a single block its hour.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (openFlag())

@@ -36,15 +36,32 @@ QDateTime MaskedField::typed() const
 
 bool MaskedField::isOnlyYearTyped() const { return input->typedUntil() == input->mask().caretAt(4); }
 
+// An hour that was there is needed.
+bool MaskedField::isEmptied() const
+{
+    return input->isBlank() && (input->mask().has(DateParts::Day) || !value.isValid());
+}
+
 QDateTime MaskedField::selectedDate() const
 {
     const auto date = edited ? typed() : value;
-    return date.isValid() || input->isBlank() ? date : value;
+    return date.isValid() || isEmptied() ? date : value;
+}
+
+QString MaskedField::fault() const
+{
+    const bool isRead = !edited || input->mask().has(DateParts::Day) || typed().isValid() || isEmptied();
+    return isRead ? QString() : Language::text("Invalid_date_validate");
 }
 
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
     const auto kept = input->mask().has(DateParts::Second) ? date : scrubDateTimeValue(date);
+    // What was refused stands there as long as it isn't another record's, though the hour comes to another day.
+    if (property("error").toBool() && !fault().isEmpty() && input->mask().write(kept) == input->mask().write(value)) {
+        value = kept;
+        return;
+    }
     const bool same = !edited && kept == value;
     edited = false;
     value = kept;
@@ -78,9 +95,13 @@ bool MaskedField::settle(bool leaving)
         return true;
     }
     const auto date = typed();
-    const bool readable = date.isValid() || input->isBlank();
+    const bool readable = date.isValid() || isEmptied();
     if (!readable && !leaving)
         return refuseField(this, "Invalid_date_validate");
+    if (const auto why = fault(); !why.isEmpty()) {
+        markField(this, why);
+        return false;
+    }
     const auto before = value.isValid() ? value : former; // a slip may follow another one
     take(date);
     if (readable)

@@ -12,15 +12,19 @@ class TimeChooser;
 // What the fields for dates and times have in common: a value that is typed into a mask or picked below.
 //
 // The value changes when the user typed something else or picked something, which changed() reports once, or when the
-// program sets it. A text that is no date leaves the field empty, which it says.
+// program sets it. A text that is no date leaves the field empty, which it says; one that is no hour stays until it is
+// put right, and the value is the one before meanwhile.
 class MaskedField : public DropField
 {
     Q_OBJECT
     Q_PROPERTY(QDateTime selectedDate READ selectedDate WRITE setSelectedDate NOTIFY selectedDateChanged USER true)
+    Q_PROPERTY(QString fault READ fault)
 
 public:
     // What stands in the field, also while it is being typed; as long as that is no date, the one before it.
     QDateTime selectedDate() const;
+    // Why the text is no hour.
+    QString fault() const;
     // Keeps the minute, and the second where the format shows it.
     void setSelectedDate(const QDateTime &date);
 
@@ -53,6 +57,7 @@ protected:
 
 private:
     QDateTime typed() const;
+    bool isEmptied() const;
     // Takes what was typed. False when that is no date, which stays only until the field is left.
     bool settle(bool leaving);
 

@@ -44,7 +44,7 @@ public:
     explicit DoubleDateField(QWidget *parent = nullptr);
 };
 
-// A date and a time beside it with one value. Emptying one half brings its old value back; only the program empties
+// A date and a time beside it with one value. Emptying one half leaves the value as it was; only the program empties
 // both.
 class DateTimeField : public QWidget
 {

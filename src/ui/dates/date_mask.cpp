@@ -179,7 +179,7 @@ TypedText DateMask::digit(TypedText now, int digit) const
 TypedText DateMask::type(const TypedText &before, const QString &typed, bool isDone) const
 {
     const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
-    const QStringView separators = hasDay ? u"-/.:, " : u".:, ";
+    const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
     // As lists write a day: 12-31 is 1231, and 1-5 is 0105, where the year was left out. 12-3 may go on.
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/]([0-9]{0,2})\\z");
     const auto *year = segmentAt(before.caret);

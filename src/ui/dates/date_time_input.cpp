@@ -54,7 +54,7 @@ void DateTimeInput::finish()
 TypedText DateTimeInput::press(const TypedText &now, const QKeyEvent &key)
 {
     const bool isBegun = goesOn(now);
-    const QString text = key.text();
+    const QString text = key.text().normalized(QString::NormalizationForm_KC); // an input method may write wide digits
     if (isBegun && key.key() == Qt::Key_Backspace) {
         // Takes back what was typed last, and what stood there before doesn't come back.
         entry.typed.chop(1);

@@ -13,7 +13,8 @@ namespace Control {
 
 QVariant typed(const QWidget *control);
 bool isBlank(const QWidget *control);
-// Why the text of a number field is no number; nothing for what is right, and for other controls.
+// Why the text of a number field is no number, or that of a time field no hour; nothing for what is right, and for
+// other controls.
 QString fault(const QWidget *control);
 // As the control would have it, with the type of its own values.
 QVariant asShown(const QWidget *control, const QVariant &value);

@@ -158,7 +158,7 @@ QString FieldTable::faultOf(const Row &field) const
     // Nobody could mend these.
     if (field.control->isHidden() || isLocked(field.control))
         return {};
-    if (const auto slip = Control::fault(field.control); !slip.isEmpty())
+    if (const auto slip = slipIn(field.control); !slip.isEmpty())
         return slip;
     const auto now = Control::typed(field.control);
     const auto &rules = field.rules;

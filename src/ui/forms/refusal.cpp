@@ -185,9 +185,10 @@ static void accept(QWidget *field, bool isLeftToo)
 {
     // Also of a part of it, such as the day beside an hour.
     for (auto *refusal : field->findChildren<Refusal *>()) {
-        if (refusal->isLeft && !isLeftToo)
+        auto *refused = static_cast<QWidget *>(refusal->parent());
+        if (!isLeftToo && (refusal->isLeft || !Control::fault(refused).isEmpty()))
             continue;
-        setError(static_cast<QWidget *>(refusal->parent()), false);
+        setError(refused, false);
         delete refusal;
     }
 }

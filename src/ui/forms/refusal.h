@@ -10,7 +10,7 @@ class QWidget;
 //
 //     refuseField    on a save, or on Enter    in the field     what was typed
 //     refuseLeft     as the field was left     where it went    the former value, or nothing
-//     markField      as the field was left     where it went    what was typed, such as a number
+//     markField      as the field was left     where it went    what was typed: a number or an hour
 //
 // After the last two, returnToLeft() leads whoever saves back to the field.
 
@@ -28,13 +28,13 @@ void acceptValue(QWidget *field);
 // it back.
 void remark(QWidget *field, const QString &text);
 
-// Why the field was refused as it was left, until it is changed, or why its text is no number; nothing where it is
-// right.
+// Why the field was refused as it was left, until it is changed, or why its text is no number or hour; nothing where it
+// is right.
 QString leftReason(const QWidget *field);
 // Goes to the first such field in this part of a screen, if there is one: once to a former value, and to what is no
-// number however often somebody saves.
+// number or hour however often somebody saves.
 bool returnToLeft(QWidget *part);
-// Why a number in this part is none, for who leaves it unsaved.
+// Why a number or an hour in this part is none, for who leaves it unsaved.
 QString slipIn(QWidget *part);
 
 struct FieldCheck

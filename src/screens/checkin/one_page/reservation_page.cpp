@@ -60,22 +60,16 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     payer = new FieldTable(this, payers);
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
-    auto *until = new TimeField;
-    const auto untilLeft = [this, until] {
-        if (!until->selectedDate().isValid()) // an hour that was refused leaves the one before
-            rest->set("masterBase.cutoffDate", this->stay->masterBase.cutoffDate);
-    };
-    rest = new FieldTable(
-        this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", until, {.locks = fixed.locks, .edited = untilLeft}},
-               {"masterBase.rsvType",
-                "res_type_colon",
-                new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
-                {.locks = {"centre", "all"}}},
-               {"masterBase.salesman",
-                "salesman_colon",
-                new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                {.locks = {"all"}}},
-               {"masterBase.remark", "remark", remark, {.locks = {"all"}, .wide = true}}});
+    rest = new FieldTable(this, {{"masterBase.cutoffDate", "resrv_hold_until_colon", new TimeField, fixed},
+                                 {"masterBase.rsvType",
+                                  "res_type_colon",
+                                  new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+                                  {.locks = {"centre", "all"}}},
+                                 {"masterBase.salesman",
+                                  "salesman_colon",
+                                  new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                                  {.locks = {"all"}}},
+                                 {"masterBase.remark", "remark", remark, {.locks = {"all"}, .wide = true}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");

@@ -189,13 +189,10 @@ bool RoomFields::isLong() const { return rbgRsvClass->selectedIndex() == Long; }
 
 StayTime RoomFields::time() const
 {
-    // An hour that was refused leaves the one before.
-    const auto join = [](const CDateInput *day, const TimeField *clock, const QDateTime &known) {
-        const auto typed = clock->selectedDate();
-        return QDateTime(day->selectedDate().date(), (typed.isValid() ? typed : known).time());
+    const auto join = [](const CDateInput *day, const TimeField *clock) {
+        return QDateTime(day->selectedDate().date(), clock->selectedDate().time());
     };
-    const auto known = pricing.part().days();
-    return {join(arrDf, arrTime, known.arr), join(depDf, depTime, known.dep)};
+    return {join(arrDf, arrTime), join(depDf, depTime)};
 }
 
 void RoomFields::showTime(const StayTime &time)
