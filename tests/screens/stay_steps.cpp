@@ -723,6 +723,18 @@ private Q_SLOTS:
         QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
     }
 
+    // And not that there is none.
+    void aRoomThatWasRefusedSaysWhy()
+    {
+        auto record = inHouse();
+        record.masterBase.rmno.clear();
+        stay.replace(record);
+        room->opened();
+        refuseLeft(room->findChildren<SuggestDataInput *>().at(1), "room_taken"); // behind the type
+        QVERIFY(!room->validate());
+        QVERIFY(tells("room_taken"));
+    }
+
     // Nights count from the arrival, and somebody meant one more.
     void nobodyLeavesYesterday()
     {

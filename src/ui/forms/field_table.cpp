@@ -509,7 +509,8 @@ bool FieldTable::check()
             continue;
         if (auto *steps = StepContainer::of(row.control); steps && !row.control->isVisible())
             steps->showStepOf(row.control);
-        return refuseField(row.control, reason);
+        // What was refused as it was left is why nothing stands there now.
+        return !returnToLeft(row.control) && refuseField(row.control, reason);
     }
     return true;
 }

@@ -163,14 +163,14 @@ private:
         if (!code)
             return;
         awaited = code;
-        const auto settled = [this, typed = code->text()](bool isGood) {
+        const auto settled = [this](bool isGood) {
             const auto code = std::exchange(awaited, nullptr);
             if (isGood)
                 return look();
             const Following pressed(occasion);
             end();
             if (code)
-                code->refuse(typed);
+                returnToLeft(code);
         };
         connect(code, &SuggestDataInput::settled, this, settled,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));

@@ -443,9 +443,9 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
                        if (isChosen) {
                            setRoom({rmtypeInput->text(), {}});
                            rmnoInput->forgetSuggestDatas();
-                           getPageValues();
-                           Q_EMIT stay.changed();
                        }
+                       getPageValues(); // it may have been taken while it was typed
+                       Q_EMIT stay.changed();
                        if (isTold) {
                            if (auto *steps = StepContainer::of(rmnoInput))
                                steps->showStepOf(rmnoInput);
