@@ -99,6 +99,16 @@ QString pastSlip(const QDateTime &departure, const QDateTime &before)
                : QString();
 }
 
+QString askPast(const MasterBase &now, const MasterBase &before)
+{
+    const auto minute = QStringLiteral("YYYY-MM-DD JJ:NN");
+    const auto until = DateUtils::format(now.dep, minute);
+    const bool isNew = before.dep.isValid() && until != DateUtils::format(before.dep, minute);
+    return isNew && now.sta == StaySta::IN_HOUSE && now.dep < DateUtils::serverTime()
+               ? LanguageUtil::getMessage(Language::text("departure_over"), until)
+               : QString();
+}
+
 QString nightsToCheck(const MasterBase &stay, const QDateTime &left)
 {
     const auto nights = DateUtils::dayDifference(left, DateUtils::bizDate);

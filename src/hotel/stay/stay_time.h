@@ -56,6 +56,8 @@ QString arrivalSlip(const QDate &arrival);
 QString departureSlip(const StayTime &days, int mostNights = 999);
 // A departure before today, unless it was so already.
 QString pastSlip(const QDateTime &departure, const QDateTime &before);
+// A question about a guest in the house whose new hour of departure has passed, as 4 for the afternoon has.
+QString askPast(const MasterBase &now, const MasterBase &before);
 // The nights since somebody left who is in house again, as a text for the user: only the desk knows whether they slept
 // here. Empty when no day has ended meanwhile.
 QString nightsToCheck(const MasterBase &stay, const QDateTime &left);

@@ -137,6 +137,34 @@ private Q_SLOTS:
                  nights.isEmpty() ? "" : LanguageUtil::getMessage(Language::text("nights_to_check"), nights));
     }
 
+    void onlyANewDepartureThatHasPassedIsAskedAbout_data()
+    {
+        QTest::addColumn<QString>("sta");
+        QTest::addColumn<QDateTime>("before");
+        QTest::addColumn<QDateTime>("now");
+        QTest::addColumn<bool>("isAsked");
+        const auto noon = at("05-02 12:00");
+        QTest::addRow("4 for the afternoon") << "I" << noon << at("05-02 04:00") << true;
+        QTest::addRow("the afternoon") << "I" << noon << at("05-02 16:00") << false;
+        QTest::addRow("another change of an overdue guest") << "I" << noon << noon.addSecs(7) << false;
+        QTest::addRow("a reservation") << "R" << noon << at("05-02 04:00") << false;
+        QTest::addRow("a new guest") << "I" << QDateTime() << at("05-02 04:00") << false;
+    }
+    void onlyANewDepartureThatHasPassedIsAskedAbout()
+    {
+        QFETCH(QString, sta);
+        QFETCH(QDateTime, before);
+        QFETCH(QDateTime, now);
+        const auto clock = DateUtils::serverTime();
+        const auto restore = qScopeGuard([clock] { DateUtils::setLastTimestamp(clock.toMSecsSinceEpoch()); });
+        DateUtils::setLastTimestamp(at("05-02 14:00").toMSecsSinceEpoch());
+        MasterBase stay, typed;
+        stay.sta = typed.sta = sta;
+        stay.dep = before;
+        typed.dep = now;
+        QTEST(!askPast(typed, stay).isEmpty(), "isAsked");
+    }
+
     void begunHoursCount()
     {
         StayTime stay{at("05-01 10:00"), at("05-01 13:20")};

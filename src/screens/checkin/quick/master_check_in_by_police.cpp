@@ -548,7 +548,7 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         auto *save = new StaySave(typed, {});
         save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
             const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
-            whenFree(typed, {}, {UserManager::whileLoggedIn(), send}, failed);
+            askDays(typed, {}, {UserManager::whileLoggedIn(), send}, failed);
         };
         begin(save);
     };

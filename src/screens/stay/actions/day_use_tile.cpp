@@ -103,7 +103,7 @@ void DayUseToNormalTile::send()
                        OutdatedCards::look(there, now);
                        done();
                    };
-                   whenFree(now, there, {this, [=, this] { change({}, now, {this, take}, failed); }}, tellFault(this));
+                   askDays(now, there, {this, [=, this] { change({}, now, {this, take}, failed); }}, tellFault(this));
                }},
               failed);
 }

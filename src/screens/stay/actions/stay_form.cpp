@@ -1,6 +1,8 @@
 #include "screens/stay/actions/stay_form.h"
 
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
+#include "screens/stay/saving/typed_over.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/stored.h"
 
@@ -50,7 +52,11 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                     [loaded = stay.loaded(), done](const FMasterDto &, const auto &now) {
                         StayDesk::asItIs(loaded, {now, now}, done.failed());
                     },
-                .change = [](const FMasterDto &one, const auto &saved) { StayDesk::send(one, saved, saved); }};
+                .change =
+                    [loaded = stay.loaded(), done](const FMasterDto &one, const auto &saved) {
+                        const auto send = [=] { StayDesk::send(one, saved, saved); };
+                        askDays(one, loaded, {UserManager::whileLoggedIn(), send}, done.failed());
+                    }};
             stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {
                                    stay.merge(now);
                                    done();

@@ -120,31 +120,38 @@ void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
             leaving(stay, now);
             StayDesk::send(stay, saved, failed);
         };
-        whenFree(stay, now, {login, send}, failed);
+        askDays(stay, now, {login, send}, failed);
     };
     typed.isNew() ? sell(typed, loaded) : typedOver(typed, loaded, {login, sell}, failed);
 }
 
-void whenFree(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn, const Reply<Fault> &failed)
+void askDays(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
+    const auto ask = [=, sold = roomsSold(stay, now)](const QString &full, bool isRefused) {
+        const auto today = DateUtils::bizDate.value().date();
+        if (std::ranges::any_of(sold, [&](const RoomsSold &rooms) { return rooms.from < today; }))
+            return failed(Fault::business(Language::text("inlive_datetime_not_g_now_datetime")));
+        if (isRefused)
+            return failed(Fault::business(full));
+        askTyped(full.isEmpty() ? full : LanguageUtil::getMessage(Language::text("rooms_sold_out"), full), goOn,
+                 failed);
+    };
+    const auto look = [=] { findSoldOut(stay, now, {login, ask}); };
+    askTyped(askPast(stay.masterBase, now.masterBase), {login, look}, failed);
+}
+
+void askTyped(const QString &question, const Reply<> &goOn, const Reply<Fault> &failed)
+{
+    endNotSaved();
+    if (question.isEmpty())
+        return goOn();
     const auto answered = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             return goOn();
         failed(givenUp());
         sayNotSaved(); // whoever didn't read it hands out the room
     };
-    const auto ask = [=, sold = roomsSold(stay, now)](const QString &full, bool isRefused) {
-        const auto today = DateUtils::bizDate.value().date();
-        if (std::ranges::any_of(sold, [&](const RoomsSold &rooms) { return rooms.from < today; }))
-            return failed(Fault::business(Language::text("inlive_datetime_not_g_now_datetime")));
-        if (full.isEmpty())
-            return goOn();
-        if (isRefused)
-            return failed(Fault::business(full));
-        TheAlert::show(LanguageUtil::getMessage(Language::text("rooms_sold_out"), full), Language::infoAlert(),
-                       TheAlert::YES | TheAlert::CANCEL, nullptr, {login, answered},
-                       {.defaultButtonFlag = TheAlert::CANCEL});
-    };
-    findSoldOut(stay, now, {login, ask});
+    TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+                   {UserManager::whileLoggedIn(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
 }
