@@ -23,7 +23,8 @@ QStringList PriceModel::roomTypes() const
 QModelIndex PriceModel::cell(const QString &ratecode, const QString &roomType) const
 {
     const auto code = std::ranges::find(codes, ratecode, &PriceColumn::code);
-    return index(int(roomTypes().indexOf(roomType)), roomColumns + int(code - codes.begin()));
+    const int line = std::max(0, int(roomTypes().indexOf(roomType)));
+    return index(line, roomColumns + int(code - codes.begin()));
 }
 
 QVariant PriceModel::data(const QModelIndex &index, int role) const

@@ -17,7 +17,7 @@ public:
     const RoomPriceVO &line(int row) const { return lines[row]; }
     QStringList roomTypes() const;
     QString ratecode(int column) const { return codes.value(column - roomColumns).code; }
-    // None where it isn't listed.
+    // The first one of the rate code where it has none for this room type; none where it isn't listed itself.
     QModelIndex cell(const QString &ratecode, const QString &roomType) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(lines.size()); }
