@@ -17,6 +17,7 @@
 #include "screens/stay/lists/last_day_tips.h"
 #include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
@@ -384,7 +385,7 @@ ListView *DetailDataGridClient::makeList(List list)
             return MivoUtil::inState(MivoUtil::setDetailGrid(rows), states[0]->currentText(), states[1]->currentText());
         };
     } else {
-        search << SearchField{"room_no", new QLineEdit, "rmno"} << SearchField{"phone_no", new QLineEdit, "mobile"};
+        search << SearchField{"room_no", new QLineEdit, "rmno"} << SearchField{"phone_no", mobileLine(), "mobile"};
     }
     if (list == ArrivesToday)
         shown = [this](const QVariantList &rows) {
