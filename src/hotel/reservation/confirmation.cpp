@@ -21,7 +21,7 @@ FMasterDto asItComes(const FMasterDto &reservation)
         return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
     days(single) = days(room);
-    // One that was told with the reservation later may not have reached the room, which has its kind of rate then.
+    // The reservation's came after the room's, unless the room has a company or another kind of rate by now.
     if (const auto &base = room.masterBase;
         base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0 ||
         base.ratecodeCategory != reservation.masterBase.ratecodeCategory)
