@@ -53,6 +53,8 @@ class LostWorkTest : public QObject
             .cell("select count(*) from account where accnt = ? and pay + charge = ?", {guest.toDouble(), amount})
             .toInt();
     }
+    // The hotel has it a moment before the program knows.
+    bool isHeard() const { return Underway::of("payment " + guest.toString()).value_or(Underway()).isDone; }
 
 private Q_SLOTS:
     void initTestCase()
@@ -95,6 +97,7 @@ private Q_SLOTS:
                 const int before = booked(amount);
                 ways[times - 1].second();
                 QTRY_COMPARE(booked(amount), before + times);
+                QTRY_VERIFY(isHeard());
             }
     }
 
@@ -151,7 +154,7 @@ private Q_SLOTS:
         bar.findChild<QPushButton *>()->click();
         QTRY_COMPARE(booked(112), 1);
         QTRY_VERIFY(bar.isHidden());
-        QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
+        QTRY_VERIFY(isHeard());
         // Whoever lost it types it again; a colleague, or the next hour, means another one, and is told of this.
         auto arrived = *Underway::of("payment " + guest.toString());
         const auto user = arrived.user;
@@ -222,7 +225,7 @@ private Q_SLOTS:
         QVERIFY(first && first->earlierFirst);
         first->earlierFirst();
         QTRY_COMPARE(booked(38), 1);
-        QTRY_VERIFY(Underway::of("payment " + guest.toString())->isDone);
+        QTRY_VERIFY(isHeard());
         QCOMPARE(known({minibar}), QList{lineOf(37)} + paid);
 
         // Also where the user hears of it as something else is paid, or has sent it from the notice bar.
