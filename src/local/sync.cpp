@@ -130,9 +130,10 @@ QString storeTable(const QString &path, const QByteArray &packed, const RecordTy
 // Runs the work beside the main thread, and `then` with its error back there.
 void inBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    QThreadPool::globalInstance()->start([work, then, occasion = Occasion::now()] {
+    // Whoever asks for the rows first makes them, and they answer in the thread where they were made.
+    QThreadPool::globalInstance()->start([work, then, rows = CodeRows::object(), occasion = Occasion::now()] {
         const QString error = work();
-        QMetaObject::invokeMethod(CodeRows::object(), [error, then, occasion] {
+        QMetaObject::invokeMethod(rows, [error, then, occasion] {
             const Following later(occasion);
             if (error.isEmpty())
                 CodeRows::renew();
