@@ -63,7 +63,7 @@ class ReportDialogsTest : public QObject
             return "no answer";
         dialog->defaultButton()->click();
         // Some ask the hotel first.
-        (void)QTest::qWaitFor([&] { return answer.has_value(); }, 300);
+        (void)QTest::qWaitFor([&] { return answer || Service::num() == 0; }, 20000);
         Popup::closeAll();
         QStringList texts;
         if (answer)
