@@ -510,15 +510,15 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     }
     priceNights(call, id, stay.stayRsvRate);
     // Nights that are over keep their price.
-    const bool areOver = call.store
-                             .cell("select max(rsv_date) < (select biz_date from business_day) from rsv_rate where "
-                                   "type = 'RMFEE' and rsv_src_id = ?",
-                                   {room.id.toDouble()})
-                             .toBool();
     const bool isOwnPrice = base.realRate != base.negoRate && base.realRate != before->realRate;
-    if (areOver && isOwnPrice && !base.isDayuse())
+    if (isOwnPrice && !base.isDayuse() &&
+        call.store
+            .cell("select max(rsv_date) < (select biz_date from business_day) from rsv_rate where type = 'RMFEE' and "
+                  "rsv_src_id = ?",
+                  {room.id.toDouble()})
+            .toBool())
         throw Refusal{call.say("已没有可改价的房晚：请先续住，或在账务中调整差额",
-                               "No night is left for another rate: lengthen the stay, or post the difference to the "
+                               "No night is left for another rate: extend the stay, or post the difference to the "
                                "folio")};
     demandSale(call, id, room);
     followRooms(call, id);
