@@ -36,6 +36,7 @@ public:
     {
         if (workstation == Registered)
             this->hotelArguments << "--workstation" << folder.path() << "--language" << language;
+        beginOnOneDay();
         startHotel();
         open();
     }
