@@ -1,7 +1,7 @@
 #pragma once
 
 #include "../patient.h"
-#include "../weekend.h"
+#include "../today.h"
 #include "store.h"
 
 #include <QtNetwork>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../weekend.h"
+#include "../today.h"
 #include "practice_hotel.h"
 
 #include "hotel/staff/login_util.h"
