@@ -83,8 +83,7 @@ public:
         // Whoever looks again hears of it first, also where it has been found or posted meanwhile.
         const auto again = [=, *this] {
             const auto now = Underway::of(earlier.subject);
-            const bool isThere = now && now->isThis(earlier) && (now->isDone || now->hasArrived());
-            isThere ? settle(*now, next, told, isPosted) : next();
+            now && now->isThis(earlier) ? settle(*now, next, told, isPosted) : next();
         };
         const auto failed = Underway::orAgain(told, again);
         auto missing = earlier.faultFirst(request);
@@ -99,14 +98,13 @@ public:
              {owner(),
               [=, *this](const Answer &answer) {
                   earlier.keepForLines();
-                  // The user now knows of it, and another message may still offer to send it.
-                  earlier.isAside() ? earlier.forget() : earlier.close();
+                  earlier.close(); // the user now knows of it
                   auto there = isPosted ? earlier.posted() : earlier.arrived(request);
                   if constexpr (std::is_same_v<Answer, Num>)
                       there.extendedData["arrived"] = answer.toDouble();
                   failed(there);
               }},
-             missing, earlier.isDone || earlier.hasArrived() ? afterGone(earlier, next) : failed,
+             missing, earlier.isKnown() ? afterGone(earlier, next) : failed,
              {owner(), [=, isAnother = earlier.key != request.key](const Fault &fault) {
                   failed(earlier.unheard(fault, isAnother));
               }});

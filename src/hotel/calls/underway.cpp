@@ -57,7 +57,7 @@ static const QLatin1String aside(" aside ");
 std::optional<Underway> Underway::earlier() const
 {
     const auto last = of(subject);
-    if (last && !last->isDone && !last->hasArrived())
+    if (last && !last->isKnown())
         return last;
     for (const auto &unheard : all())
         if (unheard.subject.startsWith(subject + aside) && unheard.key == key)
@@ -150,7 +150,7 @@ bool Underway::isThis(const Underway &other) const
 bool Underway::isStill() const
 {
     const auto now = of(subject);
-    return now && !now->isDone && !now->hasArrived() && now->sentAt == sentAt;
+    return now && !now->isKnown() && now->sentAt == sentAt;
 }
 
 void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }
@@ -161,6 +161,8 @@ bool Underway::isClaimed() const { return Kept::isClaimed(keptHere("underway"), 
 
 void Underway::close() const
 {
+    if (subject.contains(aside))
+        return forget();
     auto done = *this;
     done.isDone = true;
     done.foundAt = {};
@@ -170,10 +172,10 @@ void Underway::close() const
 
 void Underway::closeUnheard() const
 {
-    close();
-    auto done = of(subject);
-    done->foundAt = QDateTime::currentDateTime();
-    done->keep();
+    auto done = *this;
+    done.isDone = true;
+    done.sentAt = done.foundAt = QDateTime::currentDateTime();
+    done.keep();
 }
 
 void Underway::putAside() const
@@ -182,8 +184,6 @@ void Underway::putAside() const
     unheard.subject += aside + begun.toString(Qt::ISODate); // there may be several
     unheard.keep();
 }
-
-bool Underway::isAside() const { return subject.contains(aside); }
 
 void Underway::keepForLines() const
 {

@@ -61,12 +61,14 @@ struct Underway : Record
     // The call wasn't sent again since, and nobody has heard of it.
     bool isStill() const;
     bool hasArrived() const { return foundAt.isValid(); }
-    // The call arrived; who comes with it once more, or with an old copy, sends nothing.
+    // Whether or not whoever sent it has heard.
+    bool isKnown() const { return isDone || hasArrived(); }
+    // The call arrived; who comes with it once more, or with an old copy, sends nothing. What was put aside was only
+    // kept until somebody hears of it.
     void close() const;
     void closeUnheard() const;
     // What arrived unheard isn't forgotten for something else that is sent.
     void putAside() const;
-    bool isAside() const;
     // It went before something else for the same lines, which are settled with both.
     void keepForLines() const;
     // Meanwhile nobody follows it up in the background.

@@ -52,9 +52,8 @@ bool ArticleSale::namesCard(const CodeTransaction &way)
 
 bool ArticleSale::isUnderway()
 {
-    return std::ranges::any_of(Underway::all(), [](const Underway &sent) {
-        return !sent.isDone && !sent.hasArrived() && sent.subject.startsWith(subject);
-    });
+    return std::ranges::any_of(
+        Underway::all(), [](const Underway &sent) { return !sent.isKnown() && sent.subject.startsWith(subject); });
 }
 
 Quantity ArticleSale::quantity() const
