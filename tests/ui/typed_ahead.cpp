@@ -581,6 +581,23 @@ private Q_SLOTS:
         type();
         underWay.reset();
         QTRY_COMPARE(amount.text(), "5");
+
+        // Nor does a click go on where the one before has taken a part.
+        QPushButton take;
+        window.layout()->addWidget(&take);
+        take.show();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        int taken = 0;
+        connect(&take, &QPushButton::clicked, &window, [&] { ++taken; });
+        for (const int pause : {600, 1100}) {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, take.geometry().center());
+            QCOMPARE(taken, 1);
+            if (pause < 1000)
+                TypedAhead::takesMoney(&window);
+            QTest::qWait(pause);
+        }
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, take.geometry().center());
+        QCOMPARE(taken, 2);
     }
 
     // Nights are typed while the room is looked up; a field that keeps the focus hears nothing of it.

@@ -306,6 +306,13 @@ private:
             return true;
         if (click->isAtOnce())
             return false;
+        // Whoever presses a button again at once hasn't seen that it takes the next sum by now.
+        const bool isUnread = !click->takesKeys() && click->isAgain(false) &&
+                              refused.isTooEarly(click->at(), RefusedKeys::now() - TypedAhead::breath.count());
+        if (isUnread) {
+            refuse(Language::text("keys_unread"));
+            return true;
+        }
         if (const auto since = Popup::unreadFor();
             since && *since < TypedAhead::breath && Popup::isUnreadBeside(click->at())) {
             refuse(Language::text("keys_unread"));

@@ -23,6 +23,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -393,6 +394,7 @@ void PayClient::paidBy(const QList<CardPayment> &payments)
     shownWay.clear();
     payment->begin(PaymentForm::Sale, sale.due());
     payment->focusRest();
+    TypedAhead::takesMoney(OCContainer::around(payment)); // nobody has seen yet what is left
 }
 
 // What a card was charged goes back first.
