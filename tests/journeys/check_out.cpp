@@ -105,7 +105,7 @@ private Q_SLOTS:
             "insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9001', '98', charge - "
             "pay from master_base where rmno = '807' and sta = 'I'");
         journey.type("\n\n");
-        QVERIFY(journey.shows(journey.text("settle_changed")));
+        QVERIFY(journey.shows(journey.text("settle_leave")));
         journey.picture("changed");
         journey.tellHotel("trouble?call=checkOut&kind=cut");
         QVERIFY(journey.click(journey.text("settle_leave")));
@@ -226,7 +226,7 @@ private Q_SLOTS:
         const auto arrives = [&](const char *amount) {
             hotel.run(QStringLiteral("update account set pay = pay + %1 where rmno = '807' and ta_code = '9000'")
                           .arg(QLatin1String(amount)));
-            return journey.click(journey.text("settle_return")) && journey.shows(journey.text("settle_changed"));
+            return journey.click(journey.text("settle_return")) && journey.shows(journey.text("settle_changed_back"));
         };
         QVERIFY(arrives("50"));
         QVERIFY(journey.shows("9110") && journey.shows("70.00"));
@@ -319,7 +319,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows("216.00"));
         journey.key("Shift+Tab");
         journey.type("9200\t50\n280000000000000001\n"); // a scanner ends with Enter
-        QVERIFY(journey.shows(journey.text("settle_part").replace("{0}", "50.00").replace("{1}", "166.00")));
+        QVERIFY(journey.shows(journey.text("settle_part")
+                                  .replace("{0}", journey.text("payment_of").replace("{0}", "50.00"))
+                                  .replace("{1}", "166.00")));
         QVERIFY(journey.goTo(journey.text("payment_colon"), "Shift+Tab"));
         journey.type("9100\t\n\n");
         QVERIFY(journey.shows(journey.text("card_held_first")));

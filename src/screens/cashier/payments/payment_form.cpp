@@ -88,7 +88,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     // The hotel refuses what is posted on closed books; by then the guest would have paid.
     const auto whyNotAmount = [this](const QVariant &) {
         if (!(amount() > Money(0) || isFree))
-            return QStringLiteral("enter_amount");
+            return QStringLiteral("amount_above_zero");
         if (!areBooksClosed || use == Hold)
             return QString();
         askBooks(); // for the next time
@@ -468,7 +468,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     begun = payment.begun;
     last = payment.amount;
     const bool isByCard = use != Hold && kind() == PayKind::Terminal;
-    const auto judge = [=, this, sum = givesBack ? -last : last](const QString &why) {
+    const auto judge = [=, this, sum = taken()](const QString &why) {
         if (!late.id.isSet())
             return answers.failed(why);
         auto arrived = Fault::business(why);

@@ -87,8 +87,8 @@ public:
                      const Reply<QString> &failed);
     // How it is paid, as the field stands.
     CodeTransaction code() const;
-    // What was sent last, for the text that tells of it.
-    Money taken() const { return last; }
+    // What was sent last, for the text that tells of it; negative where it was given back.
+    Money taken() const { return givesBack ? -last : last; }
     // The fields still say what was sent last, and nobody knows what became of it.
     bool isUnknown() const { return mayArrive && !isBehind && amount() == last; }
 

@@ -213,13 +213,12 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
     pay->setText(received.toString());
     owed->setText(owes.toString());
     const bool open = owes != Money(0);
-    if (goOn || !balance) {
-        const auto part = std::exchange(paidNow, {});
-        say(goOn ? Language::text("settle_changed")
-            : owes > Money(0) && part.isSet()
-                ? LanguageUtil::getMessage(Language::text("settle_part"), part.toString(), owes.toString())
+    if (goOn)
+        say(open ? Language::text(owes > Money(0) ? "settle_changed" : "settle_changed_back") : QString());
+    else if (!balance)
+        say(open && paidHere.isSet()
+                ? LanguageUtil::getMessage(Language::text("settle_part"), Underway::textOf(paidHere), owes.toString())
                 : QString());
-    }
     payment->setVisible(open);
     payment->setEnabled(true);
     const auto before = std::exchange(balance, owes);
@@ -234,10 +233,10 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
                                      : "settle_return");
     okBtn->setEnabled(true);
     TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
-    if (!open && hasPaid)
+    if (!open && paidHere.isSet())
         settle();
     else if (open)
-        hasPaid || hasFailed ? payment->focusRest() : payment->focusAmount();
+        paidHere.isSet() || hasFailed ? payment->focusRest() : payment->focusAmount();
     else
         okBtn->setFocus(Qt::TabFocusReason);
 }
@@ -284,8 +283,7 @@ void SettlementPanel::press()
         return settle();
     const PaymentForm::Answers answers{{this,
                                         [this](const QList<Num> &posted) {
-                                            hasPaid = true;
-                                            paidNow = payment->taken();
+                                            paidHere = payment->taken();
                                             balance = {}; // what is paid next is another payment
                                             setTaking(false);
                                             for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
@@ -365,7 +363,7 @@ void SettlementPanel::settle()
     setTaking(true); // what else is paid meanwhile doesn't settle it twice
     const Reply<Num> done{this, [this](Num number) { ended(number); }};
     const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  hasPaid = false; // the next press asks for it
+                                  paidHere = {}; // the next press asks for it
                                   isUnheard = !Underway::isRefused(fault);
                                   isInDoubt |= isUnheard;
                                   setTaking(false);
@@ -383,7 +381,7 @@ void SettlementPanel::settle()
     if (!lines.isEmpty())
         return send();
     const Reply<QString> stay{this, [this](const QString &why) {
-                                  hasPaid = false;
+                                  paidHere = {};
                                   setTaking(false);
                                   say(why);
                                   ask();

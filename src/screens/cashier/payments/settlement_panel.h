@@ -69,8 +69,8 @@ private:
     QCheckBox *printsBill;
     QPushButton *okBtn, *cancelBtn;
     std::optional<Money> balance; // unless the hotel couldn't be asked
-    Money paidNow;                // until it is told with what is left
-    bool hasPaid = false, hasFailed = false;
+    Money paidHere;               // last, unless the bill couldn't be settled then
+    bool hasFailed = false;
     bool isInDoubt = false; // nobody knows whether it is settled
     bool isUnheard = false; // that it was asked for here, and no answer came
     Latest latest;

@@ -74,7 +74,7 @@ private:
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // what stands behind it, too
             payment->setDue(offered());
             if (goOn)
-                note->setText(Language::text("settle_changed"));
+                note->setText(offered() > Money(0) ? Language::text("settle_changed") : QString());
             TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
             payment->focusRest();
         };
