@@ -257,10 +257,15 @@ private Q_SLOTS:
         journey.key("Return"); // releases nothing of who is staying
         QVERIFY(journey.hides(journey.text("yesLabel")));
         QVERIFY(bill(journey, "Alt+M"));
+        journey.type("100\n\n");
+        QVERIFY(confirm(journey) && journey.shows("-2986.00"));
+        // What was paid for all of them checks nobody out when those are chosen who owe nothing.
+        hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '1000', '1', 1000 "
+                  "from master_base where rmno in ('705', '803') and sta = 'I'");
         QVERIFY(journey.click("201 张秋月"));
         journey.key("Space");
-        QVERIFY(journey.shows("-2000.00"));
-        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("settle_leave")) && journey.hides(journey.text("money_colon")));
+        journey.type("\n");
         QVERIFY(confirm(journey) && journey.hides(journey.text("settle_owed")));
         const auto isTold = [&](const QString &card) { return !journey.texts().filter(card).isEmpty(); };
         QVERIFY(journey.waitsFor([&] { return isTold("2222") || isTold("1111"); }));

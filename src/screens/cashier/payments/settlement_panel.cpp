@@ -71,7 +71,11 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
         }
         auto *box = new QCheckBox(room.name);
         box->setChecked(true);
-        connect(box, &QCheckBox::toggled, this, [this] { ask(); });
+        connect(box, &QCheckBox::toggled, this, [this] {
+            paidHere = {}; // for another bill
+            say({});
+            ask();
+        });
         column->addWidget(box);
         boxes.append(box);
     }
