@@ -217,12 +217,15 @@ void SettlementPanel::show(const QString &sums, const std::function<void()> &goO
     pay->setText(received.toString());
     owed->setText(owes.toString());
     const bool open = owes != Money(0);
-    if (goOn)
-        say(open ? Language::text(owes > Money(0) ? "settle_changed" : "settle_changed_back") : QString());
-    else if (!balance)
-        say(open && paidHere.isSet()
-                ? LanguageUtil::getMessage(Language::text("settle_part"), Underway::textOf(paidHere), owes.toString())
-                : QString());
+    const auto left = [&](const char *toTake, const char *toReturn) {
+        return LanguageUtil::getMessage(Language::text(owes > Money(0) ? toTake : toReturn), Underway::textOf(paidHere),
+                                        std::max(owes, -owes).toString());
+    };
+    if (goOn || !balance)
+        say(!open              ? QString()
+            : goOn             ? left("settle_changed", "settle_changed_back")
+            : paidHere.isSet() ? left("settle_part", "settle_part_back")
+                               : QString());
     payment->setVisible(open);
     payment->setEnabled(true);
     const auto before = std::exchange(balance, owes);
