@@ -319,7 +319,9 @@ void printEntries(const CardPaper &paper, const CardView &view)
 
 FieldRules aboveZero(const NumericTextinput *amount, const char *reason)
 {
-    return {.check = required(reason, [amount] { return amount->value() > 0; })};
+    return {.check = [=](const QVariant &) {
+        return amount->value() > 0 ? "" : amount->value() < 0 ? "above_zero" : reason;
+    }};
 }
 FieldRules notZero(const NumericTextinput *amount, const char *reason)
 {

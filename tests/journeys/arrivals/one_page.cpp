@@ -333,6 +333,12 @@ private Q_SLOTS:
         journey.key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
         QVERIFY(journey.typeOnePage());
+        journey.key("Ctrl+A");
+        journey.type("-500");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("above_zero")));
+        journey.key("Ctrl+A"); // seen
+        journey.type("500");
         journey.tellHotel("trouble?call=saveAccount&kind=fail");
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("deposit_take")));

@@ -47,7 +47,7 @@ void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
     const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
     ask("credit_extend", request,
         {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
-         {"extendFee", "amount", fee, {.check = required("amount_above_zero", [fee] { return fee->value() > 0; })}}});
+         {"extendFee", "amount", fee, {.check = required("above_zero", [fee] { return fee->value() > 0; })}}});
 }
 
 void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)

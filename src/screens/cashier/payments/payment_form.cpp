@@ -88,7 +88,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     // The hotel refuses what is posted on closed books; by then the guest would have paid.
     const auto whyNotAmount = [this](const QVariant &) {
         if (!(amount() > Money(0) || isFree))
-            return QStringLiteral("amount_above_zero");
+            return QStringLiteral("above_zero");
         if (!areBooksClosed || use == Hold)
             return QString();
         askBooks(); // for the next time
@@ -374,7 +374,7 @@ Deposits::Payment PaymentForm::payment() const
 
 void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
 {
-    if (isAtCheckIn && !(amount() > Money(0)) && monTI->fault().isEmpty())
+    if (isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty())
         return sure();
     FieldTable::submit({fields}, {this, [=, this] { askAmount(stay, sure); }});
 }
