@@ -16,8 +16,9 @@ select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, r.id, m.rsv_src_id)
     as rsv_src_id, m.rsv_no, iif(o.id is null, m.sta, 'S') as sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
     coalesce(r.arr, m.arr) as arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, coalesce(r.rmnum, 0), m.rmnum) as rmnum,
     m.rmnum as rooms, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
-    m.pay, g.name as username, g.name, g.name2, g.sex, g.vip, g.id_no, m.rsv_man,
-    -- Who comes in place of who booked may have left no number.
+    m.pay, g.name as username, g.name, g.name2, g.sex, g.vip, g.id_no,
+    -- Who booked may be named as the reservation's guest only, and whoever comes in their place may have left no number.
+    coalesce(nullif(m.rsv_man, ''), (select name from master_guest where id = m.rsv_id), '') as rsv_man,
     coalesce(nullif(m.mobile, ''), nullif(g.mobile, ''), (select mobile from master_guest where id = m.rsv_id), '') as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
     company_name, iif(m.is_secret in ('', 'F'), '0', m.is_secret) as is_secret, iif(m.link_id > 0, (select count(*) from master_base l where l.link_id = m.link_id), 0) as link_count

@@ -46,6 +46,11 @@ void cancelReservation(const Rooms &chosen, const Done &done)
     FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
 }
 
+void recoverReservation(const Rooms &chosen, const Done &done)
+{
+    FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", done);
+}
+
 // Those that go or come back by their own ids leave the days of the reservation as they were.
 Done settlesDays(const Rooms &chosen, const Done &done)
 {
@@ -84,11 +89,17 @@ void cancelRooms(const Rooms &chosen, const Done &done)
 
 bool isSta(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
 
-// A reservation's rooms come back with it, and none alone.
+// A reservation's rooms come back with it, and none of several alone.
 bool isGone(const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED) || isSta(chosen, StaySta::NO_SHOW); }
 
 // Who was cancelled or didn't come, and may be taken back.
 QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCELLED) + chosen.in(StaySta::NO_SHOW); }
+
+bool canComeBack(const Rooms &chosen)
+{
+    const auto rooms = gone(chosen).size();
+    return rooms > 0 && (!isGone(chosen) || rooms >= chosen.reservation->masterBase.rmnum);
+}
 
 // Without any room the reservation is cancelled, too.
 QString askCancelRooms(const Rooms &chosen)
@@ -212,11 +223,13 @@ const QList<Action<Rooms>> &roomActions()
          .question = askCancelRooms,
          .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
-         .works = [](const Rooms &chosen) { return !gone(chosen).isEmpty() && !isGone(chosen); },
+         .works = canComeBack,
          .right = "resrv!fit!edit",
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
+                 if (isGone(chosen))
+                     return recoverReservation(chosen, done);
                  QVariantList ids;
                  for (const auto &id : idsOf(gone(chosen)))
                      ids.append(id.toDouble());
@@ -283,10 +296,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .icon = "undo",
          .shows = isGone,
          .right = "resrv!fit!edit",
-         .call =
-             [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", done);
-             },
+         .call = recoverReservation,
          .wide = true},
     };
 }

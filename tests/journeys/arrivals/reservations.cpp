@@ -429,10 +429,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows("0 of 1 room assigned"));
         QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X1");
-        QVERIFY(journey.click("Whole reservation") && journey.click(journey.text("resrv_recover")));
+        QVERIFY(journey.click(journey.text("resrv_recover_rooms")));
         QTRY_COMPARE(state(), "R1");
         // Also when it has its number.
-        QVERIFY(journey.click("Detail") && journey.click(journey.text("resrv_arrange_all")));
+        QVERIFY(journey.click(journey.text("resrv_arrange_all")));
         QTRY_COMPARE(state(), "R0");
         QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X0");
