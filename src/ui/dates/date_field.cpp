@@ -108,8 +108,10 @@ bool MaskedField::settle(bool leaving)
         return true;
     former = before;
     refuseLeft(this, Language::text("Invalid_date_validate"), [this] {
-        if (former.isValid()) // or the next save has none
-            take(QDateTime(former));
+        if (!former.isValid())
+            return Language::text("Invalid_date_validate");
+        take(QDateTime(former)); // or the next save has none
+        return Language::text("date_is_former");
     });
     return false;
 }

@@ -117,7 +117,7 @@ public:
     void show() { showTip(tip, field); }
 
     QString reason;
-    std::function<void()> restore;
+    std::function<QString()> restore;
     const bool isLeft;
     bool isReturn = false; // shown by returnToLeft(): the hotel may still tell a better reason
 
@@ -239,7 +239,7 @@ void remark(QWidget *field, const QString &text)
     QTimer::singleShot(5000, lastRemark, &QObject::deleteLater);
 }
 
-void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore)
+void refuseLeft(QWidget *field, const QString &reason, const std::function<QString()> &restore)
 {
     acceptField(field);
     remark(field, reason);
@@ -288,13 +288,13 @@ bool returnToLeft(QWidget *part)
     auto *field = firstIn(part, leftReason);
     if (!field)
         return false;
-    const auto reason = leftReason(field);
+    auto reason = leftReason(field);
     const auto *refusal = Refusal::of(field);
     const auto restore = refusal ? refusal->restore : nullptr;
     if (stepOf(field) && !field->isVisible())
         StepContainer::of(field)->showStepOf(field); // which may show its record anew
     if (restore)
-        restore();
+        reason = restore();
     refuseField(field, reason);
     if (auto *shown = Refusal::of(field))
         shown->isReturn = true;

@@ -17,8 +17,9 @@ class QWidget;
 // The reason is a text or the key of one, and shows until the value changes. Answers false, so that a check can end
 // with it.
 bool refuseField(QWidget *field, const QString &reason);
-// `restore` gives a field that shows nothing its former value back, once somebody is led there.
-void refuseLeft(QWidget *field, const QString &reason, const std::function<void()> &restore = {});
+// `restore` gives a field that shows nothing its former value back, once somebody is led there, and answers what to say
+// then.
+void refuseLeft(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markField(QWidget *field, const QString &reason);
 // Takes back any of them.
 void acceptField(QWidget *field);
