@@ -420,15 +420,17 @@ private Q_SLOTS:
         });
         DateUtils::setLastTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
         DateUtils::bizDate = open.startOfDay();
-        QWidget window;
-        CDateInput field(true);
-        Column{&field, stretch}.attachTo(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        field.setSelectedDate(today.startOfDay());
-        field.setFocus();
-        press(keys + 'E');
-        QTEST(isRefused(window) ? QDate() : field.selectedDate().date(), "day");
+        for (const auto &shown : {today.startOfDay(), QDateTime()}) { // or over nothing, as in a search
+            QWidget window;
+            CDateInput field(true);
+            Column{&field, stretch}.attachTo(&window);
+            window.show();
+            QVERIFY(QTest::qWaitForWindowActive(&window));
+            field.setSelectedDate(shown);
+            field.setFocus();
+            press(keys + 'E');
+            QTEST(isRefused(window) ? QDate() : field.selectedDate().date(), "day");
+        }
     }
 
     void aPressBesideTheDateStartsIt()

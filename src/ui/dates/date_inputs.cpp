@@ -86,12 +86,14 @@ bool LightDateInput::keyPress(QKeyEvent *event)
 static QDateTime readComing(const DateField &field, const QDateTime &base, const QString &text, const QString &format)
 {
     const auto parts = dateParts(text, format);
-    const int typed = parts ? parts->orZero(DateParts::Year) : 0;
+    const bool isAlone = !base.isValid() && field.isOnlyYearTyped(); // over nothing, as in a search
+    const int typed = isAlone ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
     if (typed < 100 || typed >= 1900)
         return DateField::stringToDate(base, text, format);
     // The year 301 had no 29th of February.
-    const auto date = DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    if (!field.isOnlyYearTyped() || !date.isValid() || date.date() != base.date())
+    const auto date =
+        isAlone ? QDate::currentDate().startOfDay() : DateField::stringToDate(base, "0000" + text.sliced(4), format);
+    if (!field.isOnlyYearTyped() || !date.isValid() || (!isAlone && date.date() != base.date()))
         return {};
     // Until the day is closed, guests still come for it.
     const auto today = DateUtils::serverTime().date(), open = DateUtils::bizDate.value().date();
@@ -99,6 +101,13 @@ static QDateTime readComing(const DateField &field, const QDateTime &base, const
     const bool isOver = typed < first.month() * 100 + first.day();
     const QDate day(first.year() + isOver, typed / 100, typed % 100);
     return day.isValid() ? momentAt(day, date.time()) : QDateTime();
+}
+
+DateField *comingDay()
+{
+    auto *field = new DateField;
+    field->parseFunction = std::bind_front(readComing, std::cref(*field));
+    return field;
 }
 
 DoubleDateField::DoubleDateField(QWidget *parent)
@@ -180,7 +189,7 @@ bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem
 
 CDateInput::CDateInput(bool fullDate, QWidget *parent)
     : QWidget(parent)
-    , full(fullDate ? new DateField : nullptr)
+    , full(fullDate ? comingDay() : nullptr)
     , light(fullDate ? nullptr : new LightDateInput)
 {
     const auto hold = [this](auto *field) {
@@ -193,8 +202,6 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::committed, this, &CDateInput::committed);
     };
     full ? hold(full) : hold(light);
-    if (full)
-        full->parseFunction = std::bind_front(readComing, std::cref(*full));
 }
 
 CDateInput::~CDateInput()

@@ -35,6 +35,9 @@ private:
     RangeDatePad *pad = nullptr;
 };
 
+// A day to come, whose year may be left out: 1231 or 12-31.
+DateField *comingDay();
+
 // The date half of a DateTimeField. Other days than the selectableRange can't be typed either.
 class DoubleDateField : public DateField
 {

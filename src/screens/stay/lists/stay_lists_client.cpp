@@ -16,7 +16,7 @@
 #include "screens/stay/lists/arrange_rooms.h"
 #include "screens/stay/lists/last_day_tips.h"
 #include "screens/stay/saving/check_ins.h"
-#include "ui/dates/date_field.h"
+#include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -392,7 +392,9 @@ ListView *DetailDataGridClient::makeList(List list)
             return inWorkingOrder(lastDayTips->included() ? rows
                                                           : FrontDesk::withoutLastDay(rows, FrontDesk::Days::now()));
         };
-    search << SearchField{"arr_date", new DateField, "arr"} << SearchField{"to", new DateField, "arrEnd"};
+    const bool isToCome = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
+    const auto day = [isToCome] { return isToCome ? comingDay() : new DateField; };
+    search << SearchField{"arr_date", day(), "arr"} << SearchField{"to", day(), "arrEnd"};
     auto *view = new ListView({
         .source =
             [list](const ListQuery &query, const Reply<Container> &show) {
