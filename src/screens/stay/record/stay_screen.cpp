@@ -173,6 +173,7 @@ void StayScreen::tellSaved(const QString &text)
 
 void StayScreen::saveAll()
 {
+    tell({}); // what was saved before, or a refusal would stand beside it
     const bool hasForm = Draft::in(this, Draft::Save);
     const auto go = [this, hasForm] {
         if (hasForm)
