@@ -696,6 +696,8 @@ private Q_SLOTS:
         press("02-30T2130T");
         QCOMPARE(written(field.selectedDate()), "2026-12-27 21:30");
         QVERIFY(checkFields({{&field, true, {}}})); // as the next step does
+        field.setFocus();
+        selectText(QApplication::focusWidget()); // as the first step does that is shown again
         QVERIFY(returnToLeft(&window));
         QVERIFY(field.ddf->hasFocus());
         press("2027-2-3T");

@@ -69,7 +69,7 @@ void EditMaskInput::setMasks(const QList<MaskPlace> &masks)
 
 void EditMaskInput::setText(const QString &text)
 {
-    const int caret = cursorPosition();
+    const int caret = shown().caret;
     QLineEdit::setText(editManager.masked(text));
     setCursorPosition(editManager.caretAt(caret));
 }
