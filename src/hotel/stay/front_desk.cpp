@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
@@ -108,23 +109,32 @@ QString askNextDay(const MasterBase &quoted, const MasterBase &now)
                                           QString::number(DateUtils::dayDifference(now.arr, now.dep)));
 }
 
+// A citizen's number never changes; a passport is renewed.
+static bool isWhole(const MasterGuest &booked, const MasterGuest &guest)
+{
+    if (!booked.idNo.isEmpty() && (booked.idNo == guest.idNo || MasterUtil::birthOf(guest).isValid()))
+        return booked.idNo == guest.idNo;
+    return MasterUtil::isSameName(booked, guest);
+}
+
+static bool isHalf(const MasterGuest &booked, const MasterGuest &guest)
+{
+    return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPart(booked, guest);
+}
+
 QVariantList reservedFor(const FMasterDto &walkIn, const QVariantList &reserved)
 {
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
-    const auto meant = [&](bool (*isNamed)(const MasterGuest &, const MasterGuest &)) {
+    const auto meant = [&](bool (*isMeant)(const MasterGuest &, const MasterGuest &)) {
         auto stays = reserved;
         stays.removeIf([&](const QVariant &stay) {
-            const auto booked = toRecord<MasterGuest>(stay);
-            const auto isMeant = [&](const MasterGuest &guest) {
-                const bool haveNumbers = !booked.idNo.isEmpty() && !guest.idNo.isEmpty();
-                return haveNumbers ? booked.idNo == guest.idNo : isNamed(booked, guest);
-            };
-            return std::ranges::none_of(guests, isMeant, &FMasterDto::masterGuest);
+            const auto isGuest = std::bind_front(isMeant, toRecord<MasterGuest>(stay));
+            return std::ranges::none_of(guests, isGuest, &FMasterDto::masterGuest);
         });
         return stays;
     };
-    const auto same = meant(MasterUtil::isSameName);
-    return same.isEmpty() ? meant(MasterUtil::isPart) : same;
+    const auto whole = meant(isWhole);
+    return whole.isEmpty() ? meant(isHalf) : whole;
 }
 
 bool isOverdue(const QVariant &row, const Days &days)

@@ -187,7 +187,8 @@ private Q_SLOTS:
             const char *found;
         } cases[] = {{{"BROWN EMMA/P1"}, "Emma Brown"},
                      {{"Nobody/P7"}, "Tom Wood"},
-                     {{"Tom Wood/P8"}, ""}, // a namesake
+                     {{"Tom Wood/P8"}, "Tom Wood"}, // a new passport
+                     {{"Tom Wood/990101198001020012"}, ""},
                      {{"Tom Wood"}, "Tom Wood"},
                      {{"KIM YUNA/P2"}, "Ms Kim"},
                      {{"王晓明/P3/Wang Xiaoming"}, "Mr Wang"},
