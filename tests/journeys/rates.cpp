@@ -93,10 +93,9 @@ private Q_SLOTS:
         journey.type("weekend\t");
         journey.picture("code");
         journey.key("Alt+S");
-        QVERIFY(journey.shows("WEEKEND"));
+        QVERIFY(isChosen(journey, "WEEKEND"));
 
         // Every weekday at the price of the first, and today another one.
-        QVERIFY(choose(journey, "WEEKEND"));
         QVERIFY(journey.click(journey.text("house_price_set")));
         QVERIFY(journey.goTo(journey.text("end_date")));
         journey.type("\t\t300\t");

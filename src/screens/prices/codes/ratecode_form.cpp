@@ -128,8 +128,10 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
              }});
     connect(form, &ActionList::refreshed, this, &RatecodeForm::showNotes);
     connect(form, &ActionList::done, this, [this] {
-        if (!form->isEdited()) // what was refused is still typed in
-            Q_EMIT saved();
+        if (form->isEdited()) // what was refused is still typed in
+            return;
+        this->chosen.choose(form->shown().code); // the prices of a new one come next
+        Q_EMIT saved();
     });
     connect(&chosen, &ChosenRate::changed, this, [this] {
         if (openFlag() && !form->isEdited())
