@@ -55,6 +55,10 @@ private Q_SLOTS:
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
         QCOMPARE(said(rows), "12F     12F ");
 
+        // Another day in the period changes nothing about those that were there.
+        rows.offer(QDate(2024, 5, 2), QDate(2024, 5, 5));
+        QCOMPARE(said(rows), "12F    0T 12F ");
+
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
         QCOMPARE(said(rows), "  7T    ");
         // Who adds a day finds it open.

@@ -105,7 +105,8 @@ void WeekdayRows::offer(const QList<QDate> &days)
     for (const auto &line : std::as_const(lines)) {
         const bool lies =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
-        line.box->setChecked(lies);
+        if (!lies || !line.box->isEnabled()) // else it is as somebody left it
+            line.box->setChecked(lies);
         line.box->setEnabled(lies);
     }
 }

@@ -37,7 +37,7 @@ public:
     void clear();
     // Shows the next date of each weekday.
     void setStart(const QDateTime &day);
-    // Only weekdays that lie in these days can take part, and all of them do.
+    // Only weekdays that lie in these days can take part. Those that couldn't before do.
     void offer(const QDate &begin, const QDate &end);
     void offer(const QList<QDate> &days);
 

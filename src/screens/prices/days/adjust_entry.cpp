@@ -53,9 +53,16 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                {"beginDate",
                 "begin_date",
                 new DateField,
-                {.check = required("rates_date_missing"), .edited = [=, this] { weekdays->setStart(begin()); }}},
+                {.check = required("rates_date_missing"),
+                 .edited =
+                     [=, this] {
+                         weekdays->setStart(begin());
+                         offerWeekdays();
+                     }}},
                {"endDate", "end_date", new DateField,
-                FieldRules{.check = required("rates_date_missing"), .from = {"beginDate", "eff_ju_invalid"}}},
+                FieldRules{.check = required("rates_date_missing"),
+                           .from = {"beginDate", "eff_ju_invalid"},
+                           .edited = [this] { offerWeekdays(); }}},
                {"rmtypes",
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
@@ -72,6 +79,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
             showPeriods();
+            offerWeekdays();
         };
         (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, keep});
     });
@@ -91,8 +99,7 @@ void EditRatecodeAdjustWnd::opened()
     showPeriods();
     weekdays->clear();
     weekdays->setStart(fresh.beginDate);
-    if (UserManager::checkAuth("ratecode!detail!adjust") == u"0")
-        weekdays->offer({}); // no day changes
+    offerWeekdays();
     beginWork();
 }
 
@@ -106,6 +113,23 @@ void EditRatecodeAdjustWnd::prepare(const QString &rmtype)
 void EditRatecodeAdjustWnd::showPeriods()
 {
     dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
+}
+
+// No change is asked for on a weekday that none of the periods has.
+void EditRatecodeAdjustWnd::offerWeekdays()
+{
+    QList<QDate> days;
+    const auto add = [&days](const QDateTime &begin, const QDateTime &end) {
+        for (auto day = begin.date(), last = std::min(end.date(), day.addDays(6)); day.isValid() && day <= last;
+             day = day.addDays(1))
+            days += day;
+    };
+    if (UserManager::checkAuth("ratecode!detail!adjust") != u"0") {
+        add(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
+        for (const auto &period : std::as_const(subList))
+            add(period.beginDate, period.endDate);
+    }
+    weekdays->offer(days);
 }
 
 void EditRatecodeAdjustWnd::saveData(CodeRatecodeDetailAdjust adjustment)

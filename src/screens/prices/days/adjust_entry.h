@@ -23,6 +23,7 @@ Q_SIGNALS:
 private:
     void saveData(CodeRatecodeDetailAdjust adjustment);
     void showPeriods();
+    void offerWeekdays();
 
     QDateTime begun;
     QList<CodeRatecodeDetailAdjustSub> subList; // further periods
