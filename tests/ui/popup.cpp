@@ -1,6 +1,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
 #include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/opened.h"
 #include "ui/panels/the_alert.h"
 
@@ -61,6 +62,17 @@ private Q_SLOTS:
         QFETCH(int, answer);
         QCOMPARE(answers, QList<int>{answer});
         QVERIFY(field->hasFocus() && !Popup::covers(field));
+    }
+
+    void whoeverStoppedTypingHasSeenTheQuestion()
+    {
+        const auto usual = std::exchange(TypedAhead::breath, std::chrono::milliseconds(20));
+        const QPointer box = TheAlert::show("text");
+        press(Qt::Key_3);
+        TypedAhead::breath = usual;
+        QTest::qWait(40);
+        press(Qt::Key_Return);
+        QTRY_VERIFY(!box);
     }
 
     // A session lost while nights are typed: 2 replaces them as before, and makes no 21 of 1.

@@ -1,6 +1,7 @@
 #include "ui/panels/the_alert.h"
 
 #include "ui/forms/layout.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QKeyEvent>
@@ -134,6 +135,7 @@ void TheAlert::focusStart()
 }
 
 // Whoever types a name or a number hasn't seen the question: neither a space in it nor the Enter that ends it answers.
+// Whoever has stopped since has.
 bool TheAlert::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() != QEvent::KeyPress || !qobject_cast<QPushButton *>(object))
@@ -141,8 +143,9 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
     const auto *key = static_cast<QKeyEvent *>(event);
     const bool isSpace = key->key() == Qt::Key_Space;
     if (isSpace || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
-        return std::exchange(isTypedInto, isTypedInto && isSpace);
-    isTypedInto |= !key->text().isEmpty() && key->text()[0].isPrint();
+        return !std::exchange(typedInto, isSpace ? typedInto : QDeadlineTimer()).hasExpired();
+    if (!key->text().isEmpty() && key->text()[0].isPrint())
+        typedInto.setRemainingTime(TypedAhead::breath);
     return false;
 }
 

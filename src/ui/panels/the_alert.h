@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "ui/panels/callout_panel.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 // The one message box. It never blocks: the answer comes through a callback that belongs to somebody.
@@ -57,7 +58,7 @@ private:
     Closed closeHandler;
     QTimer countdown;
     int remaining = 0;
-    bool isTypedInto = false;
+    QDeadlineTimer typedInto; // until the hands have rested
     Button standard = OK;
     QString caption;
 };
