@@ -1,5 +1,6 @@
 #include "ui/fields/file_choice.h"
 
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
 #include <QFileDialog>
@@ -46,6 +47,8 @@ void saveFile(QWidget *parent, const QString &name, const QByteArray &content)
             QSaveFile file(paths.value(0));
             if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
                 TheAlert::show(paths.value(0) + '\n' + file.errorString());
+            else
+                sayInPassing(Language::text("comm_save_success"));
         },
         safeName(QString(name).replace(forbidden, QStringLiteral("-"))));
 }
