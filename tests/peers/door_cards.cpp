@@ -84,7 +84,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!desk->isBusy());
         QCOMPARE(recorded(room), 2);
         QCOMPARE(told, QStringList(2, title("write_card_success")));
-        QVERIFY(texts[0].startsWith(title("new_card")) && texts[1].startsWith(title("door_card_copied")));
+        QVERIFY(texts[0].startsWith(title("door_card_new")) && texts[1].startsWith(title("door_card_copied")));
         const auto written = devices->received.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");

@@ -296,8 +296,8 @@ void CardDesk::goOn(const RunPtr &run, const CardReply &reply)
 {
     const bool isLast = ++run->at == run->cards.size();
     const auto &card = run->card;
-    // Only a new one shuts the door to the others.
-    const auto done = text(card.cardType ? "new_card" : "door_card_copied") + u'\n' +
+    // A new one shuts the door to the others, also to those that weren't lost.
+    const auto done = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                       period(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                              reply.end.isValid() ? reply.end : card.dep);
     const auto *title = run->kind.counts ? "write_card_success" : "door_card_refreshed";
