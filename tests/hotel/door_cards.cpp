@@ -142,6 +142,10 @@ private Q_SLOTS:
         cards[1].selected = false;
         QCOMPARE(kinds(chosenCards(cards, true)), "101new 101copy 101copy");
         QCOMPARE(kinds(chosenCards(cards, false)), "101new");
+
+        // One for each guest who has none.
+        cards = joinedByRoom({card("101"), card("101"), card("102"), card("103"), card("103", 1)});
+        QCOMPARE(kinds(chosenCards(cards, true)), "101new 101copy 102new 103copy");
     }
 };
 

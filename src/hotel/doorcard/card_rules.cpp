@@ -140,11 +140,22 @@ void beginWithOriginals(const QList<DoorcardMakeDto> &cards, const CardRules &ru
 
 QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards)
 {
-    return oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+    auto rooms = oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
         first.name += u'/' + card.name;
         if (card.num.orZero() != 0)
             first.cardType = false;
     });
+    // As many as live there, by name or by number, and have none yet.
+    for (auto &room : rooms) {
+        double guests = 0, made = 0;
+        for (const auto &card : cards)
+            if (card.rmno == room.rmno) {
+                ++guests;
+                made += card.num.orZero();
+            }
+        room.adult = std::max(1.0, std::max(guests, room.adult.orZero()) - made);
+    }
+    return rooms;
 }
 
 QList<DoorcardMakeDto> chosenCards(const QList<DoorcardMakeDto> &cards, bool byPerson)

@@ -71,10 +71,12 @@ void ownRow(const CardStay &stay, const Loaded &loaded)
 
 void eachGuest(const CardStay &stay, const Loaded &loaded)
 {
-    if (!isLinked(stay))
-        return ownRoom(stay, loaded);
-    linkDoorcardRead(stay.linked, {UserManager::whileLoggedIn(),
-                                   [=](const QList<DoorcardMakeDto> &cards) { loaded(joinedByRoom(cards)); }});
+    const Loaded guests{UserManager::whileLoggedIn(),
+                        [=](const QList<DoorcardMakeDto> &cards) { loaded(joinedByRoom(cards)); }};
+    if (isLinked(stay))
+        linkDoorcardRead(stay.linked, guests);
+    else
+        isShared(stay) ? masterIdRead(stay.id, guests) : ownRoom(stay, guests);
 }
 
 } // namespace
