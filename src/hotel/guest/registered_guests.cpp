@@ -138,16 +138,23 @@ void RegisteredGuests::bring(FMasterDto &stay, const PoliceGuestLog &guest, cons
 
 void RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed)
 {
-    // A room may be sold before its guest is named.
-    const bool isAwaited = there.masterGuest.name.isEmpty() && there.masterGuest.idNo.isEmpty();
-    auto known = isAwaited ? there : StayDesk::newSharer(there);
-    takeTyped(known, typed);
-    MasterUtil::prepareData(known);
-    known.valueMap.insert(handled({guest}));
-    if (isAwaited)
-        there = known;
-    else
-        there.masterLiveList << known;
+    // A room may be sold before its guest is named, or before they have shown a document.
+    const auto isAwaited = [&person = typed.masterGuest](const FMasterDto &other) {
+        const auto &known = other.masterGuest;
+        return known.idNo.isEmpty() &&
+               (known.name.isEmpty() || MasterUtil::isSameName(known, person) || MasterUtil::isPart(known, person));
+    };
+    auto &others = there.masterLiveList;
+    auto *known = isAwaited(there) ? &there : nullptr;
+    if (const auto other = std::ranges::find_if(others, isAwaited); !known && other != others.end())
+        known = &*other;
+    if (!known) {
+        others << StayDesk::newSharer(there);
+        known = &others.last();
+    }
+    takeTyped(*known, typed);
+    MasterUtil::prepareData(*known);
+    known->valueMap.insert(handled({guest}));
 }
 
 ResrvListDto RegisteredGuests::reserved(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &typed)

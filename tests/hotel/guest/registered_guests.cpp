@@ -98,6 +98,12 @@ private Q_SLOTS:
         join(nobody, all[1], walkIn(all[1]));
         QCOMPARE(nobody.masterGuest.nameCombine, "Bo");
         QVERIFY(nobody.masterLiveList.isEmpty());
+        // Who was checked in without a document is found by the name.
+        there.masterLiveList[0].masterGuest.idNo = "";
+        there.masterLiveList[0].masterGuest.name = "Mr Bo";
+        join(there, all[1], walkIn(all[1]));
+        QCOMPARE(there.masterLiveList.size(), 1);
+        QCOMPARE(there.masterLiveList[0].masterGuest.name, "Bo");
     }
 };
 
