@@ -283,14 +283,14 @@ private Q_SLOTS:
         const auto answer = [&](const char *key) {
             return NoticeBar::Answer{key, {this, [&answers, key] { answers << key; }}};
         };
-        NoticeBar::say("call", "Taxi", {answer("yes_deal"), answer("later")});
+        NoticeBar::say("call", "Taxi", {answer("yes_deal"), answer("later"), answer("noLabel")});
         auto *bar = view->findChild<NoticeBar *>();
         QTest::qWait(500); // who has only just seen it hasn't read it
         for (int i = 0; i < 40; ++i) {
             press(Qt::Key_Tab);
             QVERIFY(!bar->isAncestorOf(view->focusWidget()));
         }
-        for (const int key : {Qt::Key_F10, Qt::Key_Tab, Qt::Key_Return})
+        for (const int key : {Qt::Key_F10, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Return})
             press(key);
         QCOMPARE(answers.join(' '), "later");
 

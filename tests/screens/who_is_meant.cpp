@@ -375,6 +375,14 @@ private Q_SLOTS:
                 names << guests->at(i).masterGuest.name;
             QCOMPARE(names.join(", "), there);
         }
+        // Nobody waits for the one that is laid down next.
+        NoticeBar bar(&window);
+        begin();
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        QTRY_VERIFY(button("add_one_house"));
+        QTest::qWait(500); // who has only just seen the question hasn't read it
+        button("add_one_house")->click();
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
     }
 
     // Who is added to a foreigner's room begins with a passport, whose number may be any.

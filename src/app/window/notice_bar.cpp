@@ -31,7 +31,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     auto *key = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
     setLook(key, "muted");
     Row row{bell, {text, 1}, more, key};
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::NoFocus); // neither a click nor a Tab takes it from where somebody types
         connect(button, &QPushButton::clicked, this, [this, i] { answer(i); });
@@ -149,9 +149,10 @@ void NoticeBar::keyPressEvent(QKeyEvent *event)
 // From one answer to the other, and back from a bar that goes by itself.
 bool NoticeBar::focusNextPrevChild(bool next)
 {
-    if (auto *other = buttons[buttons[0]->hasFocus()]; other->isVisible())
-        other->setFocus(Qt::TabFocusReason);
-    else if (!isVisible())
+    const auto at = std::ranges::find_if(buttons, &QPushButton::hasFocus) - buttons.begin();
+    if (const auto shown = std::ranges::count_if(buttons, &QPushButton::isVisible); shown > 0)
+        buttons[(at + (next ? 1 : shown - 1)) % shown]->setFocus(Qt::TabFocusReason);
+    else
         goBack();
     return isVisible() || !isAncestorOf(window()->focusWidget()) || QFrame::focusNextPrevChild(next);
 }

@@ -8,10 +8,14 @@
 
 static const QString offeredDocument = QStringLiteral("document"); // the one that was read last
 
-void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take, const char *question)
+void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take, const char *question,
+                   const Reply<> &share)
 {
-    NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf),
-                   {{"yesLabel", take}, {"noLabel"}}, NoticeBar::WaitingGuest);
+    QList<NoticeBar::Answer> answers{{"yesLabel", take}, {"noLabel"}};
+    if (share)
+        answers.insert(1, {"add_one_house", share});
+    NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf), answers,
+                   NoticeBar::WaitingGuest);
 }
 
 void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same)

@@ -9,9 +9,9 @@
 struct FMasterDto;
 
 // A document that nobody asked for replaces nobody who is named already, unless the user says so; nor does the member
-// card of somebody else.
+// card of somebody else. Whoever's it is may share the room, too.
 void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take,
-                   const char *question = "document_in_place");
+                   const char *question = "document_in_place", const Reply<> &share = {});
 // A name was typed over that of a known guest, whose record went with it: it may have been a correction.
 void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same);
 void withdrawDocument();

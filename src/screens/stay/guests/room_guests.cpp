@@ -129,16 +129,20 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         if (const int guest = find(asked); guest >= 0)
             become(guest, row);
     };
-    if (!isWanted)
-        return offer(guest, document.name, document.idNo, "document_in_place", replace);
-    // The user waits for an answer, too: a save would leave out whoever has come.
-    const auto answer = [=, this, asked = at(guest)](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            replace(asked);
-        else if (pressed == TheAlert::NO && add()) {
+    const auto share = [this, row, idNo = document.idNo] {
+        if (holderOf(idNo) < 0 && add()) {
             become(count() - 1, row);
             Q_EMIT countChanged(count() - 1);
         }
+    };
+    if (!isWanted)
+        return offer(guest, document.name, document.idNo, "document_in_place", replace, {this, share});
+    // The user waits for an answer, too: a save would leave out whoever has come.
+    const auto answer = [=, asked = at(guest)](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            replace(asked);
+        else if (pressed == TheAlert::NO)
+            share();
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, person.name),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
@@ -146,7 +150,7 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
-                       const std::function<void(const FMasterDto &)> &take)
+                       const std::function<void(const FMasterDto &)> &take, const Reply<> &share)
 {
     isOffered = [=, this, asked = at(guest)] {
         const int guest = find(asked);
@@ -159,7 +163,7 @@ void RoomGuests::offer(int guest, const QString &name, const QString &idNo, cons
                        if (isOffered())
                            take(asked);
                    }},
-                  question);
+                  question, share);
 }
 
 // Who was to go has gone, or who was to come is here.

@@ -146,9 +146,9 @@ private:
     void guessUnseen();
     // As the hotel has them; nobody when they are new.
     FMasterDto stored(int guest);
-    // Asks beside the form whether somebody else comes in a guest's place, for as long as that can be.
+    // Asks beside the form whether somebody else comes in a guest's place or beside them, for as long as that can be.
     void offer(int guest, const QString &name, const QString &idNo, const char *question,
-               const std::function<void(const FMasterDto &asked)> &take);
+               const std::function<void(const FMasterDto &asked)> &take, const Reply<> &share = {});
     void checkOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
     bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
