@@ -431,6 +431,19 @@ private Q_SLOTS:
             button("yesLabel")->click();
             QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         }
+        // His wife has his name, and not his telephone.
+        const auto smith = [](const char *name, const char *idNo, const char *sex) {
+            auto passport = document(name, idNo);
+            passport.sex = sex;
+            passport.birth = QDate(1980, 3, 5);
+            return passport;
+        };
+        open(known(StaySta::RESERVED.data(), "Mr Smith", ""));
+        lay(smith("SMITH MARY", "P500", "2"));
+        QCOMPARE(person().name + person().mobile, "SMITH MARY");
+        lay(smith("SMITH JOHN", "P501", "1"));
+        button("add_one_house")->click();
+        QCOMPARE(guests->at(1).masterGuest.name + guests->at(1).masterGuest.mobile, "SMITH JOHN13800001111");
     }
 
     // Nobody says on the telephone of which sex and country a colleague is; a passport asks for it.

@@ -104,8 +104,12 @@ bool MasterUtil::isPart(const MasterGuest &booked, const MasterGuest &guest)
 {
     static const QRegularExpression man("^mr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         woman("^(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
-    if (booked.name.isEmpty() ||
-        (birthOf(guest).isValid() && booked.name.contains(guest.idNo[16].digitValue() % 2 ? woman : man)))
+    // A form begins with a sex, but not with a birthday.
+    const auto sex = birthOf(guest).isValid() ? QString::number(2 - guest.idNo[16].digitValue() % 2)
+                     : guest.birth.isValid()  ? guest.sex
+                                              : QString();
+    if (booked.name.isEmpty() || (sex == u'1' && booked.name.contains(woman)) ||
+        (sex == u'2' && booked.name.contains(man)))
         return false;
     return isPart(booked.name, guest.name) || isPart(booked.name, guest.name2);
 }

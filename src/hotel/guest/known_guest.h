@@ -20,7 +20,7 @@ bool isKnown(const MasterGuest &guest);
 bool isSlip(const QString &name, const QString &other);
 // Whether a guest was booked by a part of the name: 王, 王先生 or Mr Wang may be 王晓明 or Wang Xiaoming.
 bool isPart(const QString &name, const QString &whole);
-// The same for a guest who may have a Latin name, too, and whose national number tells that he isn't 王女士.
+// The same for a guest who may have a Latin name, too, and whose document tells that he isn't 王女士.
 bool isPart(const MasterGuest &booked, const MasterGuest &guest);
 bool isPart(const MasterGuest &booked, const ScannedGuest &document);
 // "SMITH JOHN" of a passport is John Smith.

@@ -49,7 +49,17 @@ bool isSlip(const MasterGuest &one, const MasterGuest &other)
 // By the name it may be one guest, of whom more is known later.
 bool isLikeNamed(const MasterGuest &one, const MasterGuest &other)
 {
-    return MasterUtil::isSameName(one, other) || MasterUtil::isPart(one.name, other.name) || isSlip(one, other);
+    return MasterUtil::isSameName(one, other) || MasterUtil::isPart(one, other) || isSlip(one, other);
+}
+
+// As far as it tells who booked under a part of the name.
+MasterGuest personOf(const auto &facts)
+{
+    MasterGuest person;
+    person.name = facts.value(Name).toString();
+    person.sex = facts.value("sex").toString();
+    person.birth = facts.value("birth").toDateTime();
+    return person;
 }
 
 // How to reach a guest, as it came with them.
@@ -389,11 +399,10 @@ void ToldFacts::tell(const Telling &telling)
     if (telling.by == Teller::Document && telling.facts.value(IdNo) != meant().value(IdNo))
         takeBackNumber(MasterGuest());
     // Who booked is here after all, and somebody else's document was read by mistake.
-    const auto booked = told.first().by == Teller::Booking ? told.first().facts.value(Name).toString() : QString();
-    if (telling.by == Teller::Document && !booked.isEmpty() &&
-        MasterUtil::isPart(booked, telling.facts.value(Name).toString()) &&
-        !MasterUtil::isPart(booked, meant().value(Name).toString()))
-        comeBack(Name, booked);
+    const auto booked = told.first().by == Teller::Booking ? personOf(told.first().facts) : MasterGuest();
+    if (telling.by == Teller::Document && MasterUtil::isPart(booked, personOf(telling.facts)) &&
+        !MasterUtil::isPart(booked, personOf(meant())))
+        comeBack(Name, booked.name);
     if (telling.by == Teller::Number && telling.names()) // and not who was found by the one before
         told.removeIf([&](const Telling &each) {
             return each.by == Teller::Number && each.facts.value(IdNo) != telling.facts[IdNo];
@@ -414,8 +423,8 @@ void ToldFacts::say(Meant who)
 
 void ToldFacts::comesToo(const MasterGuest &booked)
 {
-    const auto name = meant().value(Name).toString();
-    if (name.isEmpty() || booked.name.isEmpty() || !MasterUtil::isPart(booked.name, name) ||
+    const auto person = personOf(meant());
+    if (person.name.isEmpty() || !MasterUtil::isPart(booked, person) ||
         std::ranges::any_of(told, [](const Telling &each) { return each.by == Teller::Booking && each.names(); }))
         return;
     Telling earlier{Teller::Booking, {{Name, booked.name}}};

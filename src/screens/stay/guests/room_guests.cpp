@@ -350,7 +350,7 @@ void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
     event(facts);
     const auto booked = stored(0);
     if (guest > 0 && at(guest).isNew() && booked.masterBase.sta == StaySta::RESERVED &&
-        !MasterUtil::isPart(booked.masterGuest.name, at(0).masterGuest.name))
+        !MasterUtil::isPart(booked.masterGuest, at(0).masterGuest))
         facts.comesToo(booked.masterGuest);
     const auto now = facts.meant();
     ToldFacts::write(at(guest), before, now);
