@@ -55,6 +55,30 @@ private Q_SLOTS:
         QCOMPARE(reported(), stay);
     }
 
+    // The line breaks off while two come in, and whoever looks again doesn't make them wait for their room anew.
+    void whoHasComeInStaysIn()
+    {
+        const Num id = hotel->store
+                           .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
+                                 "by arr desc")
+                           .toDouble();
+        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        stay.masterLiveList << StayDesk::newSharer(stay);
+        stay.masterLiveList[0].masterGuest.name = "Ulla Strand";
+        trouble(*hotel, "checkIn", "cut");
+        trouble(*hotel, "findByMasterId", "fail&times=2");
+        bool isSaved = false;
+        Fault lost;
+        StayDesk::saveGuests(stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
+                             {this, [&](const Fault &fault) { lost = fault; }});
+        QTRY_VERIFY(lost.again);
+        lost.again();
+        QTRY_VERIFY(isSaved);
+        QCOMPARE(
+            hotel->store.cell("select group_concat(sta, '') from master_base where master_id = ?", {id.toDouble()}),
+            "II");
+    }
+
     // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.
     void whoBookedSeveralRoomsIsReportedOnce()
     {

@@ -24,8 +24,14 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 void isNow(OperationInfo &typed, const OperationInfo &there) { typed = there; }
 void isNow(FMasterDto &typed, const FMasterDto &there)
 {
-    if (auto &base = typed.masterBase; base.isNew()) {
-        const auto &kept = there.masterBase;
+    auto &base = typed.masterBase;
+    const auto &kept = there.masterBase;
+    // Who has come in meanwhile isn't sent back among those who are due.
+    if (base.sta == StaySta::RESERVED && kept.sta == StaySta::IN_HOUSE) {
+        base.sta = kept.sta;
+        base.arr = kept.arr;
+    }
+    if (base.isNew()) {
         base.masterId = kept.masterId;
         base.rsvSrcId = kept.rsvSrcId;
         base.bizDate = kept.bizDate;
@@ -576,12 +582,21 @@ void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const R
         auto *login = UserManager::whileLoggedIn();
         const auto id = there.masterBase.id;
         const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(there)); };
+        // Without an answer they are in most likely, and the police don't know of them yet.
+        const auto unheard = [=](const Fault &fault) {
+            const auto judge = [=](const std::optional<FMasterDto> &now) {
+                now && now->masterBase.sta == StaySta::IN_HOUSE ? saved(*now) : failed(fault);
+            };
+            Underway::isRefused(fault)
+                ? failed(fault)
+                : load(id, false, {login, judge}, {login, [=](const Fault &) { failed(fault); }});
+        };
         FMasterFacadeService::checkIn({}, {}, {id.toString()},
                                       {login,
                                        [=](const std::optional<FMasterDto> &) {
-                                           load(id, false, {login, take}, failed);
+                                           load(id, false, {login, take}, {login, unheard});
                                        }},
-                                      failed);
+                                      {login, unheard});
     };
     const auto named = [=](const FMasterDto &there) { moveIn(there, saved, failed); };
     if (stay.isNew())

@@ -387,6 +387,12 @@ private Q_SLOTS:
         QVERIFY(journey.shows("308 Lake Tours"));
         QCOMPARE(inHouse(journey), "307 周敏,307 郑伟");
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 2);
+        // Nor do they forget who comes alone.
+        journey.tellHotel("trouble?call=checkIn&kind=cut");
+        QVERIFY(journey.click(text("scan_document")) && journey.shows("308 SMITH JOHN"));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 SMITH JOHN")));
+        QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 3);
     }
 
 private:

@@ -68,7 +68,10 @@ void StaySave::sendNow()
     const auto &sharers = stay.masterLiveList;
     const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
                                                        [](const FMasterDto &sharer) { return sharer.isNew(); });
-    const auto owed = isKnown && !then.isRegistered && !StayDesk::followUps(loaded, stay, {}, {}).police.isEmpty()
+    auto there = stay;
+    if (loaded.isNew()) // they come in with this save
+        there.masterBase.sta = StaySta::IN_HOUSE;
+    const auto owed = isKnown && !then.isRegistered && !StayDesk::followUps(loaded, there, {}, {}).police.isEmpty()
                           ? StayOwed::keep({.stays = {stay.masterBase.id.toString()}, .before = loaded})
                           : nullptr;
     send({this,
