@@ -79,6 +79,24 @@ private Q_SLOTS:
             "II");
     }
 
+    // Two clerks add the same guest to a room.
+    void whoIsAddedTwiceComesOnce()
+    {
+        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        for (int clerk = 0; clerk < 2; ++clerk) {
+            auto typed = loaded;
+            typed.masterLiveList << StayDesk::newSharer(loaded);
+            typed.masterLiveList.last().masterGuest.name = "Tove Lie";
+            typed.masterLiveList.last().masterGuest.idNo = "N7700001";
+            auto *save = new StaySave(typed, loaded);
+            QSignalSpy saved(save, &StaySave::saved);
+            save->begin();
+            QTRY_COMPARE(saved.size(), 1);
+        }
+        QCOMPARE(hotel->store.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
+    }
+
     // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.
     void whoBookedSeveralRoomsIsReportedOnce()
     {

@@ -105,6 +105,16 @@ void addOthers(FMasterDto &stay, const FMasterDto &now)
             stay.masterLiveList.append(sharer);
 }
 
+// Whom a colleague has added, too, comes once.
+void leaveOutAdded(FMasterDto &stay, const FMasterDto &now)
+{
+    for (const auto &sharer : now.masterLiveList)
+        if (const auto &idNo = sharer.masterGuest.idNo;
+            !idNo.isEmpty() && !StayDesk::guestOf(stay, sharer.masterBase.id))
+            stay.masterLiveList.removeIf(
+                [&](const FMasterDto &own) { return own.isNew() && own.masterGuest.idNo == idNo; });
+}
+
 // The main guest, then those who share the room.
 QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
@@ -176,8 +186,10 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             auto merged = typed;
             mergeStay(merged, loaded, *now, Whose::Mine);
-            if (!mayHaveComeIn(merged))
+            if (!mayHaveComeIn(merged)) {
+                leaveOutAdded(merged, *now);
                 addOthers(merged, *now);
+            }
             shareRoom(merged, *now);
             return go(merged, *now);
         }
