@@ -385,6 +385,21 @@ private Q_SLOTS:
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
     }
 
+    // The notice beside the form may go unread, and whoever stands there would be in no book.
+    void whoseDocumentWasReadIsAskedAboutBeforeTheSave()
+    {
+        NoticeBar bar(&window);
+        for (const auto &[answer, guestsThere] : {std::pair("add_one_house", 2), {"noLabel", 1}}) {
+            open(DataUtil::generateInitFMasterDto());
+            lay(document("KIM YUNA", "M12045678"));
+            Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+            QTRY_VERIFY(isDocumentOffered());
+            bar.hide();
+            QVERIFY(saves(answer));
+            QCOMPARE(guests->count(), guestsThere);
+        }
+    }
+
     // Who is added to a foreigner's room begins with a passport, whose number may be any.
     void aNationalNumberIsLookedAtAsSuch()
     {

@@ -24,6 +24,7 @@ void offerCorrection(const QString &name, const QString &former, const Reply<> &
                    {{"yesLabel", other}, {"noLabel", same}}, NoticeBar::WaitingGuest);
 }
 
+bool isDocumentOffered() { return NoticeBar::says(offeredDocument); }
 void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
 
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)

@@ -129,41 +129,44 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         if (const int guest = find(asked); guest >= 0)
             become(guest, row);
     };
-    const auto share = [this, row, idNo = document.idNo] {
-        if (holderOf(idNo) < 0 && add()) {
-            become(count() - 1, row);
-            Q_EMIT countChanged(count() - 1);
-        }
-    };
     if (!isWanted)
-        return offer(guest, document.name, document.idNo, "document_in_place", replace, {this, share});
+        return offer(guest, document.name, document.idNo, "document_in_place", replace, row);
     // The user waits for an answer, too: a save would leave out whoever has come.
     const auto answer = [=, asked = at(guest)](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             replace(asked);
         else if (pressed == TheAlert::NO)
-            share();
+            share(row);
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, person.name),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
                    {.defaultButtonFlag = TheAlert::NO, .noLabel = Language::text("add_one_house")});
 }
 
+void RoomGuests::share(const QVariantMap &document)
+{
+    if (holderOf(document["idNo"].toString()) >= 0 || !add())
+        return;
+    become(count() - 1, document);
+    Q_EMIT countChanged(count() - 1);
+}
+
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
-                       const std::function<void(const FMasterDto &)> &take, const Reply<> &share)
+                       const std::function<void(const FMasterDto &)> &take, const QVariantMap &sharer)
 {
     isOffered = [=, this, asked = at(guest)] {
         const int guest = find(asked);
         return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name &&
                (idNo.isEmpty() || holderOf(idNo) < 0);
     };
+    unanswered = sharer;
     offerDocument(name, at(guest).masterGuest.name,
                   {this,
                    [=, this, asked = at(guest)] {
                        if (isOffered())
                            take(asked);
                    }},
-                  question, share);
+                  question, sharer.isEmpty() ? Reply<>() : Reply<>{this, [=, this] { share(sharer); }});
 }
 
 // Who was to go has gone, or who was to come is here.
@@ -631,7 +634,23 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
 
 void RoomGuests::confirm(const Reply<> &allowed)
 {
-    identity->whenKnown({this, [=, this] { askWhoIsMeant(0, allowed); }});
+    const auto ask = [=, this] {
+        if (!isDocumentOffered() || unanswered.isEmpty())
+            return askWhoIsMeant(0, allowed);
+        const auto answered = [=, this](TheAlert::Button pressed) {
+            if (pressed == TheAlert::CANCEL)
+                return;
+            withdrawDocument();
+            if (pressed == TheAlert::YES)
+                share(std::exchange(unanswered, {}));
+            confirm(allowed);
+        };
+        TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), unanswered["name"].toString()),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                       {this, answered},
+                       {.defaultButtonFlag = TheAlert::YES, .yesLabel = Language::text("add_one_house")});
+    };
+    identity->whenKnown({this, ask});
 }
 
 std::shared_ptr<void> RoomGuests::asking() { return identity->asking(); }

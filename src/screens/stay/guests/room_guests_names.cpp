@@ -39,6 +39,7 @@ void RoomGuests::nameLeft(int guest)
             Q_EMIT changed(guest);
             stay.edited();
         };
+        unanswered = {};
         offerCorrection(name, former, {this, [say] { say(Meant::Another); }}, {this, [say] { say(Meant::Same); }});
     }
     spell(guest);
