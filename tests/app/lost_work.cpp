@@ -167,6 +167,7 @@ private Q_SLOTS:
             const auto told = post("9000", 112);
             QVERIFY(told && Underway::isThere(*told));
             QCOMPARE(Underway::isThisThere(*told), isSame);
+            QCOMPARE(told->faultString.contains("(ANN)"), who != user);
             QCOMPARE(booked(112), times);
             QVERIFY(!post("9000", 112));
             QCOMPARE(booked(112), ++times);

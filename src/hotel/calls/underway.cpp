@@ -275,6 +275,18 @@ static QString timeOf(const QDateTime &at)
                                                          : QStringLiteral("yyyy-MM-dd HH:mm"));
 }
 
+static bool isOwn(const Underway &sent)
+{
+    return sent.user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
+}
+
+// Whoever posts what a colleague took has it in their own books, but not in their till.
+static QString leftAt(const Underway &sent)
+{
+    const auto at = timeOf(sent.sentAt);
+    return sent.user.isEmpty() || isOwn(sent) ? at : QStringLiteral("%1 (%2)").arg(at, sent.user);
+}
+
 Fault Underway::fault() const
 {
     if (isDone)
@@ -282,7 +294,7 @@ Fault Underway::fault() const
     Fault fault;
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
-                                                 timeOf(sentAt), timeOf(latestOf(*this)));
+                                                 leftAt(*this), timeOf(latestOf(*this)));
     if (onPhone && !mayArrive())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.extendedData = {{"underway", subject}, {"isLate", !mayArrive()}, {"onPhone", onPhone}};
@@ -312,9 +324,8 @@ Fault Underway::faultFirst(const Underway &next) const
 Fault Underway::arrived(const Underway &next) const
 {
     const bool isSoon = !hasArrived() || foundAt.addSecs(600) > QDateTime::currentDateTime();
-    const bool isBySender = user.compare(UserManager::getUserCode(), Qt::CaseInsensitive) == 0;
-    auto fault = there(LanguageUtil::getMessage(Language::text("underway_arrived"), text, timeOf(sentAt)));
-    fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isBySender;
+    auto fault = there(LanguageUtil::getMessage(Language::text("underway_arrived"), text, leftAt(*this)));
+    fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isOwn(*this);
     return fault;
 }
 
