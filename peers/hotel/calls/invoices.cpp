@@ -21,6 +21,13 @@ double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
         .toDouble();
 }
 
+// What to do about an invoice that is in the way.
+QString wayOut(const Call &call)
+{
+    return call.say("。其发票可在“其他操作”的“发票”中删除",
+                    ". Its invoice can be deleted under \"Actions\", \"Invoice\"");
+}
+
 void demandAmount(Call &call, Money amount, const QString &settlements)
 {
     if (!(amount > Money(0)))
@@ -36,7 +43,10 @@ void store(Call &call, const Receipt &receipt, const QVariantList &lines)
             .toDouble();
     const Money most = invoiceable(call, {}, {}, receipt.accnt.toDouble());
     if (receipt.accntType == u"FO" && receipt.sta != u"3" && others + Money(receipt.amount.toDouble()) > most)
-        throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
+        throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced") +
+                      (others > Money(0)
+                           ? call.say("。此前已开票：", ". Invoiced already: ") + others.toString() + wayOut(call)
+                           : QString())};
     const auto id = call.store.put("receipt", toMap(QVariant::fromValue(receipt)));
     call.store.run("delete from receipt_line where receipt_id = ?", {id});
     for (const auto &line : lines)
@@ -62,11 +72,8 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
                 .cell("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> '3'",
                       {settlement, asked.accntType})
                 .toBool())
-            throw Refusal{
-                call.say("该结账单已开票：", "This settlement is invoiced already: ") + settlement.toString() +
-                (asked.accntType == u"FO" ? call.say("。其发票可在“其他操作”的“发票”中删除",
-                                                     ". Its invoice can be deleted under \"Actions\", \"Invoice\"")
-                                          : QString())};
+            throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
+                          settlement.toString() + (asked.accntType == u"FO" ? wayOut(call) : QString())};
         const auto billed = call.store.rows(
             asked.accntType == u"POS" ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
                                         "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
