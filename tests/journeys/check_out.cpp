@@ -538,6 +538,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("settle_lines_gone")));
         QCOMPARE(hotel.cell("select total(pay) from account"), paid);
         QVERIFY(journey.click(journey.text("cancelLabel")) && journey.hides("45.00"));
+        journey.key("Alt+F");
+        QVERIFY2(journey.shows("B77"), "whoever paid a part gets the bill of it");
     }
 
     // The answer is lost, and the window closed.

@@ -133,7 +133,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
     });
 }
 
-void printAccount(Num stay, const QString &linked, const QString &sharers, bool isSettled)
+void printAccount(Num stay, const QString &linked, const QString &sharers, BillOf guests)
 {
     const auto id = stay.toString();
     QVariantList rooms{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
@@ -152,10 +152,11 @@ void printAccount(Num stay, const QString &linked, const QString &sharers, bool 
                            {QVariant(accounts.split(u','))}));
     };
     const auto offer = [=](const QVariantList &settlements) {
-        const auto all = settlements + rooms;
+        const bool isWhole = guests == BillOf::LeftAlone && settlements.size() == 1;
+        const auto all = isWhole ? rooms : guests == BillOf::LeftTogether ? settlements + rooms : rooms + settlements;
         all.size() == 1 ? print(id) : choose("print_account", all, print);
     };
-    isSettled ? listSettlements(stay, offer) : offer({});
+    listSettlements(stay, offer);
 }
 
 void printSettlement(Num stay, Num closeId, bool byItself)

@@ -12,9 +12,11 @@ void printRegistration(const FMasterDto &guest, bool byItself = false);
 void printRegistration(const FMasterDto &guest, const FMasterDto &loaded);
 // The receipt for a deposit: as often as the hotel wants it, or the user.
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted = {});
-// Which accounts, where some are linked or share the room, and then the bill. Accounts are separated by ",". What was
-// settled together is offered first where it `isSettled`.
-void printAccount(Num stay, const QString &linked, const QString &sharers, bool isSettled);
+// Who has left alone with one settlement has one bill; who left together finds that one first. In the house it may have
+// paid a part, such as one half of a couple's bill.
+enum class BillOf { InHouse, LeftAlone, LeftTogether };
+// Which accounts or settlement, where there are several, and then the bill. Accounts are separated by ",".
+void printAccount(Num stay, const QString &linked, const QString &sharers, BillOf guests);
 // What was settled at one time.
 void printSettlement(Num stay, Num closeId, bool byItself = false);
 // One of the settlements of a stay that is over.

@@ -344,12 +344,12 @@ void printBills(const View &view, const Done &)
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    // Who left alone has one bill. A reservation may still wait for others when its guests have left.
+    // A reservation may still wait for others when its guests have left.
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.isUnsettled(false);
-    const bool isSettled = hasLeft && (isLinked(view) || !sharers.isEmpty());
-    const auto print = [=](const QString &linked) {
-        printAccount(id, linked, FolioRequest::listed(sharers), isSettled);
-    };
+    const auto guests = !hasLeft                               ? BillOf::InHouse
+                        : isLinked(view) || !sharers.isEmpty() ? BillOf::LeftTogether
+                                                               : BillOf::LeftAlone;
+    const auto print = [=](const QString &linked) { printAccount(id, linked, FolioRequest::listed(sharers), guests); };
     if (view.thisRoom)
         return print("");
     AccountFacadeService::listGroupAccnts(
