@@ -94,21 +94,22 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
         askBooks(); // for the next time
         return QStringLiteral("books_are_closed");
     };
-    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
-                         {"amount", "money_colon", monTI, {.check = whyNotAmount}},
-                         {"payer", "ar_account", payer, {.check = required("ar_no_account"), .shows = isLater}},
-                         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
-                         {"copies", "sale_prints", new CusNumericStepper, {.shows = hasReceipt}},
-                         {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
-                         {"", "", memberCard, {.check = cardFault, .shows = byMember, .beside = true}},
-                         {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
-                         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
-                         {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
-                         // Last, as a scanner ends with Enter.
-                         {"phoneCode",
-                          "phone_code",
-                          phoneCode,
-                          {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
+    QList<FormField> all{
+        {"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
+        {"amount", "money_colon", monTI, {.check = whyNotAmount}},
+        {"payer", "ar_account", payer, {.check = required("ar_no_account"), .wide = !isShared, .shows = isLater}},
+        {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
+        {"copies", "sale_prints", new CusNumericStepper, {.shows = hasReceipt}},
+        {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
+        {"", "", memberCard, {.check = cardFault, .shows = byMember, .beside = true}},
+        {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
+        {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
+        {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
+        // Last, as a scanner ends with Enter.
+        {"phoneCode",
+         "phone_code",
+         phoneCode,
+         {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
     if (isShared)
         all.prepend({"", "", offerKinds()});
     fields = new FieldTable(this, all);
