@@ -55,7 +55,8 @@ private Q_SLOTS:
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
         QCOMPARE(said(rows), "12F     12F ");
 
-        // Another day in the period changes nothing about those that were there.
+        // Another day in the period changes nothing about those that were there, nor does a start behind its end.
+        rows.offer(QDate(2024, 6, 1), QDate(2024, 5, 5));
         rows.offer(QDate(2024, 5, 2), QDate(2024, 5, 5));
         QCOMPARE(said(rows), "12F    0T 12F ");
 

@@ -73,8 +73,10 @@ void WeekdayRows::keyPressEvent(QKeyEvent *event)
 void WeekdayRows::clear()
 {
     for (const auto &line : std::as_const(lines)) {
-        if (line.box)
+        if (line.box) {
+            line.box->setEnabled(true);
             line.box->setChecked(true);
+        }
         begin(line);
     }
     fields->acceptFields();
@@ -102,11 +104,12 @@ void WeekdayRows::offer(const QDate &begin, const QDate &end)
 
 void WeekdayRows::offer(const QList<QDate> &days)
 {
-    for (const auto &line : std::as_const(lines)) {
+    for (auto &line : lines) {
         const bool lies =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
-        if (!lies || !line.box->isEnabled()) // else it is as somebody left it
-            line.box->setChecked(lies);
+        if (line.box->isEnabled())
+            line.isWanted = line.box->isChecked();
+        line.box->setChecked(lies && line.isWanted);
         line.box->setEnabled(lies);
     }
 }

@@ -37,7 +37,7 @@ public:
     void clear();
     // Shows the next date of each weekday.
     void setStart(const QDateTime &day);
-    // Only weekdays that lie in these days can take part. Those that couldn't before do.
+    // Only weekdays that lie in these days can take part; who left one out needn't do it again.
     void offer(const QDate &begin, const QDate &end);
     void offer(const QList<QDate> &days);
 
@@ -59,6 +59,7 @@ private:
         QLabel *date = nullptr;
         QList<QByteArray> names{};
         QVariantList usual{};
+        bool isWanted = true; // as somebody left it, while it can't take part
     };
     void showRow(const QVariant &record);
     void begin(const Line &line);
