@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
@@ -127,8 +128,11 @@ void apply(Call &call, const ArApplyDetailDto &pair, Money part)
         const bool hasTurned = (before > Money(0)) != (change > Money(0)) ||
                                (entry.owed() != Money(0) && (entry.owed() > Money(0)) != (change > Money(0)));
         if (entry.isNew() || !entry.isAudited() || (part > Money(0) && hasTurned))
-            throw Refusal{call.say("账目已变动，请刷新后再试：", "The entry has changed meanwhile: ") +
-                          number.toString()};
+            throw Refusal{call.say("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
+                          QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
+                                      (entry.charged() + entry.paid()).toString()}
+                              .join(' ')
+                              .simplified()};
         call.store.save(entry);
     }
 }
