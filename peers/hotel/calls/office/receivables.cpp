@@ -166,7 +166,7 @@ void undoWriteOff(Call &call, const QString &account, double closeId)
 {
     const auto pairs = pairsOf(call, account, closeId);
     if (pairs.isEmpty())
-        throw Refusal{call.say("没有这次核销", "There is no such match")};
+        throw Refusal{call.say("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
         apply(call, pair, -Money(pair.charge.toDouble()));
     // The write-off belongs to nobody any more, and its number isn't given again.

@@ -175,10 +175,10 @@ void writeOffEntries(const ReceivableView &account, const Done &done)
     for (const auto &entry : account.entries)
         if (entry.isAudited() && (entry.owed() < Money(0) ? chosen.payments.isEmpty() : chosen.charges.isEmpty()))
             entries << entry;
-    if (WriteOff(entries).payments.isEmpty())
-        TheAlert::show(Language::text("ar_write_off_no_payment"));
-    else
-        (new WriteOffWnd(entries, chosen, done))->open();
+    if (!WriteOff(entries).payments.isEmpty())
+        return (new WriteOffWnd(entries, chosen, done))->open();
+    TheAlert::show(Language::text("ar_write_off_no_payment"));
+    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited one meanwhile
 }
 
 void showWriteOffs(const QString &account, const Reply<> &changed)
@@ -214,8 +214,13 @@ void showWriteOffs(const QString &account, const Reply<> &changed)
                     },
                 .call =
                     [account, changed](const QVariant &row, const Done &done) {
+                        const auto failed = [=](const Fault &fault) {
+                            done.failed()(fault);
+                            if (fault.kind == Fault::Business)
+                                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague was quicker
+                        };
                         ReceivableChanges::takeBack(account, value(row, "closeId").toDouble(), newMoment(),
-                                                    done.after(changed), done);
+                                                    done.after(changed), {done, failed});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
     pairs->setMinimumWidth(Theme::size(610));
