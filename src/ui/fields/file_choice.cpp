@@ -20,6 +20,7 @@ static void choose(QWidget *parent, QFileDialog::FileMode mode, const QStringLis
     if (!filters.isEmpty())
         dialog->setNameFilters(filters);
     dialog->selectFile(name);
+    dialog->setDefaultSuffix(QFileInfo(name).suffix()); // for who types a name without one
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog, chosen);
     dialog->open();
 }
