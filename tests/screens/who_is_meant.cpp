@@ -385,16 +385,19 @@ private Q_SLOTS:
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
     }
 
-    // The notice beside the form may go unread, and whoever stands there would be in no book.
+    // The notice beside the form may go unread, and goes with another document or step. Whoever stands there would be
+    // in no book.
     void whoseDocumentWasReadIsAskedAboutBeforeTheSave()
     {
         NoticeBar bar(&window);
-        for (const auto &[answer, guestsThere] : {std::pair("add_one_house", 2), {"noLabel", 1}}) {
+        for (const auto &[answer, guestsThere] : {std::pair("add_one_house", 3), {"noLabel", 1}}) {
             open(DataUtil::generateInitFMasterDto());
             lay(document("KIM YUNA", "M12045678"));
-            Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
-            QTRY_VERIFY(isDocumentOffered());
-            bar.hide();
+            for (const auto *idNo : {"P200", "P201"}) {
+                Q_EMIT scanner->scanned(document("BERG BEN", idNo));
+                QTRY_VERIFY(button("add_one_house"));
+                withdrawDocument();
+            }
             QVERIFY(saves(answer));
             QCOMPARE(guests->count(), guestsThere);
         }

@@ -9,9 +9,9 @@
 static const QString offeredDocument = QStringLiteral("document"); // the one that was read last
 
 void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take, const char *question,
-                   const Reply<> &share)
+                   const Reply<> &share, const Reply<> &decline)
 {
-    QList<NoticeBar::Answer> answers{{"yesLabel", take}, {"noLabel"}};
+    QList<NoticeBar::Answer> answers{{"yesLabel", take}, {"noLabel", decline}};
     if (share)
         answers.insert(1, {"add_one_house", share});
     NoticeBar::say(offeredDocument, LanguageUtil::getMessage(Language::text(question), ofWhom, inPlaceOf), answers,
@@ -24,7 +24,6 @@ void offerCorrection(const QString &name, const QString &former, const Reply<> &
                    {{"yesLabel", other}, {"noLabel", same}}, NoticeBar::WaitingGuest);
 }
 
-bool isDocumentOffered() { return NoticeBar::says(offeredDocument); }
 void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
 
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)

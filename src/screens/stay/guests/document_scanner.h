@@ -11,11 +11,10 @@ struct FMasterDto;
 // A document that nobody asked for replaces nobody who is named already, unless the user says so; nor does the member
 // card of somebody else. Whoever's it is may share the room, too.
 void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<> &take,
-                   const char *question = "document_in_place", const Reply<> &share = {});
+                   const char *question = "document_in_place", const Reply<> &share = {}, const Reply<> &decline = {});
 // A name was typed over that of a known guest, whose record went with it: it may have been a correction.
 void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same);
 void withdrawDocument();
-bool isDocumentOffered(); // and nobody has answered
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceButton

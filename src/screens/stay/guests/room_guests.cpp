@@ -48,8 +48,11 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
                 identity->askValidity(main);
             identity->ask(main, false);
         }
-        if (const auto who = nameOf(main); std::exchange(profilesOf, who) != who)
+        if (const auto who = nameOf(main); std::exchange(profilesOf, who) != who) {
             profiles.clear();
+            // Who arrives is gone on with after a telephone call.
+            unanswered.removeIf(std::mem_fn(&Unanswered::isInHouse));
+        }
         for (int i = isTyped ? 1 : 0; i < count(); ++i)
             askWishes(i);
     };
@@ -96,7 +99,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             read(document, scan->asked, true);
             if (const int guest = holderOf(document.idNo); guest >= 0 && scan->pressed.isLast())
                 Q_EMIT came(guest);
-        } else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
+        } else if (Popup::covers(form)) { // who stands behind a question may be somebody else after it
+            if (!this->ways.scanned && !at(0).masterGuest.idNo.isEmpty())
+                wait(MasterUtil::asRow(document));
+        } else
             TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
                 if (!self)
                     return;
@@ -143,12 +149,26 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
                    {.defaultButtonFlag = TheAlert::NO, .noLabel = Language::text("add_one_house")});
 }
 
-void RoomGuests::share(const QVariantMap &document)
+bool RoomGuests::share(const QVariantMap &document)
 {
-    if (holderOf(document["idNo"].toString()) >= 0 || !add())
-        return;
+    if (holderOf(document["idNo"].toString()) >= 0)
+        return true;
+    if (!add())
+        return false;
     become(count() - 1, document);
     Q_EMIT countChanged(count() - 1);
+    return true;
+}
+
+void RoomGuests::wait(const QVariantMap &sharer)
+{
+    isAnswered(sharer["idNo"].toString());
+    unanswered.append({nameOf(at(0)), sharer, !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
+}
+
+void RoomGuests::isAnswered(const QString &idNo)
+{
+    unanswered.removeIf([&](const Unanswered &each) { return each.document["idNo"] == idNo; });
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
@@ -159,14 +179,22 @@ void RoomGuests::offer(int guest, const QString &name, const QString &idNo, cons
         return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name &&
                (idNo.isEmpty() || holderOf(idNo) < 0);
     };
-    unanswered = sharer;
-    offerDocument(name, at(guest).masterGuest.name,
-                  {this,
-                   [=, this, asked = at(guest)] {
-                       if (isOffered())
-                           take(asked);
-                   }},
-                  question, sharer.isEmpty() ? Reply<>() : Reply<>{this, [=, this] { share(sharer); }});
+    const auto answer = [=, this](const std::function<void()> &then) {
+        return Reply<>{this, [=, this] {
+                           isAnswered(idNo);
+                           then();
+                       }};
+    };
+    const auto replace = [=, this, asked = at(guest)] {
+        if (isOffered())
+            take(asked);
+    };
+    Reply<> isSharer;
+    if (!sharer.isEmpty()) {
+        wait(sharer);
+        isSharer = answer([=, this] { share(sharer); });
+    }
+    offerDocument(name, at(guest).masterGuest.name, answer(replace), question, isSharer, answer([] {}));
 }
 
 // Who was to go has gone, or who was to come is here.
@@ -635,17 +663,19 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
 void RoomGuests::confirm(const Reply<> &allowed)
 {
     const auto ask = [=, this] {
-        if (!isDocumentOffered() || unanswered.isEmpty())
+        const auto waiting = std::ranges::find_if(unanswered, [this](const Unanswered &each) {
+            return each.stay == nameOf(at(0)) && holderOf(each.document["idNo"].toString()) < 0;
+        });
+        if (waiting == unanswered.end())
             return askWhoIsMeant(0, allowed);
-        const auto answered = [=, this](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL)
+        const auto answered = [=, this, document = waiting->document](TheAlert::Button pressed) {
+            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(document)))
                 return;
             withdrawDocument();
-            if (pressed == TheAlert::YES)
-                share(std::exchange(unanswered, {}));
+            isAnswered(document["idNo"].toString());
             confirm(allowed);
         };
-        TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), unanswered["name"].toString()),
+        TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), waiting->document["name"].toString()),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, answered},
                        {.defaultButtonFlag = TheAlert::YES, .yesLabel = Language::text("add_one_house")});
@@ -675,6 +705,7 @@ void RoomGuests::saved(const FMasterDto &answer)
     for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
         scanner->forget(guest.masterGuest.idNo);
         forget(guest.masterGuest.idNo);
+        isAnswered(guest.masterGuest.idNo);
         NoticeBar::takeBack("holder" + guest.masterGuest.idNo);
     }
 }

@@ -149,7 +149,11 @@ private:
     // Asks beside the form whether somebody else comes in a guest's place or beside them, for as long as that can be.
     void offer(int guest, const QString &name, const QString &idNo, const char *question,
                const std::function<void(const FMasterDto &asked)> &take, const QVariantMap &sharer = {});
-    void share(const QVariantMap &document);
+    // Answers false when nobody else may come into the room.
+    bool share(const QVariantMap &document);
+    // Whoever was read beside the guests is asked about before the save, unless somebody has answered by then.
+    void wait(const QVariantMap &sharer);
+    void isAnswered(const QString &idNo);
     void checkOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
     bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
@@ -193,8 +197,14 @@ private:
     };
     Traces &tracesOf(const FMasterDto &guest) { return traces[nameOf(guest)]; }
     std::map<QString, Traces> traces;
-    std::function<bool()> isOffered;   // whether the question for another guest still stands
-    QVariantMap unanswered;            // the document of whoever may share the room
+    std::function<bool()> isOffered; // whether the question for another guest still stands
+    struct Unanswered
+    {
+        QString stay;
+        QVariantMap document; // of whoever may share the room
+        bool isInHouse;
+    };
+    QList<Unanswered> unanswered;
     QHash<QString, QVariant> profiles; // that were asked for wishes, by number
     QString profilesOf;                // the stay of these guests
     QHash<QString, QString> visits;    // by number

@@ -39,7 +39,6 @@ void RoomGuests::nameLeft(int guest)
             Q_EMIT changed(guest);
             stay.edited();
         };
-        unanswered = {};
         offerCorrection(name, former, {this, [say] { say(Meant::Another); }}, {this, [say] { say(Meant::Same); }});
     }
     spell(guest);
