@@ -394,6 +394,25 @@ private Q_SLOTS:
             }
     }
 
+    // The next one begins at the same moment.
+    void anHourThatCantBeReadIsNoOtherRecords()
+    {
+        QWidget window;
+        auto *arrival = new DateTimeField;
+        FieldTable fields(&window, {{"arr", "arr_date", arrival}});
+        Column{fields.form(), stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const QVariantMap stay{{"arr", QDateTime({2024, 5, 6}, {14, 30})}};
+        fields.show(stay);
+        arrival->tf->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "9:3");
+        QVERIFY(!isSubmitted(fields));
+        fields.show(stay);
+        QCOMPARE(arrival->tf->text(), "14:30");
+        QVERIFY(isSubmitted(fields));
+    }
+
     // A category leads to the company that pays, but not whoever has clicked elsewhere.
     void aClickIsntLedOn()
     {

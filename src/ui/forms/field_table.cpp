@@ -376,6 +376,10 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     }
     row.stored = stored;
     write(row, row.isOut() ? QVariant() : stored);
+    // The former record may have had the same moment, and beside its day an hour that can't be read.
+    if (const auto parts = row.control->findChildren<QWidget *>();
+        !isFollowing && std::ranges::any_of(parts, [](auto *part) { return !Control::fault(part).isEmpty(); }))
+        Control::write(row.control, row.reported);
     // Once a hidden field appears, what stands there counts.
     row.shown = row.isOut() ? Control::asShown(row.control, stored) : row.reported;
     row.isEdited = false;
