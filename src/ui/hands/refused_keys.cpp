@@ -83,7 +83,7 @@ void RefusedKeys::noteShown(const QObject *form)
 bool RefusedKeys::isTooEarly(const QWidget *place, qint64 pressedAt) const
 {
     for (; place; place = place->parentWidget())
-        if (stoodSince.value(place) > pressedAt)
+        if (stoodSince.value(place, pressedAt) > pressedAt)
             return true;
     return false;
 }
