@@ -242,6 +242,8 @@ void CheckInScreen::send()
         stays(goingOn && isRefused);
         if (isShown())
             lookAgain(fault);
+        if (fault.extendedData.value("field") == "dep" && isShown())
+            Q_EMIT stay.departureDoubted();
         if (isRefused && !fault.isTold && !goingOn && isShown())
             Q_EMIT stay.roomDoubted();
     });

@@ -173,6 +173,10 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     });
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
     connect(&stay, &ShownStay::roomDoubted, this, [this] { explainRoom(this->stay->masterBase.rmno, true, true); });
+    connect(&stay, &ShownStay::departureDoubted, this, [this] {
+        StepContainer::of(depTime)->showStepOf(depTime);
+        depTime->setFocus(Qt::TabFocusReason);
+    });
     connect(&pricing, &Pricing::daysChanged, this, [this] { days->follow(fieldsOf(this->pricing.part().days())); });
     connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
         remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(least).toString()));

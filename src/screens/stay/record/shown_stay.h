@@ -77,6 +77,8 @@ Q_SIGNALS:
     void roomChosen();
     // The hotel refused the stay: somebody else may have its room by now.
     void roomDoubted();
+    // It has passed already, and the user doesn't want it so.
+    void departureDoubted();
 
 private:
     void askCompany();

@@ -138,7 +138,11 @@ void askDays(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn,
                  failed);
     };
     const auto look = [=] { findSoldOut(stay, now, {login, ask}); };
-    askTyped(askPast(stay.masterBase, now.masterBase), {login, look}, failed);
+    const auto typeAnother = [failed](Fault fault) {
+        fault.extendedData["field"] = "dep";
+        failed(fault);
+    };
+    askTyped(askPast(stay.masterBase, now.masterBase), {login, look}, {login, typeAnother});
 }
 
 void askTyped(const QString &question, const Reply<> &goOn, const Reply<Fault> &failed)
