@@ -468,6 +468,15 @@ private Q_SLOTS:
         QTest::mouseDClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
         press("20240511");
         QCOMPARE(field.text(), "2024-05-11");
+        // And where the form has gone already as it opens, or stays with a slip.
+        text->clearFocus();
+        field.setFocus();
+        for (const auto *date : {"2024-05-12", "2024-05-13"}) {
+            pressDigits();
+            press(QByteArray(date).replace("-", ""));
+            QCOMPARE(field.text(), date);
+            refuseField(&field, "Invalid_date_validate");
+        }
     }
 
     void theHotelsDayGoesOn()

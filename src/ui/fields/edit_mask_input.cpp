@@ -111,6 +111,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         remark(this, Language::text("qod_input_invalid"));
         TypedAhead::forget(this);
     }
+    isUntouched = false;
     const TypedText before = shown();
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TypedText after = isReadOnly() || command ? before : press(before, *event);
@@ -127,18 +128,20 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
 void EditMaskInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
-    comesByPress = event->reason() == Qt::MouseFocusReason;
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        setCursorPosition(editManager.caretAt(0));
+    if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
+        return;
+    isUntouched = true;
+    setCursorPosition(editManager.caretAt(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
-    bool comes = std::exchange(comesByPress, false);
+    const auto isRefused = [](const QWidget *field) { return field && field->property("error").toBool(); };
+    bool comes = std::exchange(isUntouched, false) || hasSelectedText() || isRefused(this) || isRefused(parentWidget());
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    // Who comes types it anew, as does a double click. Behind the last place nothing can be typed, and an empty text
-    // begins at its start.
+    // Who comes types it anew, also after a slip, as does a double click. Behind the last place nothing can be typed,
+    // and an empty text begins at its start.
     const int place = editManager.caretAt(cursorPositionAt(event->pos()));
     comes |= event->type() == QEvent::MouseButtonDblClick;
     const bool starts =

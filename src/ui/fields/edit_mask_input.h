@@ -55,7 +55,7 @@ protected:
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
-    // The press that brings the focus leaves the caret at the start, the next ones place it.
+    // The first press leaves the caret at the start, also where the form has gone already; the next ones place it.
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *) override {}
     void mouseReleaseEvent(QMouseEvent *) override {}
@@ -63,5 +63,5 @@ protected:
 
 private:
     TextEditManager editManager;
-    bool comesByPress = false;
+    bool isUntouched = false; // since the focus came
 };
