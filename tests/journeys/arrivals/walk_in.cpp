@@ -119,6 +119,13 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(question));
         QCOMPARE(stays(), before);
+        // There they have come in meanwhile.
+        journey.key("Escape");
+        hotel.run("update master_base set sta = 'I', rsv_id = 1 where id = (select id from master_guest where name = "
+                  "'LINDQVIST ANNA')");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(
+            QString(question).replace(journey.text("check_in_reserved"), journey.text("check_in_again"))));
         QVERIFY(journey.click(journey.text("check_in")));
         QTRY_COMPARE(stays(), before + 1);
     }

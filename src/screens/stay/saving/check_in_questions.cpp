@@ -90,11 +90,17 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
                 openStay(id);
             }
         };
-        TheAlert::show(TheAlert::about(Language::text("check_in_reserved"), told), Language::infoAlert(),
-                       TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr, {goOn, answered},
-                       {.okLabel = Language::text("self_reservation"), .yesLabel = Language::text("check_in")});
+        const bool isHere = value(stays[0], "sta").toString() == StaySta::IN_HOUSE;
+        TheAlert::show(TheAlert::about(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
+                       Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
+                       {goOn, answered},
+                       {.okLabel = Language::text(isHere ? "front_query_open" : "self_reservation"),
+                        .yesLabel = Language::text("check_in")});
     };
+    // Who opened the reservation from here may have left this form behind.
     FCommonFacadeService::listBySyslistMeta(
-        {}, "list_master_cur_f", sqlText(u"a.sta = 'R' AND date(a.arr) <= date(?)", {DateUtils::serverTime()}),
+        {}, "list_master_cur_f",
+        sqlText(u"(a.sta = 'R' AND date(a.arr) <= date(?) OR a.sta = 'I' AND a.rsv_id > 0 AND date(a.arr) >= date(?))",
+                {DateUtils::serverTime(), DateUtils::bizDate.value()}),
         {goOn, ask}, {goOn, [goOn](const Fault &) { goOn(); }}); // no guest waits for what can't be looked up
 }
