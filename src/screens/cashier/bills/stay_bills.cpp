@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
+#include "hotel/cashier/article_sale.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
@@ -156,7 +157,8 @@ void printAccount(Num stay, const QString &linked, const QString &sharers, BillO
         const auto all = isWhole ? rooms : guests == BillOf::LeftTogether ? settlements + rooms : rooms + settlements;
         all.size() == 1 ? print(id) : choose("print_account", all, print);
     };
-    listSettlements(stay, offer);
+    // Each article sale is one; they are listed, and printed, where they are sold.
+    stay == ArticleSale::businessAccount() ? offer({}) : listSettlements(stay, offer);
 }
 
 void printSettlement(Num stay, Num closeId, bool byItself)
