@@ -88,7 +88,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<QList<Num>> &sett
     setLook(owed->value, "title");
     setLook(note, "muted");
     note->setWordWrap(true);
-    payment->setMinimumWidth(Theme::size(620));
+    payment->setMinimumWidth(Theme::size(680));
     const auto &stay = bill.stay.masterBase;
     for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
         if (partner > 0)

@@ -36,7 +36,7 @@ public:
         setLook(sum->value, "title");
         setLook(note, "muted");
         note->setWordWrap(true);
-        payment->setMinimumWidth(Theme::size(620));
+        payment->setMinimumWidth(Theme::size(680));
         payment->byPhoneAlone = byPhone;
         Column{sum, payment, note, okCancel([this] {
                    payment->confirm(payer, {this, [this] { ask([this] { take(); }); }});
