@@ -389,6 +389,29 @@ private Q_SLOTS:
         QCOMPARE(done, "ossbb?!oo");
     }
 
+    // It was paid, and the panel has closed.
+    void whoeverPressesAPanelsButtonAgainMeansNothingBelow()
+    {
+        QWidget window;
+        window.resize(600, 400);
+        QPushButton below;
+        QVERIFY(opens(window, below));
+        below.setMinimumHeight(380);
+        int pressed = 0;
+        connect(&below, &QPushButton::clicked, &window, [&] { ++pressed; });
+        TheAlert::show("Paid");
+        auto *ok = qobject_cast<QPushButton *>(QApplication::focusWidget());
+        QVERIFY(ok && ok != &below);
+        const auto at = ok->mapTo(&window, ok->rect().center());
+        const auto press = [&](QPoint place) { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place); };
+        press(at);
+        QVERIFY(!Popup::covers(&below));
+        press(at);
+        QCOMPARE(pressed, 0);
+        press(at + QPoint(40, 0));
+        QCOMPARE(pressed, 1);
+    }
+
     // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep, Vacant and Row, which O
     // opens by a double click, D by one between whose presses the work ends, and "&" presses Id and then the step
     // before it lets go. Meanwhile "-" changes the step, the number of vacant rooms and the rows, and "^" opens a list

@@ -1,5 +1,6 @@
 #include "ui/hands/second_press.h"
 
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
@@ -62,7 +63,7 @@ bool SecondPress::counts(const QMouseEvent &press)
         QPoint place;
         quint64 at = 0;
         Qt::MouseButton button = Qt::NoButton;
-        bool isSecond = false;
+        bool isSecond = false, isOfPanel = false;
     } last;
     const auto place = press.globalPosition().toPoint();
     auto *widget = QApplication::widgetAt(place);
@@ -70,10 +71,15 @@ bool SecondPress::counts(const QMouseEvent &press)
     const auto away = place - last.place;
     const bool isThere = press.button() == last.button &&
                          std::max(std::abs(away.x()), std::abs(away.y())) <= hints->mouseDoubleClickDistance();
-    const bool follows = isThere && press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval());
+    // Whoever presses a panel's button again may not have seen yet that the panel has closed.
+    const bool isClosed = last.isOfPanel && !(last.widget && last.widget->isVisible()) && !around<Popup>(widget);
+    const auto within = isClosed ? TypedAhead::breath.count() : hints->mouseDoubleClickInterval();
+    const bool follows = isThere && press.timestamp() - last.at < quint64(within);
     const bool isUnseen = isThere && last.isSecond && widget != last.widget && isFresh(widget);
-    if (!follows)
+    if (!follows) {
         last.widget = isUnseen ? nullptr : widget;
+        last.isOfPanel = around<QAbstractButton>(widget) && around<Popup>(widget);
+    }
     last.place = place;
     last.at = press.timestamp();
     last.button = press.button();

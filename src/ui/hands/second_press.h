@@ -7,7 +7,7 @@ class QWidget;
 
 // The second press of a double click is no second order: what has come up under the pointer meanwhile isn't meant, and
 // a button is pressed once. Nor does whoever double-clicks again because nothing has opened yet mean the button of the
-// next screen, which comes there at that moment.
+// next screen, which comes there at that moment, or whoever presses a panel's button again what stood below the panel.
 namespace SecondPress {
 
 // Asked once for each press that comes to a window.
