@@ -401,6 +401,12 @@ private Q_SLOTS:
             QVERIFY(saves(answer));
             QCOMPARE(guests->count(), guestsThere);
         }
+        // Their own passport is nobody else's, such as the renewed one of who was here before.
+        open(DataUtil::generateInitFMasterDto());
+        lay(document("KIM YUNA", "M12045678"));
+        Q_EMIT scanner->scanned(document("KIM YUNA", "M30099999"));
+        QTRY_VERIFY(button("yesLabel"));
+        QVERIFY(saves());
     }
 
     // Who is added to a foreigner's room begins with a passport, whose number may be any.

@@ -100,7 +100,8 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             if (const int guest = holderOf(document.idNo); guest >= 0 && scan->pressed.isLast())
                 Q_EMIT came(guest);
         } else if (Popup::covers(form)) { // who stands behind a question may be somebody else after it
-            if (!this->ways.scanned && !at(0).masterGuest.idNo.isEmpty())
+            if (!this->ways.scanned && !at(0).masterGuest.idNo.isEmpty() &&
+                !MasterUtil::isSameGuest(at(this->ways.shown()).masterGuest, document))
                 wait(MasterUtil::asRow(document));
         } else
             TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
@@ -135,8 +136,10 @@ void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterD
         if (const int guest = find(asked); guest >= 0)
             become(guest, row);
     };
+    // Nobody shares the room with themselves.
     if (!isWanted)
-        return offer(guest, document.name, document.idNo, "document_in_place", replace, row);
+        return offer(guest, document.name, document.idNo, "document_in_place", replace,
+                     MasterUtil::isSameGuest(person, document) ? QVariantMap() : row);
     // The user waits for an answer, too: a save would leave out whoever has come.
     const auto answer = [=, asked = at(guest)](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
