@@ -121,6 +121,8 @@ private:
     static QString nameOf(const FMasterDto &guest);
     // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
+    // To the scanner.
+    void listen(QWidget *form);
     void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted);
     int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
     bool isRead(int guest);
