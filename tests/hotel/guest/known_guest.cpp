@@ -203,10 +203,8 @@ private Q_SLOTS:
                                           {"smith", "John Smith"},
                                           {"John Smith", "SMITH, JOHN PAUL"}})
             QVERIFY2(MasterUtil::isPart(part, whole), part);
-        for (const auto &[part, whole] : {std::pair("王先生", "李晓明"),
-                                          {"Mr. Wang", "John Smith"},
-                                          {"Mr Li", "Linda Lim"},
-                                          {"Drew", "Ewan Berg"}})
+        for (const auto &[part, whole] :
+             {std::pair("王先生", "李晓明"), {"Mr. Wang", "John Smith"}, {"Mr Li", "Linda Lim"}, {"Drew", "Ewan Berg"}})
             QVERIFY2(!MasterUtil::isPart(part, whole), part);
     }
 
