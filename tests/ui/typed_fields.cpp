@@ -477,6 +477,9 @@ private Q_SLOTS:
             QCOMPARE(field.text(), date);
             refuseField(&field, "Invalid_date_validate");
         }
+        pressDigits();
+        pressDigits(); // for the one digit that is wrong
+        QVERIFY(text->cursorPosition() > 4);
     }
 
     void theHotelsDayGoesOn()

@@ -111,7 +111,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         remark(this, Language::text("qod_input_invalid"));
         TypedAhead::forget(this);
     }
-    isUntouched = false;
+    isUntouched = isPressed = false;
     const TypedText before = shown();
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TypedText after = isReadOnly() || command ? before : press(before, *event);
@@ -131,13 +131,15 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
     if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
         return;
     isUntouched = true;
+    isPressed = false;
     setCursorPosition(editManager.caretAt(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
     const auto isRefused = [](const QWidget *field) { return field && field->property("error").toBool(); };
-    bool comes = std::exchange(isUntouched, false) || hasSelectedText() || isRefused(this) || isRefused(parentWidget());
+    const bool isFirst = !std::exchange(isPressed, true);
+    bool comes = hasSelectedText() || (isFirst && (isUntouched || isRefused(this) || isRefused(parentWidget())));
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
     // Who comes types it anew, also after a slip, as does a double click. Behind the last place nothing can be typed,

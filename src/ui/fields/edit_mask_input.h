@@ -63,5 +63,6 @@ protected:
 
 private:
     TextEditManager editManager;
-    bool isUntouched = false; // since the focus came
+    bool isUntouched = false; // by keys, since the focus came
+    bool isPressed = false;   // since then, or since the last key
 };
