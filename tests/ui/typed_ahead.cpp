@@ -408,8 +408,10 @@ private Q_SLOTS:
         QVERIFY(!Popup::covers(&below));
         press(at);
         QCOMPARE(pressed, 0);
+        QTest::qWait(400);
+        press(at); // a second after the first one
         press(at + QPoint(40, 0));
-        QCOMPARE(pressed, 1);
+        QCOMPARE(pressed, 2);
     }
 
     // Small letters are typed, and the others are clicked: Name, Id, Box, Save, Cancel, sTep, Vacant and Row, which O

@@ -61,7 +61,7 @@ bool SecondPress::counts(const QMouseEvent &press)
     {
         QPointer<QWidget> widget; // of the first of them
         QPoint place;
-        quint64 at = 0;
+        quint64 began = 0, at = 0;
         Qt::MouseButton button = Qt::NoButton;
         bool isSecond = false, isOfPanel = false;
     } last;
@@ -73,12 +73,14 @@ bool SecondPress::counts(const QMouseEvent &press)
                          std::max(std::abs(away.x()), std::abs(away.y())) <= hints->mouseDoubleClickDistance();
     // Whoever presses a panel's button again may not have seen yet that the panel has closed.
     const bool isClosed = last.isOfPanel && !(last.widget && last.widget->isVisible()) && !around<Popup>(widget);
-    const auto within = isClosed ? TypedAhead::breath.count() : hints->mouseDoubleClickInterval();
-    const bool follows = isThere && press.timestamp() - last.at < quint64(within);
+    const bool isAgain = press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
+                         (isClosed && press.timestamp() - last.began < quint64(TypedAhead::breath.count()));
+    const bool follows = isThere && isAgain;
     const bool isUnseen = isThere && last.isSecond && widget != last.widget && isFresh(widget);
     if (!follows) {
         last.widget = isUnseen ? nullptr : widget;
         last.isOfPanel = around<QAbstractButton>(widget) && around<Popup>(widget);
+        last.began = press.timestamp();
     }
     last.place = place;
     last.at = press.timestamp();
