@@ -480,6 +480,15 @@ private Q_SLOTS:
         pressDigits();
         pressDigits(); // for the one digit that is wrong
         QVERIFY(text->cursorPosition() > 4);
+        // Nor does a press behind a digit that is missing start the date.
+        for (const auto *again : {"7", "20240517"}) {
+            field.setSelectedDate({});
+            QTest::keyClick(text, Qt::Key_Home);
+            press("2024051");
+            QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() * 3 / 4, text->height() / 2});
+            press(again);
+            QCOMPARE(field.text(), "2024-05-17");
+        }
     }
 
     void theHotelsDayGoesOn()

@@ -144,7 +144,9 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
         return;
     // Who comes types it anew, also after a slip, as does a double click. Behind the last place nothing can be typed,
     // and an empty text begins at its start.
-    const int place = editManager.caretAt(cursorPositionAt(event->pos()));
+    int place = editManager.caretAt(cursorPositionAt(event->pos()));
+    if (place == text().size() && text().endsWith(editManager.defaultCharacter))
+        place = editManager.caretAt(place - 1, -1); // for the digit that is missing
     comes |= event->type() == QEvent::MouseButtonDblClick;
     const bool starts =
         !editManager.masks.isEmpty() && (comes || place == text().size() || text() == editManager.masked({}));
