@@ -221,6 +221,8 @@ private Q_SLOTS:
                                          {"2130T", "21:30"},
                                          {"930T", "09:30"},
                                          {"230E2:30T", "02:30"},
+                                         {"9amEA4T", "04:00"},
+                                         {"4T", "04:30"},
                                          {"9:3E0930T", "09:30"}})
             time(keys, hour, QByteArray("2024-05-06 ") + hour, "c");
         for (const auto &[keys, slip] : {std::pair{"9:3T", "09:3_"},

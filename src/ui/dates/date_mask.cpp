@@ -182,14 +182,22 @@ TypedText DateMask::type(const TypedText &before, const QString &typed, bool isD
     const QStringView separators = hasDay ? u"-/.:, 。" : u".:, 。";
     // As lists write a day: 12-31 is 1231, and 1-5 is 0105, where the year was left out. 12-3 may go on.
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/]([0-9]{0,2})\\z");
-    const auto *year = segmentAt(before.caret);
+    const auto *from = segmentAt(before.caret);
+    const auto begins = [&](DateParts::Part part) {
+        return from && from->part == part && before.caret == from->start && !typed.isEmpty();
+    };
     const auto noYear = monthAndDay.match(typed);
-    if (year && year->part == DateParts::Year && before.caret == year->start && noYear.hasMatch()) {
+    if (begins(DateParts::Year) && noYear.hasMatch()) {
         const auto month = noYear.captured(1), day = noYear.captured(2);
         const bool isWhole = isDone && month.size() == 1 && day.size() == 1;
         return type(before, month.rightJustified(2, u'0') + day.rightJustified(isWhole ? 2 : 0, u'0'), isDone);
     }
     auto now = before;
+    // A new hour doesn't keep minutes that were refused.
+    for (const auto &segment : segments)
+        if (begins(DateParts::Hour) && segment.part == DateParts::Minute &&
+            now.text.mid(segment.start, segment.size).count(defaultCharacter) == 1)
+            set(now.text, segment, 0);
     const Segment *begun = nullptr; // of which only the first digit was typed
     int led = -1;                   // where the last separator led to
     // Some first digits fill their part by themselves.
