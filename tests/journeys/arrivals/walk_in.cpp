@@ -115,6 +115,9 @@ private Q_SLOTS:
         const int before = stays();
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("resrv_arrange_all")));
+        QVERIFY(journey.shows(journey.text("document_not_reserved")
+                                  .replace("{0}", "Anna Lindqvist")
+                                  .replace("{1}", journey.text("quick_reg_model"))));
         QVERIFY(journey.click(journey.text("back")) && journey.shows("506 Anna Lindqvist"));
         journey.key("Alt+S");
         QVERIFY(journey.shows(question));

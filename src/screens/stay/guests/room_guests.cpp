@@ -480,6 +480,7 @@ void RoomGuests::saved(const FMasterDto &answer)
         scanner->forget(guest.masterGuest.idNo);
         forget(guest.masterGuest.idNo);
         isAnswered(guest.masterGuest.idNo);
-        NoticeBar::takeBack("holder" + guest.masterGuest.idNo);
+        for (const auto *notice : {"holder", "unread"})
+            NoticeBar::takeBack(notice + guest.masterGuest.idNo);
     }
 }

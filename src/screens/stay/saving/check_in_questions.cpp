@@ -1,6 +1,7 @@
 #include "screens/stay/saving/check_in_questions.h"
 
 #include "app/open_stay.h"
+#include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -9,6 +10,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay.h"
+#include "local/language_util.h"
 #include "local/options.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
@@ -82,15 +84,24 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
                                 FrontDesk::arrivalAndDeparture(stay), rate > 0 ? rate.toString() : QString()}
                         .join(u' ');
         }
-        const auto answered = [goOn, id = value(stays[0], "id").toDouble()](TheAlert::Button pressed) {
-            if (pressed == TheAlert::YES)
-                goOn();
-            else if (pressed == TheAlert::OK) {
-                Popup::closeAll(); // also the window that the guest was to be checked in from
-                openStay(id);
-            }
-        };
         const bool isHere = value(stays[0], "sta").toString() == StaySta::IN_HOUSE;
+        const auto idNo = walkIn.masterGuest.idNo;
+        const bool isUnread = !isHere && !idNo.isEmpty() && idNo != value(stays[0], "idNo").toString();
+        const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                return goOn();
+            if (pressed != TheAlert::OK)
+                return;
+            Popup::closeAll(); // also the window that the guest was to be checked in from
+            openStay(value(stay, "id").toDouble());
+            const bool hasRoom = !value(stay, "rmno").toString().isEmpty();
+            if (isUnread) // the police would hear of somebody without a number
+                NoticeBar::say("unread" + idNo,
+                               LanguageUtil::getMessage(Language::text("document_not_reserved"),
+                                                        walkIn.masterGuest.name,
+                                                        Language::text(hasRoom ? "scan_document" : "quick_reg_model")),
+                               {}, NoticeBar::WaitingGuest);
+        };
         TheAlert::show(TheAlert::about(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
                        Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
                        {goOn, answered},
