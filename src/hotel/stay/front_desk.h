@@ -42,7 +42,7 @@ QString notExpected(const QString &who, const QString &sta);
 // The question before a guest comes in who has been told yesterday's departure and price, as the form was begun before
 // the new day; nothing when they are the same and no night has ended.
 QString askNextDay(const MasterBase &quoted, const MasterBase &now);
-// Of the reserved stays those that may be of a walk-in's guests: by the number, and where somebody has none by the
+// Of the reserved stays those that may be of a walk-in's guests: by the number, and where that doesn't decide by the
 // name. Whoever was booked by a part of it is meant only where nobody has the whole one.
 QVariantList reservedFor(const FMasterDto &walkIn, const QVariantList &reserved);
 // Whether the guest's arrival day has passed.

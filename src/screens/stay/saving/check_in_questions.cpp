@@ -68,6 +68,27 @@ void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply
     question.isEmpty() ? goOn() : void(TheAlert::ask(question, goOn));
 }
 
+static QString reservedLine(const QVariant &stay)
+{
+    const auto rmno = value(stay, "rmno").toString();
+    const Money rate(value(stay, "realRate").toDouble());
+    return QStringList{rmno.isEmpty() ? FrontDesk::roomType(stay) : rmno, value(stay, "name").toString(),
+                       FrontDesk::arrivalAndDeparture(stay), rate > 0 ? rate.toString() : QString()}
+        .join(u' ');
+}
+
+// Without the document the police would hear of somebody who has no number.
+static void sayUnread(const MasterGuest &guest, const QVariant &stay)
+{
+    if (guest.idNo.isEmpty() || guest.idNo == value(stay, "idNo").toString())
+        return;
+    const bool hasRoom = !value(stay, "rmno").toString().isEmpty();
+    NoticeBar::say("unread" + guest.idNo,
+                   LanguageUtil::getMessage(Language::text("document_not_reserved"), guest.name,
+                                            Language::text(hasRoom ? "scan_document" : "quick_reg_model")),
+                   {}, NoticeBar::WaitingGuest);
+}
+
 void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
 {
     if (!walkIn.isNew() || !isOn("walkin", "check_same_idno"))
@@ -77,16 +98,9 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
         if (stays.isEmpty())
             return goOn();
         QStringList told;
-        for (const auto &stay : stays) {
-            const auto rmno = value(stay, "rmno").toString();
-            const Money rate(value(stay, "realRate").toDouble());
-            told << QStringList{rmno.isEmpty() ? FrontDesk::roomType(stay) : rmno, value(stay, "name").toString(),
-                                FrontDesk::arrivalAndDeparture(stay), rate > 0 ? rate.toString() : QString()}
-                        .join(u' ');
-        }
+        for (const auto &stay : stays)
+            told << reservedLine(stay);
         const bool isHere = value(stays[0], "sta").toString() == StaySta::IN_HOUSE;
-        const auto idNo = walkIn.masterGuest.idNo;
-        const bool isUnread = !isHere && !idNo.isEmpty() && idNo != value(stays[0], "idNo").toString();
         const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 return goOn();
@@ -94,13 +108,8 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
                 return;
             Popup::closeAll(); // also the window that the guest was to be checked in from
             openStay(value(stay, "id").toDouble());
-            const bool hasRoom = !value(stay, "rmno").toString().isEmpty();
-            if (isUnread) // the police would hear of somebody without a number
-                NoticeBar::say("unread" + idNo,
-                               LanguageUtil::getMessage(Language::text("document_not_reserved"),
-                                                        walkIn.masterGuest.name,
-                                                        Language::text(hasRoom ? "scan_document" : "quick_reg_model")),
-                               {}, NoticeBar::WaitingGuest);
+            if (!isHere)
+                sayUnread(walkIn.masterGuest, stay);
         };
         TheAlert::show(TheAlert::about(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
                        Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
