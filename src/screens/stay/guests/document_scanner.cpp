@@ -138,6 +138,8 @@ void DocumentScanner::answered(const DeviceReply &reply)
         Q_EMIT offered({});
         if (photoLate.isActive()) // it may have been the photo
             givePhotoUp();
+        else // nothing lies there, and the next document is laid down now
+            isAsked = true;
         return;
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
