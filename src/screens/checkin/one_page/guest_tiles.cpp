@@ -79,7 +79,8 @@ void GuestTiles::setPageValues()
 void GuestTiles::getPageValues()
 {
     for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
-        tiles[i]->take(guests->at(i));
+        if (!tiles[i]->isHidden()) // it still has who was deleted
+            tiles[i]->take(guests->at(i));
 }
 
 void GuestTiles::select(int index)
