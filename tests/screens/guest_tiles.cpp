@@ -192,6 +192,13 @@ private Q_SLOTS:
         lay("Dee");
         QVERIFY(press("yesLabel"));
         QCOMPARE(guest(0).name, "Dee");
+        // Who joins them has nothing of who was deleted.
+        tiles->addGuest();
+        typeInto("cellphone", "13800002222");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
+        lay("Eve");
+        tiles->addGuest();
+        QCOMPARE(guest(1).name + guest(1).mobile, "Eve");
     }
 
     // The hotel answers when the user is with the next guest already.

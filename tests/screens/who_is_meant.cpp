@@ -407,6 +407,17 @@ private Q_SLOTS:
         Q_EMIT scanner->scanned(document("KIM YUNA", "M30099999"));
         QTRY_VERIFY(button("yesLabel"));
         QVERIFY(saves());
+        // Who comes during the save is asked about after it.
+        open(DataUtil::generateInitFMasterDto());
+        lay(document("KIM YUNA", "M12045678"));
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        const auto saved = known(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
+        guests->saved(saved);
+        stay->replace(saved);
+        QTRY_VERIFY(button("yesLabel") && !button("add_one_house"));
+        QTest::qWait(500); // who has only just seen the question hasn't read it
+        button("yesLabel")->click();
+        QCOMPARE(guests->count(), 2);
     }
 
     // Who is added to a foreigner's room begins with a passport, whose number may be any.

@@ -348,7 +348,7 @@ bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
                  if (!(inTurn > 0))
                      inTurn = room->masterBase.id;
                  nextRoom = std::exchange(*keysWait, nullptr);
-                 load(lineOf(id), {whileOpen(), [this, document] { guestStep->scanned(0, document); }});
+                 load(lineOf(id), {whileOpen(), [this, document] { guestStep->read(document); }});
              }});
     return true;
 }

@@ -4,24 +4,22 @@
 #include "hotel/calls/sql.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/event_types.h"
-#include "hotel/stay/stay_desk.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/guest_form.h"
 #include "screens/stay/guests/member_card_reader.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/button_bar.h"
-#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(stay,
-                           {.scanned = [this](int guest, const ScannedGuest &document) { scanned(guest, document); },
+                           {.isElsewhere = [this](const ScannedGuest &document) { return isElsewhere(document); },
                             .needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
                             .asksAuthorities = false,
                             .onlyNational = true,
                             .offersCards = true,
                             .comeIn = true,
-                            .likeShown = true,
+                            .inTurn = true,
                             .hasBooked = [this](const QString &name) { return bookers.contains(name); }},
                            new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
@@ -43,7 +41,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
             begin(); // where the documents are offered
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
-    connect(&stay, &ShownStay::replaced, this, [this] { arrived.clear(); });
+    connect(guests, &RoomGuests::came, this, &MasterQuickClieckStepContainer2::named);
 }
 
 void MasterQuickClieckStepContainer2::opened()
@@ -55,52 +53,20 @@ void MasterQuickClieckStepContainer2::opened()
 
 void MasterQuickClieckStepContainer2::begin() { nameinput->setFocus(Qt::TabFocusReason); }
 
-void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &document)
+void MasterQuickClieckStepContainer2::read(const ScannedGuest &document) { guests->read(document); }
+
+bool MasterQuickClieckStepContainer2::isElsewhere(const ScannedGuest &document)
 {
     if (scanmodeBtnBar->selectedIndex() == Continuous)
-        return;
-    // Whose number was booked or typed, or who lays down their document once more, is no one else.
-    const bool isKnown = !document.idNo.isEmpty() && guests->holderOf(document.idNo) >= 0;
-    bool isNamedHere = isKnown;
+        return true;
     for (int i = 0; i < guests->count(); ++i)
-        isNamedHere |= MasterUtil::isSameGuest(guests->at(i).masterGuest, document);
-    if (!isNamedHere && turnToRoomOf && turnToRoomOf(document))
-        return;
-    if (isKnown)
-        arrived << document.idNo;
-    if (!isKnown && !isAwaited(index, document)) {
-        const int before = guests->count();
-        guests->nameLeft(index);
-        addGuest();
-        if (guests->count() == before)
-            return;
-        index = shown;
-    } else if (index != shown)
-        turnTo(index);
-    guests->become(index, MasterUtil::asRow(document));
-    Q_EMIT named();
+        if (const auto &guest = guests->at(i).masterGuest;
+            (!document.idNo.isEmpty() && guest.idNo == document.idNo) || MasterUtil::isSameGuest(guest, document))
+            return false;
+    return turnToRoomOf && turnToRoomOf(document);
 }
 
-bool MasterQuickClieckStepContainer2::isKeptForBooker() const
-{
-    const auto &guest = stay.shared()->masterGuest;
-    const auto &booked = stay.loaded();
-    return booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name &&
-           bookers.contains(guest.name) && !arrived.contains(guest.idNo);
-}
-
-bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &document)
-{
-    const auto &guest = guests->at(index).masterGuest;
-    auto before = stay.loaded();
-    const auto *booked = StayDesk::guestOf(before, guests->at(index).masterBase.id);
-    const bool isBooked =
-        booked && booked->masterBase.sta == StaySta::RESERVED && guest.name == booked->masterGuest.name;
-    return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
-           (guest.idNo.isEmpty() && (isBooked || MasterUtil::isSlip(guest.name, document.name))) ||
-           ((guest.idNo.isEmpty() || guests->isBeingReplaced(index)) && TypedAhead::isTyping(nameinput->textInput)) ||
-           (!warnBtn->hasRead(guest.idNo) && MasterUtil::isSameGuest(guest, document));
-}
+bool MasterQuickClieckStepContainer2::isKeptForBooker() const { return guests->givesWay(0); }
 
 void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)
 {

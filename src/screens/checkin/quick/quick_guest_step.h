@@ -17,8 +17,7 @@ public:
     bool isKeptForBooker() const;
     // Turns to the room that the document's guest is expected in, if that is another one.
     std::function<bool(const ScannedGuest &document)> turnToRoomOf;
-    // A document was laid down while this guest was shown.
-    void scanned(int guest, const ScannedGuest &document);
+    void read(const ScannedGuest &document);
 
     void opened() override;
 
@@ -35,9 +34,8 @@ private:
     void offered(const QList<ScannedGuest> &documents) override;
     void findName(const QString &typed, const SuggestAnswer &answer) override;
     void removeGuest() override;
-    // Nobody has shown a document for this guest yet, who may be known by the name of who reserved.
-    bool isAwaited(int guest, const ScannedGuest &document);
+    // Only offered, or of somebody who is expected in another room.
+    bool isElsewhere(const ScannedGuest &document);
 
-    QStringList arrived;                // numbers of documents that name who was there already
     std::optional<QStringList> earlier; // whose documents lay there when the form was opened
 };

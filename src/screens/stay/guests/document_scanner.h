@@ -31,7 +31,6 @@ public:
     void askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting = {});
     // What the guests of a stay were read from, by number, with the photos that have come.
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
-    bool hasRead(const QString &idNo) const { return documents->contains(idNo); }
     void forget(const QString &idNo) { documents->remove(idNo); }
 
     static inline std::chrono::milliseconds patience{4000};

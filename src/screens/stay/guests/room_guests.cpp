@@ -16,6 +16,8 @@
 #include "ui/forms/refusal.h"
 #include "ui/panels/the_alert.h"
 
+#include <QTimer>
+
 QString RoomGuests::nameOf(const FMasterDto &guest)
 {
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
@@ -75,14 +77,6 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     });
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
     listen(form);
-}
-
-bool RoomGuests::isBeingReplaced(int guest)
-{
-    const auto booked = stored(guest);
-    const auto former = tracesOf(at(guest)).facts.meant().value("name").toString();
-    return booked.masterBase.sta == StaySta::RESERVED && former == booked.masterGuest.name &&
-           at(guest).masterGuest.name != former;
 }
 
 int RoomGuests::holderOf(const QString &idNo)
@@ -222,7 +216,7 @@ void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
         spell(guest);
 }
 
-bool RoomGuests::add()
+bool RoomGuests::append()
 {
     if (StayLocks(*stay).all)
         return false;
@@ -235,7 +229,7 @@ bool RoomGuests::add()
         return false;
     }
     ways.take();
-    auto sharer = StayDesk::newSharer(at(ways.likeShown ? ways.shown() : 0));
+    auto sharer = StayDesk::newSharer(at(ways.inTurn ? ways.shown() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
     tracesOf(sharer).facts = ToldFacts(sharer);
     stay->masterLiveList.append(sharer);
@@ -480,7 +474,14 @@ void RoomGuests::saved(const FMasterDto &answer)
         scanner->forget(guest.masterGuest.idNo);
         forget(guest.masterGuest.idNo);
         isAnswered(guest.masterGuest.idNo);
+        seen.remove(guest.masterGuest.idNo);
         for (const auto *notice : {"holder", "unread"})
             NoticeBar::takeBack(notice + guest.masterGuest.idNo);
     }
+    // Who was read during the save waits on.
+    if (at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name)
+        for (auto &each : unanswered)
+            if (each.stay == nameOf(at(0)))
+                each.stay = nameOf(answer);
+    QTimer::singleShot(0, this, &RoomGuests::askLeft); // once the answer is shown
 }

@@ -2,7 +2,7 @@
 
 #include "base/occasion.h"
 #include "hotel/guest/guest_registration.h"
-#include "hotel/guest/who_is_meant.h"
+#include "hotel/guest/whose_document.h"
 #include "screens/stay/record/shown_stay.h"
 
 class CardNumberInput;
@@ -53,8 +53,8 @@ public:
     {
         std::function<void()> take{}; // writes into the guests what was typed
         std::function<int()> shown{}; // whom the user is with
-        // Whose document was read. Without this, become() takes it, once the user agrees where somebody else would go.
-        std::function<void(int guest, const ScannedGuest &document)> scanned{};
+        // Whether the document is for no guest of this room.
+        std::function<bool(const ScannedGuest &document)> isElsewhere{};
         int mostSharers = MasterUtil::mostSharers;
         MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
         bool asksAuthorities = true; // whether a number can be, where the hotel wants that
@@ -62,9 +62,10 @@ public:
         bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
         bool welcomesBack = false;   // says who was here before
         bool comeIn = false;         // with the next save, who is still reserved
-        bool likeShown = false;      // who is added takes after whom the user is with, not after the main guest
-        // The guests stand in a line each. What isn't seen, address and birth, goes with another number; and who
-        // has no document yet gets the one that is laid down.
+        // The guests lay down their documents one after the other: each comes beside those who were seen here, and
+        // takes after whom the user is with, not after the main guest.
+        bool inTurn = false;
+        // They stand in a line each. What isn't seen, address and birth, goes with another number.
         bool inLines = false;
         // Whether somebody booked several of the rooms, and lives in one of them at most.
         std::function<bool(const QString &name)> hasBooked{};
@@ -77,14 +78,16 @@ public:
     int find(const FMasterDto &asked);
     // The same by the number of a document.
     int holderOf(const QString &idNo);
-    // Another name is being typed over that of who booked.
-    bool isBeingReplaced(int guest);
+    // Whoever comes next takes their place.
+    bool givesWay(int guest);
 
-    // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed;
-    // one that is only laid down has its turn among the keys that wait, and is for who is shown then.
+    // The scanner reads as long as the owner lives. A document that was asked for is read at once; one that is only
+    // laid down has its turn among the keys that wait.
     void open(QObject *owner);
+    void read(const ScannedGuest &document) { read(document, {}); }
 
-    // Somebody else in the room, with what most who travel together share; says so when it is full.
+    // Somebody else in the room: whose document waits for an answer, or a guest with what most who travel together
+    // share. Says so when it is full.
     bool add();
     // At once in the house's books, too. With a question, that is the key of its text.
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
@@ -123,11 +126,15 @@ private:
     int findWithNumber(const FMasterDto &asked);
     // To the scanner.
     void listen(QWidget *form);
-    void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted);
-    int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
-    bool isRead(int guest);
-    // Than the guest, unless another name was typed over theirs.
-    bool isOfAnother(int guest, const ScannedGuest &document);
+    struct Scan
+    {
+        std::optional<FMasterDto> asked; // who waits for their document
+        std::shared_ptr<void> due;       // a save waits for it, too
+        Occasion pressed = Occasion::now();
+    };
+    void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
+    DocumentOwner ownerOf(const QVariantMap &document, const std::shared_ptr<Scan> &scan = {});
+    GuestThere there(int guest);
     // Whatever is typed, read or answered of a guest goes this way: it is told, and the record follows from who is
     // meant.
     void lay(int guest, const std::function<void(ToldFacts &)> &event);
@@ -152,10 +159,13 @@ private:
     void offer(int guest, const QString &name, const QString &idNo, const char *question,
                const std::function<void(const FMasterDto &asked)> &take, const QVariantMap &sharer = {});
     // Answers false when nobody else may come into the room.
+    bool append();
     bool share(const QVariantMap &document);
     // Whoever was read beside the guests is asked about before the save, unless somebody has answered by then.
     void wait(const QVariantMap &sharer);
     void isAnswered(const QString &idNo);
+    QVariantMap waiting();
+    void askLeft();
     void checkOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
     bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
@@ -183,13 +193,8 @@ private:
     DocumentScanner *const scanner;
     const Ways ways;
     IdentityCheck *const identity;
-    struct Scan
-    {
-        std::optional<FMasterDto> asked; // who waits for their document
-        std::shared_ptr<void> due;       // a save waits for it, too
-        Occasion pressed = Occasion::now();
-    };
     QList<std::shared_ptr<Scan>> scans;
+    QSet<QString> seen; // numbers of the documents that were read since the last save
     // What their record doesn't tell of a guest who isn't saved yet.
     struct Traces
     {

@@ -14,6 +14,8 @@
 
 // Whose the documents are that are read, and who comes in with them.
 
+static QString called(const MasterGuest &guest) { return guest.name.isEmpty() ? guest.idNo : guest.name; }
+
 void RoomGuests::listen(QWidget *form)
 {
     connect(scanner, &QPushButton::clicked, this, [this] {
@@ -30,27 +32,23 @@ void RoomGuests::listen(QWidget *form)
             scans.clear();
     });
     connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
-        const bool isWanted = !scans.isEmpty();
-        const auto scan = isWanted ? scans.takeFirst() : std::make_shared<Scan>();
-        if (scan->asked) {
-            read(document, scan->asked, true);
-            if (const int guest = holderOf(document.idNo); guest >= 0 && scan->pressed.isLast())
-                Q_EMIT came(guest);
-        } else if (Popup::covers(form)) { // who stands behind a question may be somebody else after it
-            if (!ways.scanned && !at(0).masterGuest.idNo.isEmpty() &&
-                !MasterUtil::isSameGuest(at(ways.shown()).masterGuest, document))
-                wait(MasterUtil::asRow(document));
-        } else
-            TypedAhead::inTurn([self = QPointer(this), document, isWanted] {
+        const auto scan = scans.isEmpty() ? nullptr : scans.takeFirst();
+        seen << document.idNo;
+        if (scan && scan->asked)
+            read(document, scan);
+        else if (!Popup::covers(form))
+            TypedAhead::inTurn([self = QPointer(this), document, scan] {
                 if (!self)
                     return;
                 const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
                 const bool isTyped = TypedAhead::isTyping(field);
-                self->read(document, {}, isWanted);
+                self->read(document, scan);
                 // The rest of a name that was replaced is nobody's.
                 if (isTyped && !(field && field->isModified()))
                     TypedAhead::refuse({}, TypedAhead::rest);
             });
+        else if (!ways.inTurn) // who stands behind a question may be somebody else after it
+            wait(MasterUtil::asRow(document));
     });
 }
 
@@ -72,50 +70,83 @@ void RoomGuests::open(QObject *owner)
     connect(owner, &QObject::destroyed, this, withdrawDocument);
 }
 
-void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterDto> &asked, bool isWanted)
+void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
 {
-    const int guest = ownerOf(document, asked);
-    if (guest < 0)
+    if (ways.isElsewhere && ways.isElsewhere(document))
         return;
-    if (ways.scanned)
-        return ways.scanned(guest, document);
-    const auto &person = at(guest).masterGuest;
     const auto row = MasterUtil::asRow(document);
-    // Whoever is read beside a guest with a number may share the room, and takes nobody's place unasked.
-    if ((isWanted && !isOfAnother(guest, document)) || isBeingReplaced(guest) || person.idNo.isEmpty() ||
-        person.idNo == document.idNo || isExchanged(guest, document.name, document.idNo))
-        return become(guest, row);
-    if (StayLocks(*stay).all)
+    const auto [answer, guest] = ownerOf(row, scan);
+    if (guest < 0 || StayLocks(*stay).all)
         return;
+    const auto show = [this, scan, idNo = document.idNo] {
+        const bool isAwaited = ways.inTurn || (scan && scan->asked && scan->pressed.isLast());
+        if (const int guest = holderOf(idNo); guest >= 0 && isAwaited)
+            Q_EMIT came(guest);
+    };
     const auto replace = [this, row](const FMasterDto &asked) {
         if (const int guest = find(asked); guest >= 0)
             become(guest, row);
     };
-    // Nobody shares the room with themselves.
-    if (!isWanted)
-        return offer(guest, document.name, document.idNo, "document_in_place", replace,
-                     MasterUtil::isSameGuest(person, document) ? QVariantMap() : row);
-    // The user waits for an answer, too: a save would leave out whoever has come.
-    const auto answer = [=, asked = at(guest)](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            replace(asked);
-        else if (pressed == TheAlert::NO)
-            share(row);
-    };
-    TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, person.name),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
-                   {.defaultButtonFlag = TheAlert::NO, .noLabel = Language::text("add_one_house")});
+    const auto &person = at(guest).masterGuest;
+    if (answer == DocumentOwner::Theirs) {
+        become(guest, row);
+        show();
+    } else if (answer == DocumentOwner::Newcomers && ways.inTurn) {
+        share(row);
+        show();
+    } else if (!scan && !ways.inTurn) { // nobody shares the room with themselves
+        offer(guest, document.name, document.idNo, "document_in_place", replace,
+              MasterUtil::isSameGuest(person, document) ? QVariantMap() : row);
+    } else { // the user waits for an answer, too: a save would leave out whoever has come
+        const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                replace(asked);
+            else if (pressed == TheAlert::NO)
+                share(row);
+            show();
+        };
+        TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person)),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                       {this, answered},
+                       {.defaultButtonFlag = TheAlert::NO, .noLabel = Language::text("add_one_house")});
+    }
 }
 
 bool RoomGuests::share(const QVariantMap &document)
 {
-    if (holderOf(document["idNo"].toString()) >= 0)
-        return true;
-    if (!add())
-        return false;
-    become(count() - 1, document);
-    Q_EMIT countChanged(count() - 1);
+    const auto idNo = document["idNo"].toString();
+    if (holderOf(idNo) < 0) {
+        // They may have been named since, or have a place.
+        auto [answer, guest] = ownerOf(document);
+        if (answer != DocumentOwner::Theirs)
+            for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
+                ++guest;
+        const bool isNew = guest == count();
+        if (isNew) {
+            nameLeft(ways.shown()); // who is being typed stays
+            if (!append())
+                return false;
+        }
+        become(guest, document);
+        if (isNew)
+            Q_EMIT countChanged(guest);
+    }
+    isAnswered(idNo);
     return true;
+}
+
+bool RoomGuests::add()
+{
+    const auto document = waiting();
+    return document.isEmpty() ? append() : share(document);
+}
+
+QVariantMap RoomGuests::waiting()
+{
+    const auto last = std::find_if(unanswered.crbegin(), unanswered.crend(), [this](const Unanswered &each) {
+        return each.stay == nameOf(at(0)) && holderOf(each.document["idNo"].toString()) < 0;
+    });
+    return last == unanswered.crend() ? QVariantMap() : last->document;
 }
 
 void RoomGuests::wait(const QVariantMap &sharer)
@@ -152,7 +183,7 @@ void RoomGuests::offer(int guest, const QString &name, const QString &idNo, cons
         wait(sharer);
         isSharer = answer([=, this] { share(sharer); });
     }
-    offerDocument(name, at(guest).masterGuest.name, answer(replace), question, isSharer, answer([] {}));
+    offerDocument(name, called(at(guest).masterGuest), answer(replace), question, isSharer, answer([] {}));
 }
 
 // Who was to go has gone, or who was to come is here.
@@ -164,81 +195,78 @@ void RoomGuests::checkOffer()
     }
 }
 
-int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
-{
-    ways.take();
-    for (int i = 0; i < count(); ++i)
-        if (isExchanged(i, document.name, document.idNo))
-            return i;
-    if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
-        return known;
-    const int guest = asked ? find(*asked) : ways.shown();
-    if (guest < 0)
-        return guest;
-    const auto isNamed = [&](int guest) {
-        const auto &person = at(guest).masterGuest; // whose number may be an older one's
-        return !scanner->hasRead(person.idNo) && MasterUtil::isSameGuest(person, document);
-    };
-    if (isNamed(guest))
-        return guest;
-    for (int i = 0; i < count(); ++i)
-        if (isNamed(i))
-            return i;
-    // Who was booked by a part of the name gets theirs, too, whoever is shown.
-    const auto isPartlyNamed = [&](int guest) {
-        const auto &person = at(guest).masterGuest;
-        return person.idNo.isEmpty() && MasterUtil::isPart(person, document);
-    };
-    const bool isUnknown = at(guest).masterGuest.name.isEmpty() && at(guest).masterGuest.idNo.isEmpty();
-    for (int i = 0; i < count() && !isUnknown && !isPartlyNamed(guest); ++i)
-        if (isPartlyNamed(i))
-            return i;
-    // A second document of their own, or the right one after a stranger's.
-    if (MasterUtil::isSameGuest(at(guest).masterGuest, document) ||
-        MasterUtil::isSameGuest(stored(guest).masterGuest, document))
-        return guest;
-    // Whoever has theirs keeps it while another waits, whose name may be typed already once they were read.
-    const bool areRead = ways.inLines || isRead(guest);
-    if (at(guest).masterGuest.idNo.isEmpty() || !(areRead || isOfAnother(guest, document)))
-        return guest;
-    for (const bool isNamed : {false, true})
-        for (int i = 0; i < count() && (areRead || !isNamed); ++i)
-            if (const auto &person = at(i).masterGuest; person.idNo.isEmpty() && person.name.isEmpty() != isNamed)
-                return i;
-    return guest;
-}
-
-bool RoomGuests::isRead(int guest) { return tracesOf(at(guest)).facts.meant().by("idNo") == Teller::Document; }
-
-bool RoomGuests::isOfAnother(int guest, const ScannedGuest &document)
+GuestThere RoomGuests::there(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto known = tracesOf(at(guest)).facts.meant();
-    if (person.name.isEmpty() || known.isAsked() || MasterUtil::isSameGuest(person, document))
-        return false;
-    return isRead(guest) ||
-           known.whoIsMeant(Telling::of(GuestSource::Chosen, MasterUtil::asRow(document))) == Meant::Another;
+    const bool isRenamed = known.value("name") != person.name;
+    GuestThere there{.person = person,
+                     .booked = stored(guest).masterGuest,
+                     .name = isRenamed ? Teller::Hand : known.by("name"),
+                     .number = known.value("idNo") == person.idNo ? known.by("idNo") : Teller::Hand,
+                     .isRead = seen.contains(person.idNo),
+                     .lacksNumber =
+                         MasterUtil::faultOf(at(guest), ways.needs & MasterUtil::GuestNeed::IdNo).field != nullptr,
+                     .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name)};
+    if (isRenamed || known.isAsked())
+        there.person.birth = {}; // that of who was there before
+    return there;
+}
+
+bool RoomGuests::givesWay(int guest) { return ::givesWay(there(guest)); }
+
+DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, const std::shared_ptr<Scan> &scan)
+{
+    const int shown = scan && scan->asked ? find(*scan->asked) : ways.shown();
+    if (shown < 0)
+        return {};
+    ways.take();
+    const auto read = MasterUtil::guestOf(GuestSource::Chosen, document);
+    QList<GuestThere> guests;
+    for (int i = 0; i < count(); ++i) {
+        guests << there(i);
+        guests[i].isExchanged = isExchanged(i, read.name, read.idNo);
+    }
+    auto &guest = guests[shown];
+    guest.isMeant = scan && !ways.inTurn;
+    guest.isTyped = tracesOf(at(shown)).facts.meant().value("name") != guest.person.name &&
+                    TypedAhead::isTyping(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+    return DocumentOwner::of(read, guests, shown);
 }
 
 void RoomGuests::confirm(const Reply<> &allowed)
 {
     const auto ask = [=, this] {
-        const auto waiting = std::ranges::find_if(unanswered, [this](const Unanswered &each) {
-            return each.stay == nameOf(at(0)) && holderOf(each.document["idNo"].toString()) < 0;
-        });
-        if (waiting == unanswered.end())
+        const auto document = waiting();
+        if (document.isEmpty())
             return askWhoIsMeant(0, allowed);
-        const auto answered = [=, this, document = waiting->document](TheAlert::Button pressed) {
+        const auto answered = [=, this](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(document)))
                 return;
             withdrawDocument();
             isAnswered(document["idNo"].toString());
             confirm(allowed);
         };
-        TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), waiting->document["name"].toString()),
+        if (ownerOf(document).answer == DocumentOwner::Theirs)
+            return answered(TheAlert::YES);
+        TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), document["name"].toString()),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, answered},
                        {.defaultButtonFlag = TheAlert::YES, .yesLabel = Language::text("add_one_house")});
     };
     identity->whenKnown({this, ask});
+}
+
+// Who was read during the save isn't in the books yet.
+void RoomGuests::askLeft()
+{
+    const auto document = waiting();
+    const auto idNo = document["idNo"].toString();
+    const auto take = [=, this] {
+        if (share(document))
+            stay.whenSaved({});
+    };
+    if (!document.isEmpty())
+        offerDocument(document["name"].toString(), {}, {this, take}, "document_left", {},
+                      {this, [=, this] { isAnswered(idNo); }});
 }

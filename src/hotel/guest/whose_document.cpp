@@ -1,0 +1,58 @@
+#include "hotel/guest/whose_document.h"
+
+#include "hotel/shared/constants.h"
+
+using namespace MasterUtil;
+
+bool isUnnamed(const MasterGuest &guest)
+{
+    return guest.idNo.isEmpty() && (guest.name.isEmpty() || guest.name == StaticConst::NoName);
+}
+
+bool givesWay(const GuestThere &guest)
+{
+    const auto &person = guest.person;
+    const bool isOnlyBooked = guest.name <= Teller::Booking && guest.number <= Teller::Booking;
+    return isUnnamed(person) || guest.lacksNumber || guest.isTyped ||
+           (isOnlyBooked && (person.idNo.isEmpty() || guest.hasOtherRooms)) ||
+           (guest.isMeant && (person.idNo.isEmpty() || person.name.isEmpty()));
+}
+
+DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere> &guests, int shown)
+{
+    using Guest = const GuestThere &;
+    const auto isNamed = [&](Guest guest) { return isSameGuest(guest.person, read); };
+    const auto isNearlyNamed = [&](Guest guest) {
+        return guest.person.idNo.isEmpty() && (isPart(guest.person, read) || isSlip(guest.person.name, read.name));
+    };
+    const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.person); };
+    enum Whom { Shown, Anybody }; // the shown one first
+    const struct
+    {
+        Whom whom;
+        std::function<bool(Guest)> holds;
+        Answer answer;
+    } rules[] = {
+        {Anybody, [](Guest guest) { return guest.isExchanged; }, Theirs},
+        {Anybody, [&](Guest guest) { return !read.idNo.isEmpty() && guest.person.idNo == read.idNo; }, Theirs},
+        // Their first one, or a newer one than the hotel knows.
+        {Anybody, [&](Guest guest) { return isNamed(guest) && (!guest.isRead || guest.isMeant); }, Theirs},
+        {Shown, isUnnamed, Theirs},
+        {Anybody, isNearlyNamed, Theirs},
+        {Shown, givesWay, Theirs},
+        {Anybody, isNamed, Asked}, // a second one of their own, or a namesake's
+        // Who booked comes after somebody else was read.
+        {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},
+        {Anybody, isUnnamed, Theirs},
+        {Anybody, givesWay, Theirs},
+        {Anybody, [](Guest guest) { return guest.number == Teller::Booking; }, Asked}, // and hasn't been seen yet
+    };
+    for (const auto &[whom, holds, answer] : rules) {
+        if (holds(guests[shown]))
+            return {answer, shown};
+        const auto found = whom == Anybody ? std::ranges::find_if(guests, holds) : guests.end();
+        if (found != guests.end())
+            return {answer, int(found - guests.begin())};
+    }
+    return {Newcomers, shown};
+}

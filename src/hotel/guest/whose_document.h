@@ -1,0 +1,37 @@
+#pragma once
+
+#include "hotel/guest/who_is_meant.h"
+
+// A guest of the room when a document is read.
+struct GuestThere
+{
+    MasterGuest person{};       // as they stand now
+    MasterGuest booked{};       // as the hotel has them; nobody while they are new
+    Teller name = Teller::Form; // who told it
+    Teller number = Teller::Form;
+    bool isRead = false;        // the document with this number, at this desk
+    bool lacksNumber = false;   // and can't be saved without
+    bool isMeant = false;       // theirs was asked for
+    bool isTyped = false;       // the name, at this moment
+    bool hasOtherRooms = false; // booked several by this name, and lives in one of them at most
+    bool isExchanged = false;   // was saved with the number of somebody else, who had theirs
+};
+
+// Whoever lays down a document is here, and stays in this room. Of those who are there, only who is known by no more
+// than a name makes way unasked.
+struct DocumentOwner
+{
+    enum Answer {
+        Theirs,   // the guest becomes who was read
+        Asked,    // comes in place of the guest, or beside them
+        Newcomers // comes beside those who are here, unless the guest was a mistake
+    };
+    Answer answer = Theirs;
+    int guest = -1;
+
+    static DocumentOwner of(const MasterGuest &read, const QList<GuestThere> &guests, int shown);
+};
+
+bool isUnnamed(const MasterGuest &guest);
+// Whoever comes next takes their place.
+bool givesWay(const GuestThere &guest);

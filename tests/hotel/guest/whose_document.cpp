@@ -1,0 +1,84 @@
+#include "hotel/guest/whose_document.h"
+
+#include <QTest>
+
+using enum Teller;
+
+// Who is in the room, whose document is laid down, and what comes of it.
+class WhoseDocumentTest : public QObject
+{
+    Q_OBJECT
+
+    static MasterGuest person(const char *name, const char *idNo = "")
+    {
+        MasterGuest person;
+        person.name = name;
+        person.idNo = idNo;
+        return person;
+    }
+    static GuestThere guest(Teller by, const char *name, const char *idNo = "")
+    {
+        return {.person = person(name, idNo), .name = by, .number = *idNo ? by : Form, .isRead = by == Document};
+    }
+    static GuestThere with(GuestThere guest, bool GuestThere::*mark)
+    {
+        guest.*mark = true;
+        return guest;
+    }
+
+private Q_SLOTS:
+    void whoseItIs()
+    {
+        const auto nobody = guest(Form, ""), ann = guest(Document, "Ann Able", "P1"),
+                   bo = guest(Document, "Bo Berg", "P2");
+        const auto group = with(guest(Booking, "Lake Tours", "P7"), &GuestThere::hasOtherRooms);
+        auto instead = bo; // of Ann, who booked
+        instead.booked = person("Ann Able");
+        const struct
+        {
+            const char *what;
+            QList<GuestThere> guests;
+            MasterGuest read;
+            const char *owner;
+            int shown = 0;
+        } cases[] = {
+            {"first", {nobody}, person("Ann Able", "P1"), "theirs 0"},
+            {"once more", {bo, ann}, person("Ann Able", "P1"), "theirs 1"},
+            {"second", {ann}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"place kept", {ann, nobody}, person("Bo Berg", "P2"), "theirs 1"},
+            {"place kept, more than the first", {nobody, nobody}, person("Bo Berg", "P2"), "theirs 1", 1},
+            {"colleague of who booked", {guest(Booking, "Ann Able")}, person("Bo Berg", "P2"), "theirs 0"},
+            {"friend of who booked", {guest(Booking, "Ann Able", "P1")}, person("Bo Berg", "P2"), "asked 0"},
+            {"friend of who has come", {ann, guest(Booking, "Cy Cole", "P3")}, person("Bo Berg", "P2"), "asked 1"},
+            {"who booked comes second", {instead}, person("Ann Able", "P1"), "newcomers 0"},
+            {"first of a group", {group}, person("Bo Berg", "P2"), "theirs 0"},
+            {"couple, hers first",
+             {guest(Booking, "Mr Berg"), guest(Booking, "Able")},
+             person("Ann Able", "P1"),
+             "theirs 1"},
+            {"visitor", {guest(Stay, "Ann Able", "P1"), guest(Stay, "Tom")}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"beside a child", {guest(Hand, "Tom")}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"under another name",
+             {with(guest(Hand, "Bob"), &GuestThere::lacksNumber)},
+             person("BERG ROBERT", "P2"),
+             "theirs 0"},
+            {"slip", {ann, guest(Hand, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
+            {"over a name", {with(guest(Hand, "Ch"), &GuestThere::isTyped)}, person("Bo Berg", "P2"), "theirs 0"},
+            {"asked for", {with(guest(Hand, "Robert"), &GuestThere::isMeant)}, person("Bo Berg", "P2"), "theirs 0"},
+            {"renewed", {guest(Stay, "Ann Able", "P0")}, person("ABLE ANN", "P1"), "theirs 0"},
+            {"second of one's own", {ann}, person("ABLE ANN", "P9"), "asked 0"},
+            {"exchanged",
+             {bo, with(guest(Stay, "Ann", "P2"), &GuestThere::isExchanged)},
+             person("ANN", "P2"),
+             "theirs 1"},
+        };
+        for (const auto &[what, guests, read, owner, shown] : cases) {
+            const auto [answer, guest] = DocumentOwner::of(read, guests, shown);
+            const char *const answers[] = {"theirs", "asked", "newcomers"};
+            QVERIFY2(QString("%1 %2").arg(answers[answer]).arg(guest) == owner, what);
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(WhoseDocumentTest)
+#include "whose_document.moc"
