@@ -260,7 +260,7 @@ ToldFacts::ToldFacts(const FMasterDto &guest, bool isBooking)
 {
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
     // Of whom no more than a name was told, these are still what the form began with.
-    const bool isOnlyNamed = isBooked && !MasterUtil::isKnown(guest.masterGuest) && !guest.masterGuest.birth.isValid();
+    const bool isOnlyNamed = !MasterUtil::isKnown(guest.masterGuest) && !guest.masterGuest.birth.isValid();
     Telling loaded{isBooked ? Teller::Booking : guest.isNew() ? Teller::Form : Teller::Stay}, form, typed{Teller::Hand};
     for (const auto &field : toldFields) {
         const auto value = MasterUtil::guestField(guest, field);

@@ -167,6 +167,8 @@ private Q_SLOTS:
         facts.typeName("Li Wei");
         const auto now = facts.meant();
         QCOMPARE(now.value("sex").toString() + now.value("nation").toString() + now.value("mobile").toString(), "1CN");
+        booked.masterBase.sta = "I"; // they have come without a document
+        QVERIFY(ToldFacts(booked).meant().by("nation") == Teller::Form);
     }
 
     void namesThatSoundAlikeHaveOneSpelling()
