@@ -74,6 +74,24 @@ QString wordsOf(const QString &name)
     return words.join(u' ');
 }
 
+// Smith J, or J. Smith, may be John.
+bool hasWordsOf(const QString &name, const QString &part)
+{
+    auto words = wordsOf(name).split(u' '), parts = wordsOf(part).split(u' ');
+    const auto isInitial = [isAlone = parts.size() == 1](const QString &word) {
+        return !isAlone && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
+    };
+    std::stable_partition(parts.begin(), parts.end(), std::not_fn(isInitial)); // J John is both
+    return std::ranges::all_of(parts, [&](const QString &each) {
+        const auto found = std::ranges::find_if(
+            words, [&](const QString &word) { return isInitial(each) ? word.startsWith(each[0]) : word == each; });
+        const bool isThere = found != words.end();
+        if (isThere)
+            words.erase(found);
+        return isThere;
+    });
+}
+
 } // namespace
 
 QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
@@ -96,8 +114,7 @@ bool MasterUtil::isPart(const QString &name, const QString &whole)
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
-    return (!hasWords && whole.startsWith(part)) ||
-           std::ranges::includes(wordsOf(whole).split(u' '), wordsOf(part).split(u' '));
+    return (!hasWords && whole.startsWith(part)) || hasWordsOf(whole, part);
 }
 
 bool MasterUtil::isPart(const MasterGuest &booked, const MasterGuest &guest)

@@ -201,10 +201,16 @@ private Q_SLOTS:
                                           {"王先生", "王晓明"},
                                           {"Mr. Wang", "WANG XIAOMING"},
                                           {"smith", "John Smith"},
-                                          {"John Smith", "SMITH, JOHN PAUL"}})
+                                          {"John Smith", "SMITH, JOHN PAUL"},
+                                          {"Smith J", "SMITH JOHN"},
+                                          {"Mr J. Smith", "SMITH JOHN"}})
             QVERIFY2(MasterUtil::isPart(part, whole), part);
-        for (const auto &[part, whole] :
-             {std::pair("王先生", "李晓明"), {"Mr. Wang", "John Smith"}, {"Mr Li", "Linda Lim"}, {"Drew", "Ewan Berg"}})
+        for (const auto &[part, whole] : {std::pair("王先生", "李晓明"),
+                                          {"Mr. Wang", "John Smith"},
+                                          {"Mr Li", "Linda Lim"},
+                                          {"Drew", "Ewan Berg"},
+                                          {"Smith J", "SMITH ANNA"},
+                                          {"Lee J", "JOHN SMITH"}})
             QVERIFY2(!MasterUtil::isPart(part, whole), part);
     }
 
