@@ -213,6 +213,7 @@ FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, c
         return now;
     auto mine = typed;
     mergeStay(mine, loaded, now, whose);
+    leaveOutAdded(mine, now);
     addOthers(mine, now);
     auto stay = now;
     stay.masterBase = mine.masterBase;
