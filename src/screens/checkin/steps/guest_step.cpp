@@ -126,8 +126,10 @@ void MasterStepContainer2::show(int index)
 {
     shown = index;
     btnbar->setSelectedIndex(index);
+    remark(form->control("idNo"), {}); // it was about the guest before
     showGuest();
-    countryLanguage = languageOfCountry();
+    // That of a country which was taken back follows the next one.
+    countryLanguage = form->text("nation").isEmpty() ? form->text("language") : languageOfCountry();
 }
 
 void MasterStepContainer2::showPart(int index)
