@@ -473,9 +473,16 @@ void FieldTable::report(Row &row, bool isHeard)
 
 void FieldTable::lock(const QByteArray &reason, bool locked)
 {
-    for (const auto &row : rows)
-        if (row.rules.locks.contains(reason))
-            setLocked(row.control, reason, locked);
+    for (const auto &row : rows) {
+        if (!row.rules.locks.contains(reason))
+            continue;
+        // Nobody could put right there any more what was refused.
+        if (locked && !slipIn(row.control).isEmpty()) {
+            acceptField(row.control);
+            Control::write(row.control, Control::asShown(row.control, row.stored));
+        }
+        setLocked(row.control, reason, locked);
+    }
 }
 
 void FieldTable::lockAll(const QByteArray &reason, bool locked)

@@ -41,7 +41,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows("388.00"));
         journey.picture("list");
 
-        // Only for some hours after all? No, for the night.
+        // Only for some hours after all? No, for the night. What was no hour to leave at is gone then.
+        QVERIFY(journey.goTo(journey.text("leaving_colon")));
+        journey.type("\t25\t");
         const auto beside = journey.text("police_reserved_room");
         QVERIFY(journey.goTo(beside));
         journey.key("Tab");
