@@ -136,7 +136,7 @@ void RegisteredGuests::bring(FMasterDto &stay, const PoliceGuestLog &guest, cons
     stay.valueMap = handled(Guests{guest} + companions);
 }
 
-void RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed)
+const FMasterDto &RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed)
 {
     // A room may be sold before its guest is named, or before they have shown a document.
     const auto isAwaited = [&person = typed.masterGuest](const FMasterDto &other) {
@@ -155,6 +155,7 @@ void RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, cons
     takeTyped(*known, typed);
     MasterUtil::prepareData(*known);
     known->valueMap.insert(handled({guest}));
+    return *known;
 }
 
 ResrvListDto RegisteredGuests::reserved(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &typed)

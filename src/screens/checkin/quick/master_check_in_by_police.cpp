@@ -492,23 +492,28 @@ void MasterCheckInByPolice::confirm()
 void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
 {
     setBusy(true);
-    StayDesk::load(guest.hasMasterId.toDouble(), false,
-                   {this,
-                    [this, guest](const std::optional<FMasterDto> &there) {
-                        if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
-                            setBusy(false);
-                            return void(TheAlert::show(Language::text("police_stay_gone")));
-                        }
-                        auto both = *there;
-                        RegisteredGuests::join(both, guest, *stay);
-                        auto *save = new StaySave(both, *there);
-                        save->isApart = true;
-                        begin(save);
-                    }},
-                   {this, [this](const Fault &fault) {
-                        setBusy(false);
-                        MivoUtil::showFaultMessage(fault);
-                    }});
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  setBusy(false);
+                                  MivoUtil::showFaultMessage(fault);
+                              }};
+    const auto take = [this, guest, failed](const std::optional<FMasterDto> &there) {
+        if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
+            setBusy(false);
+            return void(TheAlert::show(Language::text("police_stay_gone")));
+        }
+        auto both = *there;
+        const auto joined = RegisteredGuests::join(both, guest, *stay).masterBase;
+        const auto save = [this, both, there = *there] {
+            auto *save = new StaySave(both, there);
+            save->isApart = true;
+            begin(save);
+        };
+        if (joined.sta != StaySta::RESERVED)
+            return save();
+        // Who comes later than the others moves in first.
+        FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
+    };
+    StayDesk::load(guest.hasMasterId.toDouble(), false, {this, take}, failed);
 }
 
 // The room's rates and codes are those of the reservation.
