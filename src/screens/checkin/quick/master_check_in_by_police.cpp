@@ -408,6 +408,9 @@ void MasterCheckInByPolice::edited(const QByteArray &name)
     if (stay->isDayuse())
         stay->liveHour = days.hours();
     guestFields->follow(*stay);
+    // The day follows also beside an hour that was refused.
+    if (!name.isEmpty() && name != "masterBase.dep")
+        guestFields->set("masterBase.dep", base.dep);
     pricing.chosen();
 }
 
