@@ -94,13 +94,16 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
     if (!walkIn.isNew() || !isOn("walkin", "check_same_idno"))
         return goOn();
     const auto ask = [walkIn, goOn](const QVariantList &expected) {
-        const auto stays = FrontDesk::reservedFor(walkIn, expected);
+        auto stays = FrontDesk::reservedFor(walkIn, expected);
         if (stays.isEmpty())
             return goOn();
+        const auto isIn = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
+        const bool isHere = std::ranges::all_of(stays, isIn);
+        if (!isHere) // one of several rooms still waits
+            stays.removeIf(isIn);
         QStringList told;
-        for (const auto &stay : stays)
+        for (const auto &stay : std::as_const(stays))
             told << reservedLine(stay);
-        const bool isHere = value(stays[0], "sta").toString() == StaySta::IN_HOUSE;
         const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 return goOn();
