@@ -133,6 +133,22 @@ private Q_SLOTS:
         QTRY_COMPARE(stays(), before + 1);
     }
 
+    // The form that was left for the reservation goes with the check-in.
+    void whoComesInByTheReservationIsntTypedAnyMore()
+    {
+        Journey journey("left");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(room(journey, "ST", "Std Twin"));
+        QVERIFY(guest(journey, "Anna Lindqvist", "P5010105"));
+        journey.key("Alt+S");
+        QVERIFY(journey.click(journey.text("self_reservation")));
+        QVERIFY(journey.click(journey.text("resrv_arrange_all")) && journey.shows("703"));
+        QVERIFY(journey.click(journey.text("check_in")));
+        QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
+        QVERIFY(journey.click(journey.text("back")) && journey.shows(journey.text("inlive_days_colon")));
+        QVERIFY(!journey.texts().contains("506 Anna Lindqvist"));
+    }
+
     void eachRateHasItsPrice()
     {
         Journey journey("rates");

@@ -327,6 +327,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     if (isExchanged(guest, value(chosen, "name").toString(), idNo))
         telling.said = Meant::Same;
     lay(guest, [&](ToldFacts &facts) { facts.tell(telling); });
+    NoticeBar::takeBack("unread" + idNo);
     Q_EMIT changed(guest);
     stay.edited();
     spell(guest);

@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/window/notice_bar.h"
+#include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -89,6 +90,19 @@ static void sayUnread(const MasterGuest &guest, const QVariant &stay)
                    {}, NoticeBar::WaitingGuest);
 }
 
+static QHash<qint64, Num> leftForms; // in the tray, by the reservation that they were left for
+
+void giveUpWalkIn(const FMasterDto &arrived)
+{
+    auto &tray = TrayManager::getInstance();
+    for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
+        const auto form = leftForms.value(stay.toId());
+        const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
+        if (!FrontDesk::reservedFor(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty())
+            tray.removeTray(form);
+    }
+}
+
 void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
 {
     if (!walkIn.isNew() || !isOn("walkin", "check_same_idno"))
@@ -109,10 +123,13 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
                 return goOn();
             if (pressed != TheAlert::OK)
                 return;
+            const Num id = value(stay, "id").toDouble();
             Popup::closeAll(); // also the window that the guest was to be checked in from
-            openStay(value(stay, "id").toDouble());
-            if (!isHere)
-                sayUnread(walkIn.masterGuest, stay);
+            openStay(id);
+            if (isHere)
+                return;
+            leftForms[id.toId()] = walkIn.serialVersionUID;
+            sayUnread(walkIn.masterGuest, stay);
         };
         TheAlert::show(TheAlert::about(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
                        Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,

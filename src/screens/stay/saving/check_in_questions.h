@@ -18,3 +18,5 @@ void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply
 // Before a walk-in one of whose guests is expected by today: the reservation would stay open, and its price isn't this
 // one. It can be opened instead. The same where they came in by it meanwhile.
 void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn);
+// Somebody has come in. The walk-in form that was left for their reservation isn't needed any more.
+void giveUpWalkIn(const FMasterDto &arrived);

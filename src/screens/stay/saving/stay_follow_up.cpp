@@ -19,6 +19,7 @@
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
+#include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/same_id_panel.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -47,6 +48,7 @@ void StayFollowUp::begin(const FMasterDto &before, const FMasterDto &now) const
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
     tellDesk(before, now, todo);
     if (todo.checkedIn) {
+        giveUpWalkIn(now);
         MasterIdNoLiving::checkStaByIdNo(now.masterGuest.idNo);
         if (isOn("walkin", "print_master_auto"))
             printRegistration(now, true);
