@@ -80,6 +80,13 @@ private Q_SLOTS:
         Journey journey("quick-late");
         choose(journey, "quick_reg_model", "307 308 ");
         QVERIFY(journey.shows(journey.text("arriving_colon")));
+        // Whoever has a reservation doesn't take the first one.
+        journey.type("Anna Lindqvist");
+        journey.key("Alt+S");
+        QVERIFY(journey.click(journey.text("self_reservation")));
+        QVERIFY(journey.shows(journey.text("stay_nameless").replace("{0}", "307")));
+        QVERIFY(journey.shows(journey.text("resrv_arrange_all")) && journey.click(journey.text("back")));
+        QVERIFY(journey.shows(journey.text("add_one_house")));
         journey.key("Alt+PgDown");
         QVERIFY(journey.shows("308"));
         journey.type("Amy");

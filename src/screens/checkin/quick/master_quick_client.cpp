@@ -20,6 +20,7 @@
 #include "screens/stay/folio/deposit_step.h"
 #include "screens/stay/record/summaries.h"
 #include "screens/stay/saving/check_in_questions.h"
+#include "screens/stay/saving/nameless_rooms.h"
 #include "screens/stay/saving/stay_save.h"
 #include "screens/stay/saving/typed_over.h"
 #include "ui/forms/button_bar.h"
@@ -460,11 +461,19 @@ void MasterQuickClient::send(const std::function<void()> &then)
     const auto keysWait = std::exchange(nextRoom, nullptr); // for no other room, where this one isn't saved
     if (const auto why = earlyRefusal(room.loaded()); !why.isEmpty())
         return void(TheAlert::show(Language::text(why)));
-    confirmEarly(base.sta == StaySta::RESERVED ? base.arr : QDateTime(),
-                 {whileOpen(), confirmed([this, then, keysWait] {
-                      nextRoom = keysWait;
-                      sendKnown(then);
-                  })});
+    const Reply<> goOn{whileOpen(), confirmed([this, then, keysWait] {
+                           nextRoom = keysWait;
+                           sendKnown(then);
+                       })};
+    if (base.sta == StaySta::RESERVED)
+        return confirmEarly(base.arr, goOn);
+    // The room was sold to whoever comes, who may have another one.
+    if (!(base.rsvId.orZero() > 0) && room.loaded().masterGuest.name.isEmpty())
+        return confirmWalkIn(*room, goOn, {whileOpen(), [this] {
+                                               room.replace(room.loaded());
+                                               NamelessRooms::tell(*room);
+                                           }});
+    goOn();
 }
 
 void MasterQuickClient::sendKnown(const std::function<void()> &then)

@@ -181,7 +181,7 @@ void CheckInScreen::confirmPrice(const Reply<> &goOn)
                      }});
 }
 
-void CheckInScreen::confirmExpected(const Reply<> &goOn) { confirmWalkIn(*stay, goOn); }
+void CheckInScreen::confirmExpected(const Reply<> &goOn) { stay->isNew() ? confirmWalkIn(*stay, goOn) : goOn(); }
 
 void CheckInScreen::confirmNights(const Reply<> &goOn)
 {

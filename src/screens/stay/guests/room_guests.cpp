@@ -479,6 +479,7 @@ void RoomGuests::saved(const FMasterDto &answer)
         for (const auto *notice : {"holder", "unread"})
             NoticeBar::takeBack(notice + guest.masterGuest.idNo);
     }
+    NoticeBar::takeBack("nameless " + answer.masterBase.rmno);
     // Who was read during the save waits on.
     if (at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name)
         for (auto &each : unanswered)

@@ -103,11 +103,11 @@ void giveUpWalkIn(const FMasterDto &arrived)
     }
 }
 
-void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
+void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> &left)
 {
-    if (!walkIn.isNew() || !isOn("walkin", "check_same_idno"))
+    if (!isOn("walkin", "check_same_idno"))
         return goOn();
-    const auto ask = [walkIn, goOn](const QVariantList &expected) {
+    const auto ask = [walkIn, goOn, left](const QVariantList &expected) {
         auto stays = FrontDesk::reservedFor(walkIn, expected);
         if (stays.isEmpty())
             return goOn();
@@ -125,6 +125,7 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn)
                 return;
             const Num id = value(stay, "id").toDouble();
             Popup::closeAll(); // also the window that the guest was to be checked in from
+            left();
             openStay(id);
             if (isHere)
                 return;

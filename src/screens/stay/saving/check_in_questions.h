@@ -16,7 +16,7 @@ void confirmEarly(const QDateTime &due, const Reply<> &goOn);
 // Before a walk-in whose form was begun on another day, with what the guest has been told.
 void confirmNextDay(const MasterBase &quoted, const MasterBase &now, const Reply<> &goOn);
 // Before a walk-in one of whose guests is expected by today: the reservation would stay open, and its price isn't this
-// one. It can be opened instead. The same where they came in by it meanwhile.
-void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn);
+// one. It can be opened instead, after `left`. The same where they came in by it meanwhile.
+void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> &left = {});
 // Somebody has come in. The walk-in form that was left for their reservation isn't needed any more.
 void giveUpWalkIn(const FMasterDto &arrived);
