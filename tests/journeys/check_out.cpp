@@ -265,6 +265,9 @@ private Q_SLOTS:
         QVERIFY(journey.click("201 张秋月"));
         journey.key("Space");
         QVERIFY(journey.shows(journey.text("settle_leave")) && journey.hides(journey.text("money_colon")));
+        QVERIFY(journey.shows(journey.text("settle_elsewhere")
+                                  .replace("{0}", journey.text("refund_of").replace("{0}", "100.00"))
+                                  .replace("{1}", "201 张秋月")));
         journey.type("\n");
         QVERIFY(confirm(journey) && journey.hides(journey.text("settle_owed")));
         const auto isTold = [&](const QString &card) { return !journey.texts().filter(card).isEmpty(); };

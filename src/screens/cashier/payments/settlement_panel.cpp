@@ -258,16 +258,18 @@ static bool hasNightsLeft(const FolioView &view, const QList<Num> &rooms)
     });
 }
 
-void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn)
+void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn, const QString &notice)
 {
     auto *login = UserManager::whileLoggedIn();
     const auto ask = [=, isOneGuest = view.isOneGuest(rooms),
                       hasNights = hasNightsLeft(view, rooms)](QStringList questions) {
+        if (!notice.isEmpty())
+            questions.prepend(notice);
         if (questions.isEmpty())
             return goOn();
         // Enter goes on only where one guest leaves as planned and there is one thing to know: who came for one of
         // several may not know of the others.
-        const bool isPlain = isOneGuest && questions.size() == 1 && !hasNights;
+        const bool isPlain = isOneGuest && questions.size() == 1 && !hasNights && notice.isEmpty();
         if (hasNights)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
@@ -281,16 +283,19 @@ void SettlementPanel::press()
 {
     if (!balance)
         return ask();
-    if (const auto chosen = request().accounts; bill.choosesRooms && confirmed != chosen)
-        return askBefore({bill.stay}, chosen, {this, [=, this] {
-                                                   confirmed = chosen;
-                                                   press();
-                                               }});
+    if (const auto chosen = request().accounts; bill.choosesRooms && confirmed != chosen) {
+        const Done sure{this, [=, this] {
+                            confirmed = chosen;
+                            press();
+                        }};
+        return askBefore({bill.stay}, chosen, sure, paidElsewhere());
+    }
     if (balance == Money(0))
         return settle();
     const PaymentForm::Answers answers{{this,
                                         [this](const QList<Num> &posted) {
                                             paidHere = payment->taken();
+                                            paidOn[payer().masterBase.id] += paidHere;
                                             balance = {}; // what is paid next is another payment
                                             setTaking(false);
                                             for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
@@ -412,8 +417,19 @@ void SettlementPanel::ended(Num number)
         printSettlement(stay, number, true);
 }
 
+// A room may turn out to stay after a part was paid for all, and the others would be asked for the same money again.
+QString SettlementPanel::paidElsewhere() const
+{
+    QStringList texts;
+    const auto chosen = request().accounts;
+    for (const auto &room : bill.rooms)
+        if (const auto sum = paidOn.value(room.accnt); sum.cents() && !chosen.contains(room.accnt))
+            texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), Underway::textOf(sum), room.name);
+    return texts.join(u'\n');
+}
+
 void SettlementPanel::say(const QString &text)
 {
-    note->setText(text);
-    note->setVisible(!text.isEmpty());
+    note->setText((text + u'\n' + paidElsewhere()).trimmed());
+    note->setVisible(!note->text().isEmpty());
 }

@@ -37,8 +37,8 @@ public:
     // Hears once that it is settled, or may be, with the accounts of who leaves, and once more of each payment before.
     SettlementPanel(const Bill &bill, const Reply<QList<Num>> &settled, const Reply<QList<Num>> &paid);
 
-    // What should be asked at the desk before these rooms leave.
-    static void askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn);
+    // What should be asked at the desk before these rooms leave. Enter doesn't go on past a notice.
+    static void askBefore(const FolioView &view, const QList<Num> &rooms, const Done &goOn, const QString &notice = {});
 
 private:
     void closeRequested() override;
@@ -53,6 +53,7 @@ private:
     void settle();
     void ended(Num number);
     void paidLate(const CardPayment &late);
+    QString paidElsewhere() const;
     void say(const QString &text);
 
     const Bill bill;
@@ -70,6 +71,7 @@ private:
     QPushButton *okBtn, *cancelBtn;
     std::optional<Money> balance; // unless the hotel couldn't be asked
     Money paidHere;               // last, unless the bill couldn't be settled then
+    QMap<Num, Money> paidOn;      // here, by account
     bool hasFailed = false;
     bool isInDoubt = false; // nobody knows whether it is settled
     bool isUnheard = false; // that it was asked for here, and no answer came
