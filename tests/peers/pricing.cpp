@@ -91,6 +91,21 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
     }
 
+    // Whoever sells at the hotel's usual rate code doesn't choose it.
+    void theUsualCodeComesWithItsPackages()
+    {
+        base.ratecode = "RACKB";
+        base.negoRate = base.realRate = 0;
+        pricing->load(stay);
+        QVERIFY(known());
+        QCOMPARE(base.packages, "BF1");
+        base.packages = ""; // the guest wants none
+        base.rmtype = "SU";
+        pricing->chosen();
+        QVERIFY(known());
+        QCOMPARE(base.packages, "");
+    }
+
     void aContractHoldsThroughItsLastDay()
     {
         setOption("reserve", "company_type_filter_date", "T");

@@ -258,24 +258,12 @@ void Pricing::chosen()
     isAgreed = isOnlyMoved(before, asked);
     if (!isAgreed)
         unreasoned.reset();
-    // One more block begins with the rate code of the one before, and gets what comes with it.
-    const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
     if (asked.ratecode != before.ratecode)
         base.mktactCode = "";
     if (asked.ratecode.isEmpty())
         brought.takeBack("ratecode");
-    if (!asked.ratecode.isEmpty() && (asked.ratecode != before.ratecode || isOneMore))
-        listRatecodes({this, awaited([this, code = asked.ratecode,
-                                      isOther = asked.ratecode != before.ratecode](const QVariantList &rows) {
-                           for (const auto &row : rows) {
-                               if (value(row, "code").toString() != code || part().ratecode != code)
-                                   continue;
-                               if (isOther)
-                                   return takeRatecodeDefaults(row);
-                               brought.bring("ratecode", {{"packages", value(row, "packages").toString()}});
-                               return void(Q_EMIT changed());
-                           }
-                       })});
+    else if (asked.ratecode != before.ratecode)
+        findRatecode([this](const QVariant &row) { takeRatecodeDefaults(row); });
     if (guest && asked.byHour && asked.ratecode.isEmpty() && (!before.byHour || asked.rmtype != before.rmtype))
         findHourRate([this](const RoomTypeHourDto &) { return part().ratecode.isEmpty(); });
     askPrice();
@@ -512,6 +500,15 @@ void Pricing::takeCategory(const QString &category)
     askPrice(); // what costs nothing has no price, and the other way round
     if (const auto &cardNo = stay().masterBase.memberNo; kind().partner == RateKind::Member && !cardNo.isEmpty())
         chooseCard(cardNo, true);
+}
+
+void Pricing::findRatecode(const std::function<void(const QVariant &row)> &take)
+{
+    listRatecodes({this, awaited([this, take, code = part().ratecode](const QVariantList &rows) {
+                       for (const auto &row : rows)
+                           if (value(row, "code").toString() == code && part().ratecode == code)
+                               return take(row);
+                   })});
 }
 
 void Pricing::takeRatecodeDefaults(const QVariant &ratecode)

@@ -26,8 +26,9 @@ class Pricing : public QObject
     Q_OBJECT
 
 public:
-    // What the form asks for. Of the guest type or the rate code follows the category.
-    enum Asks { ForCategory, ForGuestType, ForRatecode };
+    // What the form asks for. Of the guest type or the rate code follows the category. For the price alone nothing else
+    // is looked up.
+    enum Asks { ForCategory, ForGuestType, ForRatecode, ForPrice };
     explicit Pricing(std::function<FMasterDto &()> stay, Asks asks = ForCategory);
 
     // A stay without a block; `received` is what the hotel has of it.
@@ -181,6 +182,7 @@ private:
     void takeOffer(const Offer &offer);
     void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void takePrice(Money price);
+    void findRatecode(const std::function<void(const QVariant &row)> &take);
     void takeRatecodeDefaults(const QVariant &ratecode);
     void takeCategory(const QString &category);
     void takeUsual(const RateKind &kind);

@@ -130,7 +130,8 @@ void Pricing::takeGrants(const CardGrants &grants)
     // In steps one block is priced at a time, and the card is for all of them.
     if (block >= 0 && !guest && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
-            if (other.packages == packages)
+            // One that wasn't shown yet hasn't got those of its rate code.
+            if (other.packages == packages || (other.packages.isEmpty() && !grants.packages.isEmpty()))
                 other.packages = part().packages;
             if (other.rsvDepDate.time() == hour)
                 other.rsvDepDate.setTime(part().dep.time());

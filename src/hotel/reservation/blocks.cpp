@@ -98,9 +98,12 @@ RsvSrc nextBlock(const RsvSrc &block)
 
 void takePrices(FMasterDto &reservation, const FMasterDto &other)
 {
-    for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), other.rsvSrcList.size()); ++i)
+    for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), other.rsvSrcList.size()); ++i) {
+        auto &block = reservation.rsvSrcList[i];
         for (const auto rate : {&RsvSrc::rackRate, &RsvSrc::negoRate, &RsvSrc::realRate})
-            reservation.rsvSrcList[i].*rate = other.rsvSrcList[i].*rate;
+            block.*rate = other.rsvSrcList[i].*rate;
+        block.packages = other.rsvSrcList[i].packages;
+    }
 }
 
 StayTime daysOf(const FMasterDto &reservation)

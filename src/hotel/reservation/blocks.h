@@ -17,7 +17,7 @@ bool isOpen(const FMasterDto &reservation, const RsvSrc &block);
 // One more like this one, of another room type.
 RsvSrc nextBlock(const RsvSrc &block);
 
-// The prices of the blocks as another copy of the reservation has them.
+// The prices of the blocks, and the packages that come with them, as another copy of the reservation has them.
 void takePrices(FMasterDto &reservation, const FMasterDto &other);
 
 // From the first arrival to the last departure of those who are still to come, or came; of all where nobody is left.

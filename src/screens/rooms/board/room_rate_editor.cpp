@@ -9,7 +9,7 @@
 #include <QLabel>
 
 RoomRateEditor::RoomRateEditor()
-    : pricing([this]() -> FMasterDto & { return stay; })
+    : pricing([this]() -> FMasterDto & { return stay; }, Pricing::ForPrice)
     , label(new QLabel)
     , rate(new NumericTextinput({.fromZero = true}))
 {
