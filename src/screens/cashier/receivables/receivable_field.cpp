@@ -22,11 +22,13 @@ static constexpr CodeList receivableAccounts{.key = "id",
 
 SuggestDataInput *receivableField(const QString &from)
 {
-    return new SuggestDataInput(receivableAccounts, [from](const QString &typed, const SuggestAnswer &answer) {
+    auto *field = new SuggestDataInput(receivableAccounts, [from](const QString &typed, const SuggestAnswer &answer) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "findMasterAr_f",
             sqlText(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?)",
                     {from, typed, typed, '%' + typed + '%'}),
             answer);
     });
+    field->takesOnlyOne = true;
+    return field;
 }
