@@ -4,6 +4,7 @@
 #include "local/store/storage.h"
 #include "own_codes.h"
 #include "screens/cashier/payments/payment_form.h"
+#include "ui/fields/amount_inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/opened.h"
@@ -207,6 +208,19 @@ private Q_SLOTS:
             QCOMPARE(paidBy(PaymentForm::Settlement, 300, false, true), "9002");
             dropCodes();
             addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
+        }
+    }
+
+    // What was typed for one kind goes along to the other, but for an amount that would be given back there.
+    void anotherKindOfDepositIsNoRefund()
+    {
+        PaymentForm payment(FormLayout::wide, PaymentForm::Shared);
+        auto *amount = payment.findChild<NumericTextinput *>();
+        for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
+            payment.begin(PaymentForm::Hold);
+            amount->setValue(typed);
+            payment.enter(false);
+            QCOMPARE(payment.amount(), Money(expected));
         }
     }
 

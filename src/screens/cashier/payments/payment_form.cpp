@@ -141,7 +141,7 @@ void PaymentForm::enter(bool inAuth)
 {
     inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
     payGroup->setSelectedIndex(inAuth);
-    begin(inAuth ? Hold : Deposit, amount());
+    begin(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // less than nothing would begin a refund
     Q_EMIT entered(inAuth);
 }
 
