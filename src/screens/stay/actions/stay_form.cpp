@@ -53,9 +53,9 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                         StayDesk::asItIs(loaded, {now, now}, done.failed());
                     },
                 .change =
-                    [loaded = stay.loaded(), done](const FMasterDto &one, const auto &saved) {
+                    [done](const FMasterDto &one, const FMasterDto &now, const auto &saved) {
                         const auto send = [=] { StayDesk::send(one, saved, saved); };
-                        askDays(one, loaded, {UserManager::whileLoggedIn(), send}, done.failed());
+                        askDays(one, now, {UserManager::whileLoggedIn(), send}, done.failed());
                     }};
             stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {
                                    stay.merge(now);
