@@ -15,6 +15,7 @@ struct ChosenRooms
     bool isChanged = false;
     bool history = false;
     bool isAll = false; // the reservation has no others, and all of these are still to come
+    int gone = 0;       // of all its rooms
 
     QStringList names() const { return {reservation->called()}; }
     QList<ResrvListDto> in(QLatin1String sta) const;

@@ -98,7 +98,7 @@ QList<ResrvListDto> gone(const Rooms &chosen) { return chosen.in(StaySta::CANCEL
 bool canComeBack(const Rooms &chosen)
 {
     const auto rooms = gone(chosen).size();
-    return rooms > 0 && (!isGone(chosen) || rooms >= chosen.reservation->masterBase.rmnum);
+    return rooms > 0 && (!isGone(chosen) || rooms >= chosen.gone);
 }
 
 // Without any room the reservation is cancelled, too.

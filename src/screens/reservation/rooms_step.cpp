@@ -220,7 +220,9 @@ ChosenRooms ResrvList::chosen() const
             if (blocks.contains(room.masterRsvSrcId))
                 chosen.rooms.append(room);
     }
-    chosen.isAll = chosen.in(StaySta::RESERVED).size() == countRooms(rooms).all;
+    const int left = countRooms(rooms).all;
+    chosen.isAll = chosen.in(StaySta::RESERVED).size() == left;
+    chosen.gone = int(rooms.size()) - left;
     for (const auto &room : freeRooms->selectedItems())
         chosen.numbers.append(value(room, "code").toString());
     return chosen;
