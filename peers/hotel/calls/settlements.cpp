@@ -99,8 +99,8 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
     const auto accounts = everybodyIn(call, named);
     for (const auto &room : call.store.rows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
-             "from master_base m join room_stay r using (id) where m.rmno <> '' and date(r.until) > date('now', "
-             "'localtime') and id in (" +
+             "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
+             "date(r.until) > date('now', 'localtime') and id in (" +
              accounts + ')'))
         questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
                          value(room, "nights").toString() + call.say(" 晚未住。", "."));

@@ -253,7 +253,7 @@ static bool hasNightsLeft(const FolioView &view, const QList<Num> &rooms)
 {
     return std::ranges::any_of(view.sharedBy(rooms), [&](Num accnt) {
         const auto guest = view.guest(accnt);
-        return guest && guest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT &&
+        return guest && guest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT && !guest->isDayuse() &&
                guest->masterBase.dep.date() > DateUtils::serverTime().date();
     });
 }
