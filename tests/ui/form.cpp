@@ -408,6 +408,7 @@ private Q_SLOTS:
         arrival->tf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "9:3");
         QVERIFY(!isSubmitted(fields));
+        QVERIFY2(fields.isTyped(), "whoever leaves it is asked");
         fields.show(stay);
         QCOMPARE(arrival->tf->text(), "14:30");
         QVERIFY(isSubmitted(fields));

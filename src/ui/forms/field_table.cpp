@@ -320,11 +320,18 @@ void FieldTable::refresh()
     }
 }
 
+// Also a part of it, such as the hour beside a day.
+static bool hasFault(const QWidget *control)
+{
+    const auto parts = control->findChildren<const QWidget *>() << control;
+    return std::ranges::any_of(parts, [](const auto *part) { return !Control::fault(part).isEmpty(); });
+}
+
 int FieldTable::countTyped() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !row.isOut() &&
-               (Control::typed(row.control) != row.shown || !Control::fault(row.control).isEmpty());
+               (Control::typed(row.control) != row.shown || hasFault(row.control));
     }));
 }
 
@@ -377,8 +384,7 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     row.stored = stored;
     write(row, row.isOut() ? QVariant() : stored);
     // The former record may have had the same moment, and beside its day an hour that can't be read.
-    if (const auto parts = row.control->findChildren<QWidget *>();
-        !isFollowing && std::ranges::any_of(parts, [](auto *part) { return !Control::fault(part).isEmpty(); }))
+    if (!isFollowing && hasFault(row.control))
         Control::write(row.control, row.reported);
     // Once a hidden field appears, what stands there counts.
     row.shown = row.isOut() ? Control::asShown(row.control, stored) : row.reported;
