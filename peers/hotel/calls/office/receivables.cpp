@@ -123,11 +123,14 @@ void apply(Call &call, const ArApplyDetailDto &pair, Money part)
     for (const auto &[number, change] : {std::pair(pair.number, part), {pair.inumber, -part}}) {
         auto entry =
             call.store.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()}).value_or(ArAccount());
+        if (entry.isNew())
+            throw Refusal{call.say("有账目已转至其他账户，未核销",
+                                   "Nothing was matched, one of the entries is on another account by now")};
         const auto before = entry.owed();
         entry.writeOff(change);
         const bool hasTurned = (before > Money(0)) != (change > Money(0)) ||
                                (entry.owed() != Money(0) && (entry.owed() > Money(0)) != (change > Money(0)));
-        if (entry.isNew() || !entry.isAudited() || (part > Money(0) && hasTurned))
+        if (!entry.isAudited() || (part > Money(0) && hasTurned))
             throw Refusal{call.say("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                           QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
                                       (entry.charged() + entry.paid()).toString()}
