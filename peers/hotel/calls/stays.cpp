@@ -369,14 +369,15 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
     // Who looks through years of stays begins with today's.
-    const auto usual = kind >= registered ? "arr desc" : "arr";
+    const QString usual = kind >= registered ? "arr desc" : "arr";
+    const auto sorted = column.isEmpty() ? usual : column + " collate nocase " + sort.captured(2);
 
     Container answer;
     answer.totalRows = call.store.cell("select count(*) " + from, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
-    answer.results = call.store.objects(QStringLiteral("select front_desk.* %1 order by %2 %3 limit %4 offset %5")
-                                            .arg(from, column.isEmpty() ? usual : column, sort.captured(2))
+    answer.results = call.store.objects(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
+                                            .arg(from, sorted)
                                             .arg(pageSize > 0 ? pageSize : -1)
                                             .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                         values);
