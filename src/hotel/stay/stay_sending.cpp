@@ -581,7 +581,10 @@ void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const R
             return saved(there);
         auto *login = UserManager::whileLoggedIn();
         const auto id = there.masterBase.id;
-        const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(there)); };
+        // Once the hotel has answered they are in, whether or not they can be read then.
+        auto in = there;
+        in.masterBase.sta = StaySta::IN_HOUSE;
+        const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(in)); };
         // Without an answer they are in most likely, and the police don't know of them yet.
         const auto unheard = [=](const Fault &fault) {
             const auto judge = [=](const std::optional<FMasterDto> &now) {
@@ -594,7 +597,7 @@ void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const R
         FMasterFacadeService::checkIn({}, {}, {id.toString()},
                                       {login,
                                        [=](const std::optional<FMasterDto> &) {
-                                           load(id, false, {login, take}, {login, unheard});
+                                           load(id, false, {login, take}, {login, [=](const Fault &) { saved(in); }});
                                        }},
                                       {login, unheard});
     };
