@@ -12,10 +12,10 @@ bool isUnnamed(const MasterGuest &guest)
 bool givesWay(const GuestThere &guest)
 {
     const auto &person = guest.person;
-    const bool isOnlyBooked = guest.name <= Teller::Booking && guest.number <= Teller::Booking;
+    const bool isOnlyBooked = guest.nameBy <= Teller::Booking && guest.numberBy <= Teller::Booking;
     return isUnnamed(person) || guest.lacksNumber || guest.isTyped ||
            (isOnlyBooked && (person.idNo.isEmpty() || guest.hasOtherRooms)) ||
-           (guest.isMeant && (person.idNo.isEmpty() || person.name.isEmpty()));
+           (guest.isAskedFor && (person.idNo.isEmpty() || person.name.isEmpty()));
 }
 
 DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere> &guests, int shown)
@@ -36,7 +36,7 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [](Guest guest) { return guest.isExchanged; }, Theirs},
         {Anybody, [&](Guest guest) { return !read.idNo.isEmpty() && guest.person.idNo == read.idNo; }, Theirs},
         // Their first one, or a newer one than the hotel knows.
-        {Anybody, [&](Guest guest) { return isNamed(guest) && (!guest.isRead || guest.isMeant); }, Theirs},
+        {Anybody, [&](Guest guest) { return isNamed(guest) && (!guest.isRead || guest.isAskedFor); }, Theirs},
         {Shown, isUnnamed, Theirs},
         {Anybody, isNearlyNamed, Theirs},
         {Shown, givesWay, Theirs},
@@ -45,7 +45,7 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},
         {Anybody, isUnnamed, Theirs},
         {Anybody, givesWay, Theirs},
-        {Anybody, [](Guest guest) { return guest.number == Teller::Booking; }, Asked}, // and hasn't been seen yet
+        {Anybody, [](Guest guest) { return guest.numberBy == Teller::Booking; }, Asked}, // and hasn't been seen yet
     };
     for (const auto &[whom, holds, answer] : rules) {
         if (holds(guests[shown]))

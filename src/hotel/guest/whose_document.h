@@ -5,13 +5,13 @@
 // A guest of the room when a document is read.
 struct GuestThere
 {
-    MasterGuest person{};       // as they stand now
-    MasterGuest booked{};       // as the hotel has them; nobody while they are new
-    Teller name = Teller::Form; // who told it
-    Teller number = Teller::Form;
+    MasterGuest person{};         // as they stand now
+    MasterGuest booked{};         // as the hotel has them; nobody while they are new
+    Teller nameBy = Teller::Form; // who told it
+    Teller numberBy = Teller::Form;
     bool isRead = false;        // the document with this number, at this desk
     bool lacksNumber = false;   // and can't be saved without
-    bool isMeant = false;       // theirs was asked for
+    bool isAskedFor = false;    // their document
     bool isTyped = false;       // the name, at this moment
     bool hasOtherRooms = false; // booked several by this name, and lives in one of them at most
     bool isExchanged = false;   // was saved with the number of somebody else, who had theirs

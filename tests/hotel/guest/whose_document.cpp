@@ -18,7 +18,7 @@ class WhoseDocumentTest : public QObject
     }
     static GuestThere guest(Teller by, const char *name, const char *idNo = "")
     {
-        return {.person = person(name, idNo), .name = by, .number = *idNo ? by : Form, .isRead = by == Document};
+        return {.person = person(name, idNo), .nameBy = by, .numberBy = *idNo ? by : Form, .isRead = by == Document};
     }
     static GuestThere with(GuestThere guest, bool GuestThere::*mark)
     {
@@ -64,7 +64,7 @@ private Q_SLOTS:
              "theirs 0"},
             {"slip", {ann, guest(Hand, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
             {"over a name", {with(guest(Hand, "Ch"), &GuestThere::isTyped)}, person("Bo Berg", "P2"), "theirs 0"},
-            {"asked for", {with(guest(Hand, "Robert"), &GuestThere::isMeant)}, person("Bo Berg", "P2"), "theirs 0"},
+            {"asked for", {with(guest(Hand, "Robert"), &GuestThere::isAskedFor)}, person("Bo Berg", "P2"), "theirs 0"},
             {"renewed", {guest(Stay, "Ann Able", "P0")}, person("ABLE ANN", "P1"), "theirs 0"},
             {"second of one's own", {ann}, person("ABLE ANN", "P9"), "asked 0"},
             {"exchanged",

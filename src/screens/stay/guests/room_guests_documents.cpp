@@ -202,8 +202,8 @@ GuestThere RoomGuests::there(int guest)
     const bool isRenamed = known.value("name") != person.name;
     GuestThere there{.person = person,
                      .booked = stored(guest).masterGuest,
-                     .name = isRenamed ? Teller::Hand : known.by("name"),
-                     .number = known.value("idNo") == person.idNo ? known.by("idNo") : Teller::Hand,
+                     .nameBy = isRenamed ? Teller::Hand : known.by("name"),
+                     .numberBy = known.value("idNo") == person.idNo ? known.by("idNo") : Teller::Hand,
                      .isRead = seen.contains(person.idNo),
                      .lacksNumber =
                          MasterUtil::faultOf(at(guest), ways.needs & MasterUtil::GuestNeed::IdNo).field != nullptr,
@@ -228,7 +228,7 @@ DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, const std::shared
         guests[i].isExchanged = isExchanged(i, read.name, read.idNo);
     }
     auto &guest = guests[shown];
-    guest.isMeant = scan && !ways.inTurn;
+    guest.isAskedFor = scan && !ways.inTurn;
     guest.isTyped = tracesOf(at(shown)).facts.meant().value("name") != guest.person.name &&
                     TypedAhead::isTyping(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
     return DocumentOwner::of(read, guests, shown);
