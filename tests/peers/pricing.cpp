@@ -99,11 +99,20 @@ private Q_SLOTS:
         pricing->load(stay);
         QVERIFY(known());
         QCOMPARE(base.packages, "BF1");
-        base.packages = ""; // the guest wants none
-        base.rmtype = "SU";
-        pricing->chosen();
-        QVERIFY(known());
-        QCOMPARE(base.packages, "");
+        hotel->store.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
+        for (const auto &[category, code] : {std::pair{"R", "RACKB"}, {"O", "FREE"}}) {
+            base.ratecodeCategory = category;
+            pricing->chosen();
+            base.ratecode = code;
+            pricing->chosen();
+            QVERIFY(known());
+            QCOMPARE(base.packages, "BF1");
+            base.packages = ""; // the guest wants none
+            base.rmtype = base.rmtype == u"SU" ? "ST" : "SU";
+            pricing->chosen();
+            QVERIFY(known());
+            QCOMPARE(base.packages, "");
+        }
     }
 
     void aContractHoldsThroughItsLastDay()

@@ -143,14 +143,14 @@ void Pricing::askPrice()
             takePrice(0);
         return;
     }
+    if (kind().price == RateKind::Free)
+        return takePrice(0);
     // Nobody has to choose the rate code that a new stay or block begins with: its packages come with the first price.
     if (asksFor != ForPrice && isNew() && part().negoRate == Money(0) && part().packages.isEmpty())
         findRatecode([this](const QVariant &row) {
             brought.bring("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT changed();
         });
-    if (kind().price == RateKind::Free)
-        return takePrice(0);
     if (isArranged())
         return;
     // The rate code may turn out to be free.
