@@ -98,7 +98,8 @@ void giveUpWalkIn(const FMasterDto &arrived)
     for (const auto &stay : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
         const auto form = leftForms.value(stay.toId());
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
-        if (!FrontDesk::reservedFor(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty())
+        const bool isTheirs = !FrontDesk::reservedFor(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
+        if (isTheirs && walkIn.masterLiveList.isEmpty())
             tray.removeTray(form);
     }
 }
