@@ -199,6 +199,18 @@ private Q_SLOTS:
         lay("Eve");
         tiles->addGuest();
         QCOMPARE(guest(1).name + guest(1).mobile, "Eve");
+        // Nor has whoever stands in the next line.
+        NoticeBar bar(&window);
+        lay("Fay");
+        QTest::qWait(500); // who has only just seen the question hasn't read it
+        QVERIFY(press("noLabel"));
+        tiles->addGuest();
+        tiles->findChildren<MasterLiveItem *>()[1]->focusName();
+        typeInto("cellphone", "");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
+        QTest::keyClicks(QApplication::focusWidget(), "13800002222");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
+        QCOMPARE(guest(1).mobile, "");
     }
 
     // The hotel answers when the user is with the next guest already.

@@ -58,7 +58,8 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         begin(i, {});
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
     connect(&stay, &ShownStay::replaced, this, withdrawDocument);
-    connect(this, &RoomGuests::countChanged, this, &RoomGuests::checkOffer);
+    // Not before the form shows who is left: it would write whoever has gone into the next one.
+    connect(this, &RoomGuests::countChanged, this, &RoomGuests::checkOffer, Qt::QueuedConnection);
     // The next fields are being typed already, or the next guest.
     const auto offerCards = [this](const FMasterDto &asked) {
         const auto idNo = asked.masterGuest.idNo;
