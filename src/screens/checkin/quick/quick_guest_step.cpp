@@ -59,9 +59,10 @@ bool MasterQuickClieckStepContainer2::isElsewhere(const ScannedGuest &document)
 {
     if (scanmodeBtnBar->selectedIndex() == Continuous)
         return true;
+    if (guests->holderOf(document.idNo) >= 0)
+        return false;
     for (int i = 0; i < guests->count(); ++i)
-        if (const auto &guest = guests->at(i).masterGuest;
-            (!document.idNo.isEmpty() && guest.idNo == document.idNo) || MasterUtil::isSameGuest(guest, document))
+        if (MasterUtil::isSameGuest(guests->at(i).masterGuest, document))
             return false;
     return turnToRoomOf && turnToRoomOf(document);
 }

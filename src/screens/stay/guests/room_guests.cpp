@@ -82,7 +82,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
 
 int RoomGuests::holderOf(const QString &idNo)
 {
-    for (int i = 0; i < count(); ++i)
+    for (int i = 0; i < count() && !idNo.isEmpty(); ++i)
         if (at(i).masterGuest.idNo == idNo)
             return i;
     return -1;

@@ -165,8 +165,7 @@ void RoomGuests::offer(int guest, const QString &name, const QString &idNo, cons
 {
     isOffered = [=, this, asked = at(guest)] {
         const int guest = find(asked);
-        return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name &&
-               (idNo.isEmpty() || holderOf(idNo) < 0);
+        return guest >= 0 && at(guest).masterGuest.name == asked.masterGuest.name && holderOf(idNo) < 0;
     };
     const auto answer = [=, this](const std::function<void()> &then) {
         return Reply<>{this, [=, this] {
