@@ -72,6 +72,7 @@ void RoomGuests::open(QObject *owner)
 
 void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
 {
+    ways.take();
     if (ways.isElsewhere && ways.isElsewhere(document))
         return;
     const auto row = MasterUtil::asRow(document);
