@@ -12,9 +12,9 @@ bool isUnnamed(const MasterGuest &guest)
 bool givesWay(const GuestThere &guest)
 {
     const auto &person = guest.person;
-    const bool isOnlyBooked = guest.nameBy <= Teller::Booking && guest.numberBy <= Teller::Booking;
-    return isUnnamed(person) || guest.lacksNumber || guest.isTyped ||
-           (isOnlyBooked && (person.idNo.isEmpty() || guest.hasOtherRooms)) ||
+    const bool isOnlyBooked = guest.nameBy <= Teller::Booking && (person.idNo.isEmpty() || guest.hasOtherRooms);
+    const bool isOnlyNamed = guest.numberBy <= Teller::Booking && (isOnlyBooked || guest.isTyped);
+    return isUnnamed(person) || isOnlyNamed || (guest.needsNumber && guest.lacksNumber) ||
            (guest.isAskedFor && (person.idNo.isEmpty() || person.name.isEmpty()));
 }
 
@@ -22,8 +22,12 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
 {
     using Guest = const GuestThere &;
     const auto isNamed = [&](Guest guest) { return isSameGuest(guest.person, read); };
+    const auto isSlip = [&](Guest guest) {
+        return guest.person.idNo.isEmpty() && MasterUtil::isSlip(guest.person.name, read.name);
+    };
     const auto isNearlyNamed = [&](Guest guest) {
-        return guest.person.idNo.isEmpty() && (isPart(guest.person, read) || isSlip(guest.person.name, read.name));
+        return (guest.person.idNo.isEmpty() && isPart(guest.person, read)) ||
+               (isSlip(guest) && (read.name.size() > 4 || guest.needsNumber || givesWay(guest)));
     };
     const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.person); };
     enum Whom { Shown, Anybody }; // the shown one first
@@ -37,10 +41,11 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [&](Guest guest) { return !read.idNo.isEmpty() && guest.person.idNo == read.idNo; }, Theirs},
         // Their first one, or a newer one than the hotel knows.
         {Anybody, [&](Guest guest) { return isNamed(guest) && (!guest.isRead || guest.isAskedFor); }, Theirs},
+        {Anybody, isNamed, Asked}, // a second one of their own, or a namesake's
         {Shown, isUnnamed, Theirs},
         {Anybody, isNearlyNamed, Theirs},
         {Shown, givesWay, Theirs},
-        {Anybody, isNamed, Asked}, // a second one of their own, or a namesake's
+        {Anybody, isSlip, Asked}, // one character makes another name of a short one
         // Who booked comes after somebody else was read.
         {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},
         {Anybody, isUnnamed, Theirs},

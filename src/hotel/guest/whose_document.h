@@ -10,6 +10,7 @@ struct GuestThere
     Teller nameBy = Teller::Form; // who told it
     Teller numberBy = Teller::Form;
     bool isRead = false;        // the document with this number, at this desk
+    bool needsNumber = false;   // to come in; not who lives here already or comes to the quick check-in
     bool lacksNumber = false;   // and can't be saved without
     bool isAskedFor = false;    // their document
     bool isTyped = false;       // the name, at this moment
@@ -17,8 +18,8 @@ struct GuestThere
     bool isExchanged = false;   // was saved with the number of somebody else, who had theirs
 };
 
-// Whoever lays down a document is here, and stays in this room. Of those who are there, only who is known by no more
-// than a name makes way unasked.
+// Whoever lays down a document is here, and stays in this room. Of those who are there, only who hasn't come in yet and
+// is known by no more than a name makes way unasked.
 struct DocumentOwner
 {
     enum Answer {

@@ -199,12 +199,15 @@ GuestThere RoomGuests::there(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto known = tracesOf(at(guest)).facts.meant();
+    const auto saved = stored(guest);
     const bool isRenamed = known.value("name") != person.name;
+    const bool livesHere = saved.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(saved.masterGuest);
     GuestThere there{.person = person,
-                     .booked = stored(guest).masterGuest,
+                     .booked = saved.masterGuest,
                      .nameBy = isRenamed ? Teller::Hand : known.by("name"),
                      .numberBy = known.value("idNo") == person.idNo ? known.by("idNo") : Teller::Hand,
                      .isRead = seen.contains(person.idNo),
+                     .needsNumber = !livesHere && ways.needs.testFlag(MasterUtil::GuestNeed::IdNo),
                      .lacksNumber =
                          MasterUtil::faultOf(at(guest), ways.needs & MasterUtil::GuestNeed::IdNo).field != nullptr,
                      .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name)};
