@@ -166,6 +166,8 @@ private:
     void isAnswered(const QString &idNo);
     QVariantMap waiting();
     void askLeft();
+    // The user is with another form then, or with another room.
+    bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn; }
     void checkOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
     bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
@@ -194,7 +196,8 @@ private:
     const Ways ways;
     IdentityCheck *const identity;
     QList<std::shared_ptr<Scan>> scans;
-    QSet<QString> seen; // numbers of the documents that were read since the last save
+    QList<ScannedGuest> behindQuestion; // have their turn after it
+    QSet<QString> seen;                 // numbers of the documents that were read since the last save
     // What their record doesn't tell of a guest who isn't saved yet.
     struct Traces
     {

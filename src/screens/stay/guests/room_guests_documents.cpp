@@ -1,3 +1,4 @@
+#include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
@@ -31,24 +32,34 @@ void RoomGuests::listen(QWidget *form)
         if (documents.isEmpty()) // none of those that were asked for may come
             scans.clear();
     });
-    connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
+    const auto take = [this, form](const ScannedGuest &document, const std::shared_ptr<Scan> &scan) {
+        if (Popup::covers(form))
+            return ways.inTurn ? void(behindQuestion << document) : wait(MasterUtil::asRow(document));
+        TypedAhead::inTurn([self = QPointer(this), form, document, scan] {
+            if (!self)
+                return;
+            if (self->isLeftOnceSaved() && !form->isVisible()) { // what is added there is in no book
+                self->wait(MasterUtil::asRow(document));
+                return self->askLeft();
+            }
+            const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+            const bool isTyped = TypedAhead::isTyping(field);
+            self->read(document, scan);
+            // The rest of a name that was replaced is nobody's.
+            if (isTyped && !(field && field->isModified()))
+                TypedAhead::refuse({}, TypedAhead::rest);
+        });
+    };
+    connect(scanner, &DocumentScanner::scanned, this, [=, this](const ScannedGuest &document) {
         const auto scan = scans.isEmpty() ? nullptr : scans.takeFirst();
         seen << document.idNo;
-        if (scan && scan->asked)
-            read(document, scan);
-        else if (!Popup::covers(form))
-            TypedAhead::inTurn([self = QPointer(this), document, scan] {
-                if (!self)
-                    return;
-                const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-                const bool isTyped = TypedAhead::isTyping(field);
-                self->read(document, scan);
-                // The rest of a name that was replaced is nobody's.
-                if (isTyped && !(field && field->isModified()))
-                    TypedAhead::refuse({}, TypedAhead::rest);
-            });
-        else if (!ways.inTurn) // who stands behind a question may be somebody else after it
-            wait(MasterUtil::asRow(document));
+        scan && scan->asked ? read(document, scan) : take(document, scan);
+    });
+    Popup::onChange(this, [=, this] {
+        QTimer::singleShot(0, this, [=, this] { // after the answer
+            for (const auto &document : std::exchange(behindQuestion, {}))
+                take(document, {});
+        });
     });
 }
 
@@ -67,7 +78,11 @@ void RoomGuests::open(QObject *owner)
         QTimer::singleShot(DocumentScanner::patience, reading, &QObject::deleteLater);
     });
     scanner->open(reading);
-    connect(owner, &QObject::destroyed, this, withdrawDocument);
+    connect(owner, &QObject::destroyed, this, [this] {
+        withdrawDocument();
+        if (isLeftOnceSaved())
+            QTimer::singleShot(0, this, &RoomGuests::askLeft);
+    });
 }
 
 void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
@@ -264,12 +279,18 @@ void RoomGuests::confirm(const Reply<> &allowed)
 void RoomGuests::askLeft()
 {
     const auto document = waiting();
-    const auto idNo = document["idNo"].toString();
+    if (document.isEmpty() || at(0).isNew())
+        return;
+    const auto name = document["name"].toString(), idNo = document["idNo"].toString();
+    if (isLeftOnceSaved()) {
+        isAnswered(idNo);
+        NoticeBar::say("unread" + idNo, LanguageUtil::getMessage(Language::text("document_not_in"), name), {},
+                       NoticeBar::WaitingGuest);
+        return askLeft();
+    }
     const auto take = [=, this] {
         if (share(document))
             stay.whenSaved({});
     };
-    if (!document.isEmpty())
-        offerDocument(document["name"].toString(), {}, {this, take}, "document_left", {},
-                      {this, [=, this] { isAnswered(idNo); }});
+    offerDocument(name, {}, {this, take}, "document_left", {}, {this, [=, this] { isAnswered(idNo); }});
 }
