@@ -140,8 +140,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
         if (NoticeBar::says("dayUse") && dayUseRooms != DayUseShow::getInstance().rooms())
             tellDayUse();
     });
-    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, &DayUseShow::getInstance(),
-            &DayUseShow::getDayUseRoomList);
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this,
+            [] { DayUseShow::getInstance().getDayUseRoomList(); });
     followLanguage(this, [this] { refreshTime(); });
 }
 
