@@ -33,6 +33,8 @@ private Q_SLOTS:
         QCOMPARE(Kept::all("ann"), QVariantList{"second"});
         QCOMPARE(errors, QStringList());
 
+        // What is replaced may go by itself meanwhile.
+        Kept::keep("ann", "2", "answered", QDateTime::currentDateTime().addDays(-1));
         Database::of("Kept.db").execute("PRAGMA max_page_count = 1"); // as many as there are
         const QString large(100'000, 'x');
         for (const auto *key : {"1", "2"})
@@ -70,6 +72,20 @@ private Q_SLOTS:
         setrlimit(RLIMIT_FSIZE, &size);
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT count(*) FROM KeptWork"), 3);
         QCOMPARE(Kept::all("ann"), QVariantList({"3", "2", "1"}));
+    }
+
+    // A workstation isn't closed for weeks.
+    void whatHasAnEndGoesByItself()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        const auto now = QDateTime::currentDateTime();
+        Kept::keep("ann", "1", "answered", now.addDays(1));
+        Kept::keep("ann", "2", "long ago", now.addDays(-1));
+        Kept::keep("ann", "3", "open");
+        QCOMPARE(Kept::all("ann"), QVariantList{"open"});
+        QCOMPARE(Kept::get("ann", "1"), "answered");
+        QVERIFY(!Kept::get("ann", "2").isValid());
     }
 
     void oneAtATime()

@@ -167,7 +167,8 @@ void Underway::close() const
     done.isDone = true;
     done.foundAt = {};
     done.sentAt = QDateTime::currentDateTime();
-    done.keep();
+    // Every guest leaves some of these, and only who comes with an old copy asks for one.
+    Kept::keep(keptHere("underway"), subject, QVariant::fromValue(done), done.sentAt.addDays(2));
 }
 
 void Underway::closeUnheard() const

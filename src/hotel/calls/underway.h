@@ -45,7 +45,7 @@ struct Underway : Record
     std::optional<Underway> earlier() const;
     static QList<Underway> of(const Fault &fault);
     static QStringList subjectsOf(const Fault &fault) { return fault.extendedData.value("underway").toStringList(); }
-    static QList<Underway> all();
+    static QList<Underway> all(); // but those that were answered
     void keep() const;
     void leave(); // is kept as sent now
     // Once more as it was kept, where that is possible.

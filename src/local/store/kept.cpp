@@ -16,12 +16,15 @@ struct KeptWork : Record
     Q_GADGET
     Q_CLASSINFO("file", "Kept.db")
     Q_CLASSINFO("id", "auto")
+    Q_CLASSINFO("index_1", "owner,key")
+    Q_CLASSINFO("index_2", "owner,until")
     FIELD(int, id)
     FIELD(QString, owner)
     FIELD(QString, key)
     FIELD(QByteArray, content)
-    FIELD(bool, isLost)    // can't be read, as the user knows
-    FIELD(qint64, program) // that is at it
+    FIELD(bool, isLost)     // can't be read, as the user knows
+    FIELD(qint64, program)  // that is at it
+    FIELD(QDateTime, until) // it goes by itself
 };
 RECORDS(KeptWork)
 
@@ -40,6 +43,7 @@ using Place = std::pair<QString, QString>; // owner and key
 struct Unwritten
 {
     QVariant what;
+    QDateTime until;
     int version;
     int replaced; // what the disk has there
 };
@@ -67,17 +71,21 @@ int idOf(const QString &owner, const QString &key)
 }
 
 // In place of what is there; nothing takes it away. Answers what went wrong.
-QString write(const QString &owner, const QString &key, const QByteArray &content)
+QString write(const QString &owner, const QString &key, const QByteArray &content, const QDateTime &until = {})
 {
     KeptWork kept;
     kept.owner = owner;
     kept.key = key;
+    kept.until = until;
     kept.program = claimed.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     kept.content = content.isEmpty() ? content : Sealed::seal(content);
     if (kept.content.isEmpty() != content.isEmpty())
         return QStringLiteral("no key to seal with");
     const auto error = store().transaction([&] {
         store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+        if (unwritten[owner].isEmpty()) // what waits there is told by the row that it replaces
+            store().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
+                            {owner, QDateTime::currentDateTime()});
         if (!content.isEmpty())
             store().save(kept);
     });
@@ -96,18 +104,19 @@ void writeLate()
             behind.insert(-late->version, {owner.key(), late.key()});
     for (const auto &place : std::as_const(behind)) {
         const auto &[owner, key] = place;
-        const auto [what, version, replaced] = unwritten[owner][key];
+        const auto [what, until, version, replaced] = unwritten[owner][key];
         if (idOf(owner, key) != replaced) // another program has kept something newer
             unwritten[owner].remove(key);
-        else if (write(owner, key, what.isValid() ? amf::encode(what) : QByteArray()).isEmpty() && what.isValid())
+        else if (write(owner, key, what.isValid() ? amf::encode(what) : QByteArray(), until).isEmpty() &&
+                 what.isValid())
             writtenLate.insert(place, {idOf(owner, key), version});
     }
 }
 
-void remember(const QString &owner, const QString &key, const QVariant &what)
+void remember(const QString &owner, const QString &key, const QVariant &what, const QDateTime &until = {})
 {
     static int version = 0;
-    unwritten[owner][key] = {what, --version, idOf(owner, key)};
+    unwritten[owner][key] = {what, until, --version, idOf(owner, key)};
     static QTimer *again = nullptr;
     if (!again) {
         again = new QTimer(QCoreApplication::instance());
@@ -137,16 +146,16 @@ QVariantList read(const QList<KeptWork> &rows)
 
 } // namespace
 
-void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
+void Kept::keep(const QString &owner, const QString &key, const QVariant &what, const QDateTime &until)
 {
     const auto content = amf::encode(what);
-    const auto error = write(owner, key, content);
+    const auto error = write(owner, key, content, until);
     static bool isTold = false;
     if (error.isEmpty()) {
         isTold = false;
         return;
     }
-    remember(owner, key, amf::decode(content).value);
+    remember(owner, key, amf::decode(content).value, until);
     if (!std::exchange(isTold, true))
         guarded([&] { throw std::runtime_error((Language::text("work_not_written") + u'\n' + error).toStdString()); });
 }
@@ -172,9 +181,9 @@ QVariantList Kept::all(const QString &owner)
 {
     QVariantList all;
     for (const auto &late : std::as_const(unwritten[owner]))
-        if (late.what.isValid())
+        if (late.what.isValid() && !late.until.isValid())
             all << late.what;
-    auto rows = store().select<KeptWork>("WHERE owner = ? ORDER BY id DESC", {owner});
+    auto rows = store().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
     rows.removeIf([&](const KeptWork &kept) { return unwritten[owner].contains(kept.key); });
     return all + read(rows);
 }

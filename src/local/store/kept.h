@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QHash>
 #include <QVariant>
 #include <chrono>
@@ -11,8 +12,9 @@
 namespace Kept {
 
 // In place of what was kept there. What the disk doesn't take is kept as long as the program runs and written as soon
-// as there is room, and the user hears of it.
-void keep(const QString &owner, const QString &key, const QVariant &what);
+// as there is room, and the user hears of it. What has an end goes by itself then, and is for who knows its key: all()
+// leaves it out.
+void keep(const QString &owner, const QString &key, const QVariant &what, const QDateTime &until = {});
 inline std::chrono::milliseconds retryAfter{60000};
 void forget(const QString &owner, const QString &key);
 void forgetAll(const QString &owner);

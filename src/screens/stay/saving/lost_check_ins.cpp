@@ -99,9 +99,14 @@ void LostCheckIns::tell(const Fault &fault)
 
 void LostCheckIns::resume()
 {
+    auto &tray = TrayManager::getInstance();
+    const auto parked = tray.trayStack();
+    for (const auto &item : parked) {
+        const auto sent = Underway::of("stay " + item.id.toString()); // another user may have saved it
+        if (sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id)
+            tray.removeTray(item.id);
+    }
     for (const auto &sent : Underway::all()) {
-        if (sent.isDone && sent.subject.startsWith("stay ")) // another user may have parked it
-            TrayManager::getInstance().removeTray(toRecord<FMasterDto>(sent.what).serialVersionUID);
         // What this program has sent it looks after itself.
         if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
             hearOf(sent);
