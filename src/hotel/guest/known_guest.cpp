@@ -66,12 +66,26 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
-// "SMITH, JOHN" and "John Smith" have the same words.
+// "SMITH, JOHN" and "John Smith" have the same words. Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
 QString wordsOf(const QString &name)
 {
-    auto words = name.toLower().remove(u',').simplified().split(u' ');
+    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), others("[,'’‘`]");
+    auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(others);
+    for (const auto &[letter, written] :
+         {std::pair(u'-', " "), {u'đ', "d"}, {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
+        plain.replace(letter, QLatin1String(written));
+    auto words = plain.normalized(QString::NormalizationForm_C).simplified().split(u' ');
     words.sort();
     return words.join(u' ');
+}
+
+// The machine-readable line of a passport has Müller as MUELLER.
+QString withoutUmlauts(QString name)
+{
+    for (const auto &[letter, written] :
+         {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'å', "aa"}, {u'ø', "oe"}})
+        name.replace(letter, QLatin1String(written), Qt::CaseInsensitive);
+    return name;
 }
 
 // Smith J, or J. Smith, may be John.
@@ -106,7 +120,10 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
     field->setValue(const_cast<void *>(record), value);
 }
 
-bool MasterUtil::isSameName(const QString &a, const QString &b) { return wordsOf(a) == wordsOf(b); }
+bool MasterUtil::isSameName(const QString &a, const QString &b)
+{
+    return wordsOf(a) == wordsOf(b) || wordsOf(withoutUmlauts(a)) == wordsOf(withoutUmlauts(b));
+}
 
 bool MasterUtil::isPart(const QString &name, const QString &whole)
 {
@@ -114,7 +131,8 @@ bool MasterUtil::isPart(const QString &name, const QString &whole)
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
-    return (!hasWords && whole.startsWith(part)) || hasWordsOf(whole, part);
+    return (!hasWords && whole.startsWith(part)) || hasWordsOf(whole, part) ||
+           hasWordsOf(withoutUmlauts(whole), withoutUmlauts(part));
 }
 
 bool MasterUtil::isPart(const MasterGuest &booked, const MasterGuest &guest)

@@ -195,6 +195,19 @@ private Q_SLOTS:
                 QVERIFY2(MasterUtil::isSlip(one, two) == isSlip, one);
     }
 
+    void passportsHaveNoAccents()
+    {
+        for (const auto &[name, written] : {std::pair("José Núñez", "NUNEZ JOSE"),
+                                            {"Nguyễn Văn Đức", "NGUYEN VAN DUC"},
+                                            {"Hans Müller", "Hans Muller"},
+                                            {"Hans Müller", "MUELLER HANS"},
+                                            {"Pat O’Hara", "OHARA PAT"},
+                                            {"Anna-Maria Strauß", "STRAUSS ANNA MARIA"}})
+            QVERIFY2(MasterUtil::isSameName(name, written) && MasterUtil::isPart(name, written), name);
+        for (const auto &[name, other] : {std::pair("Xu Li", "XUE LI"), {"か", "が"}, {"김민지", "김민디"}})
+            QVERIFY2(!MasterUtil::isSameName(name, other), name);
+    }
+
     void whoBooksTellsAPartOfTheName()
     {
         for (const auto &[part, whole] : {std::pair("王", "王晓明"),
