@@ -71,6 +71,8 @@ private Q_SLOTS:
                                           << "206";
         QTest::addRow("filtered out") << "503 205\n"
                                       << "503";
+        QTest::addRow("with a hyphen") << "8-02 "
+                                       << "8-02";
         QTest::addRow("and on with the others") << "503 205 \n"
                                                 << "503!";
     }
@@ -82,7 +84,7 @@ private Q_SLOTS:
         RoomBoard::correctLook(look);
         chart.setRoomStaClass(look);
         QList<RealTimeRoomSta> rooms;
-        for (const auto *number : {"205", "206", "305", "503", "810"}) {
+        for (const auto *number : {"205", "206", "305", "503", "810", "2051", "8-02"}) {
             RealTimeRoomSta room;
             room.rmno = number;
             room.roomSta = "D";

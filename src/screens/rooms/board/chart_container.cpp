@@ -405,10 +405,14 @@ void ChartContainer::goTo(const QString &beginning)
 {
     if (beginning.isEmpty())
         return;
-    const auto found = std::find_if(tiles.begin(), tiles.end(), [&](const Tile &tile) {
-        return !tile.place.isEmpty() && tile.room.rmno.startsWith(beginning, Qt::CaseInsensitive);
-    });
-    setCurrent(found == tiles.end() ? -1 : int(found - tiles.begin()));
+    // A whole number is that room, also while a filter hides it.
+    auto found = std::ranges::find_if(
+        tiles, [&](const Tile &tile) { return tile.room.rmno.compare(beginning, Qt::CaseInsensitive) == 0; });
+    if (found == tiles.end())
+        found = std::ranges::find_if(tiles, [&](const Tile &tile) {
+            return !tile.place.isEmpty() && tile.room.rmno.startsWith(beginning, Qt::CaseInsensitive);
+        });
+    setCurrent(found == tiles.end() || found->place.isEmpty() ? -1 : int(found - tiles.begin()));
 }
 
 void ChartContainer::press(int tile)
@@ -524,7 +528,8 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
             Q_EMIT opened(current);
         return;
     }
-    if (text.isEmpty() || !text[0].isLetterOrNumber() || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+    const bool isOfNumber = !text.isEmpty() && (text[0].isLetterOrNumber() || text[0] == u'-');
+    if (!isOfNumber || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QAbstractScrollArea::keyPressEvent(event);
     // A number that is typed slowly begins anew.
     if (!typing.isValid() || typing.elapsed() > 1500)
