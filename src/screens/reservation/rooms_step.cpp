@@ -20,6 +20,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -262,6 +263,16 @@ void ResrvList::askFreeRooms()
 void ResrvList::nameGuest(int row)
 {
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
+    // A number is the room that the guest gets, and no name.
+    const bool isFree = freeRooms->keys().contains(room.name);
+    if (isFree || (!room.name.isEmpty() && std::ranges::none_of(room.name, [](QChar c) { return c.isLetter(); }))) {
+        const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
+        dgDetail->model()->setValue(row, "name", former == rooms.end() ? QString() : former->name);
+        if (!isFree)
+            return remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
+        freeRooms->selectKey(room.name);
+        return actions->run("resrv_arrange");
+    }
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() <= 0 && stay.isChanged()) {
         load();

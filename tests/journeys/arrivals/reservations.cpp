@@ -397,14 +397,14 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
-        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        QVERIFY(journey.shows("0 of 5 rooms assigned") && journey.shows("209"));
+        journey.type("209\n"); // the room, and no name
+        QVERIFY(journey.shows("1 of 5 rooms assigned"));
         journey.key("Alt+4");
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("1000\n\n");
         QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1000.00")));
         journey.key("Alt+5");
-        journey.key("Alt+Z");
-        QVERIFY(journey.shows("1 of 5 rooms assigned"));
         journey.key("Alt+I");
         QVERIFY(journey.shows(journey.text("vad_if_together")));
         for (int i = 0; i < 2; ++i) { // also once more than it takes
