@@ -176,7 +176,7 @@ constexpr auto board =
     "left join master_guest g on g.id = m.id where coalesce(?1, '') = '' or instr(plain(r.code), plain(?1)) = 1 or "
     "exists (select 1 "
     "from master_base s join master_guest o on o.id = s.id where s.master_id = m.id and s.sta = 'I' and "
-    "instr(plain(o.name, o.name2), plain(?1))) order by r.code";
+    "instr(plain(o.name, o.name2), plain(?1))) order by r.floor + 0, r.floor, length(r.code), r.code";
 
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
 {
