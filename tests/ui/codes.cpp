@@ -506,7 +506,11 @@ private Q_SLOTS:
                 codes.append(model->index(row, 0).data().toString());
             return codes.join(u' ');
         };
-        Screen contains(SuggestRmno, [rooms] { return rooms; });
+        auto list = SuggestRmno;
+        list.exists = [](const QString &room, const Reply<bool> &answer) {
+            QTimer::singleShot(0, answer.owner(), [=] { answer(room == u"120"); });
+        };
+        Screen contains(list, [rooms] { return rooms; });
         contains.press(">");
         QCOMPARE(shown(contains, "3"), "0301 0302 305A 9001");
         contains.press("v\n");
@@ -518,7 +522,13 @@ private Q_SLOTS:
         // Only a whole number takes a room that isn't shown.
         goTo(contains.field);
         contains.press("12\n");
-        QCOMPARE(contains.field->text(), "1209");
+        QTRY_COMPARE(contains.field->text(), "1209");
+        // One that is taken isn't the beginning of another.
+        goTo(contains.field);
+        contains.press("9001>");
+        goTo(contains.field);
+        contains.press("120\n");
+        QTRY_COMPARE(contains.field->text(), "9001");
     }
 
     void theButtonsBelowStayFree()

@@ -189,9 +189,10 @@ RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVari
 }
 
 // Of those who share a room, its main guest comes first, also where another one came earlier.
-RoomToopTip findRoomToopTip(Call &call, const QString &room)
+RoomToopTip findRoomToopTip(Call &call, const QString &typed)
 {
     RoomToopTip tip;
+    const auto room = call.store.cell("select code from room_no where code = ? collate nocase", {typed}).toString();
     const auto stays = call.store.objects(
         "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, printf('%.2f', "
         "m.charge - m.pay) as blance, m.real_rate from master_base m left join master_guest g on g.id = m.id left join "

@@ -76,7 +76,7 @@ void charge(const CardView &view, const Done &done)
 {
     auto *amount = new NumericTextinput;
     auto *code =
-        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+        new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *note = new QLabel;
     setLook(note, "muted");
     note->setWordWrap(true);
@@ -355,7 +355,7 @@ Action<CardView> printAction(const CardPaper &paper)
             .call = [paper](const CardView &view, const Done &) { printEntries(paper, view); }};
 }
 
-SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestCodeDescript, cardPayments); }
+SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, cardPayments); }
 
 // Neither from another card nor to an account that pays later, nor what is only held or given back.
 FieldRules cardPaymentRules()

@@ -53,6 +53,9 @@ struct CodeList
 
     // Asks the server for the description of a code that isn't in the list. Such a code stays.
     void (*translate)(const QString &code, const Reply<QString> &description) = nullptr;
+    // Asks whether the hotel has a code that the list lacks now, such as a room that is taken. Enter takes no longer
+    // one in its place.
+    void (*exists)(const QString &code, const Reply<bool> &answer) = nullptr;
     // What stands above the list, such as boxes that narrow it.
     QWidget *(*controls)(SuggestDataGrid *panel) = nullptr;
 };

@@ -333,8 +333,21 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     // While the records for this text are on their way, only the text itself counts.
     const bool offered =
         isDropDownOpen() && !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
+    // A room that is taken isn't the beginning of another one.
+    const bool isBeginning = list.exists && isTyped && offered && !chosen && !candidates.find(text()).isValid();
+    if (isBeginning && looked.first != text()) {
+        list.exists(text(), {this, [this, typed = text()](bool exists) {
+                                 looked = {typed, exists};
+                                 held.reset();
+                             }});
+        if (looked.first != text()) {
+            held = TypedAhead::pause(this, *key);
+            return true;
+        }
+    }
+    const bool isWhole = isBeginning && std::exchange(looked, {}).second;
     closeDropDown();
-    if (chosen || (isTyped && offered))
+    if (chosen || (isTyped && offered && !isWhole))
         take();
     // Enter may start what the dialog is for, which needs the code.
     entered = isTyped;

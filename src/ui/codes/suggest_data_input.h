@@ -177,12 +177,13 @@ private:
     std::optional<QString> answered{};              // the text that the records were given for
     QVariantList items;
     QStringList invalid;
-    QString kept;               // codes of the former value that the list has no longer
-    std::shared_ptr<void> held; // keys, for the records
-    bool isTyped = false;       // since the value was settled
-    bool settling = false;      // waits for the records to tell whether the code is good
-    bool entered = false;       // by Enter, which takes what is found
-    bool isOld = false;         // the hotel has changed its codes since the records came
+    QString kept;                    // codes of the former value that the list has no longer
+    std::pair<QString, bool> looked; // a text that the list lacks, and whether the hotel has such a code
+    std::shared_ptr<void> held;      // keys, for the records
+    bool isTyped = false;            // since the value was settled
+    bool settling = false;           // waits for the records to tell whether the code is good
+    bool entered = false;            // by Enter, which takes what is found
+    bool isOld = false;              // the hotel has changed its codes since the records came
     Value reported;
 };
 

@@ -1,9 +1,11 @@
 #include "ui/codes/suggest_lists.h"
 
 #include "base/text/language.h"
+#include "hotel/room/room_service.h"
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
+#include "local/codes/code_rows.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/forms/layout.h"
@@ -65,6 +67,12 @@ QWidget *bar(const QList<QWidget *> &controls)
     row->addStretch();
     row.attachTo(bar);
     return bar;
+}
+
+template <IsRecord T>
+bool has(const QString &code, const QString &condition = {})
+{
+    return codeRow<T>("code = ? COLLATE NOCASE" + condition, {code.trimmed()}).has_value();
 }
 
 using OnFloor = bool (*)(const QVariant &room, const QString &typed);
@@ -135,6 +143,22 @@ void activityName(const QString &code, const Reply<QString> &name)
                                                        name(activity ? activity->descript : QString());
                                                    }});
 }
+
+void isRoom(const QString &code, const Reply<bool> &answer)
+{
+    // Without an answer nobody gets another room.
+    const Background background({answer, [answer](const Fault &) { answer(true); }});
+    FRoomFacadeService::findRoomToopTipByRoomNo(
+        code.trimmed(), {}, {answer, [answer](const RoomToopTip &room) { answer(!room.roomType.isEmpty()); }});
+}
+
+void isRmtype(const QString &code, const Reply<bool> &answer) { answer(has<RoomType>(code)); }
+void isRate(const QString &code, const Reply<bool> &answer)
+{
+    answer(has<TranslateTable>(code, " AND catalog = 'rate_code'"));
+}
+void isTransaction(const QString &code, const Reply<bool> &answer) { answer(has<CodeTransaction>(code)); }
+void isArticle(const QString &code, const Reply<bool> &answer) { answer(has<CodeArticle>(code)); }
 
 QWidget *roomFilter(SuggestDataGrid *panel)
 {

@@ -12,6 +12,12 @@ QVariant price(const QVariant &row);            // the same
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void activityName(const QString &code, const Reply<QString> &name);
+// Whether the hotel has it: taken, full or halted ones, too.
+void isRoom(const QString &code, const Reply<bool> &answer);
+void isRmtype(const QString &code, const Reply<bool> &answer);
+void isRate(const QString &code, const Reply<bool> &answer);
+void isTransaction(const QString &code, const Reply<bool> &answer);
+void isArticle(const QString &code, const Reply<bool> &answer);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
 
@@ -24,17 +30,20 @@ inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvTy
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the rooms that are free on all nights of a stay
 inline constexpr CodeList ResrvSuggestRoomTypeForSimple{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}},
+    .exists = SuggestLists::isRmtype};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 
 // Rates and room types
 inline constexpr CodeList SuggestRateCode{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}},
+    .exists = SuggestLists::isRate};
 inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
                                                            SuggestLists::descript,
                                                            {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
-                                                           {"market", "market", 80}}}};
+                                                           {"market", "market", 80}}},
+                                              .exists = SuggestLists::isRate};
 inline constexpr CodeList SuggestHourRmType{
     .key = "rmtype",
     .columns = {
@@ -49,6 +58,7 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"rmtype", "room_type", 100},
                                                    {"floor", "floor", 60},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
+                                      .exists = SuggestLists::isRoom,
                                       .controls = SuggestLists::roomFilter};
 
 // People and companies
@@ -67,8 +77,10 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .hidesCode = true};
 
 // Accounts and what is posted there
+inline constexpr CodeList SuggestTransaction{.exists = SuggestLists::isTransaction};
 inline constexpr CodeList SuggestArticle{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}}};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
+    .exists = SuggestLists::isArticle};
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
@@ -84,7 +96,7 @@ inline constexpr CodeList SuggestCodeDescriptSta{
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
     .hidesCode = true};
 // Categories with their payment codes.
-inline constexpr CodeList SuggestAdvancedPayMent{.tree = true};
+inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .exists = SuggestLists::isTransaction};
 inline constexpr CodeList SuggestSingleTree{.tree = true, .byButton = true};
 
 inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::workStationFilter};

@@ -164,7 +164,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     const auto begun = newMoment();
     auto *what = new QLabel;
     auto *code =
-        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+        new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;

@@ -82,7 +82,7 @@ void postAtTerminal(const View &view, const ArAccount &entry, const Done &posted
 std::function<void(const View &, const Done &)> postForm(bool adjusts)
 {
     return [adjusts](const View &view, const Done &done) {
-        auto *code = codeField(SuggestCodeDescript, adjusts);
+        auto *code = codeField(SuggestTransaction, adjusts);
         auto *amount = new NumericTextinput;
         if (adjusts)
             setPlaceholder(amount, "adjust_example");
