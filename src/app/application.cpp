@@ -78,9 +78,13 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     const auto room = screen()->availableSize();
     const QSize design(1024, 768);
     resize(design.scaled(room, Qt::KeepAspectRatio));
-    // The title bar takes room too: nothing may stand below the screen.
-    if (height() > room.height() * 0.95)
+    // The title bar takes room too: nothing may stand below the screen, also once the window is restored.
+    if (height() > room.height() * 0.95) {
+        resize(room * 0.9);
         setWindowState(Qt::WindowMaximized);
+    }
+    // The views would ask for more on a large screen, and a smaller one may take its place.
+    setMinimumHeight(std::min(540, room.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     switchTo(Login);
