@@ -52,10 +52,11 @@ private Q_SLOTS:
         QCOMPARE(name.text(), "Amy");
         name.setCursorPosition(2);
         other.setFocus();
-        name.setCursorPosition(0);
+        QCOMPARE(name.cursorPosition(), 0); // a long one is read from its start
         name.setFocus();
         QCOMPARE(name.cursorPosition(), 2);
         // A line is one line, also when it comes from two of a table.
+        other.setFocus();
         other.setText("Amy");
         other.setCursorPosition(2);
         other.insert("na\r\nLi\n");
@@ -240,7 +241,7 @@ void LookTest::lockedTextsShowTheirStart()
     QLineEdit address;
     address.ensurePolished();
     address.setText("12 Harbour Road");
-    QCOMPARE(address.cursorPosition(), 15);
+    address.setCursorPosition(15);
     address.setReadOnly(true);
     QCOMPARE(address.cursorPosition(), 0);
     address.setText("14 Harbour Road");
@@ -255,7 +256,9 @@ void LookTest::lockedTextsShowTheirStart()
     QCOMPARE(address.text(), "14 Harbour Road");
     // Unless they are composed for a name.
     const std::unique_ptr<QLineEdit> latin(latinNameLine());
-    latin->ensurePolished();
+    latin->show();
+    latin->setFocus();
+    QVERIFY(QTest::qWaitForWindowActive(latin.get()));
     for (const auto *text : {"Jos", "é", "李"}) {
         written.setCommitString(text);
         QCoreApplication::sendEvent(latin.get(), &written);

@@ -58,11 +58,22 @@ ThemeStyle::ThemeStyle(const QString &sheet)
 // Where somebody typed who was called away, such as by a question.
 constexpr auto placeProperty = "place";
 
-// A text that is longer than its field and can't be changed shows its start.
+// Dates and codes, which take no input method, and counts place the cursor themselves.
+static bool isFreeText(const QLineEdit *field)
+{
+    return !field->focusProxy() && field->inputMethodQuery(Qt::ImEnabled).toBool();
+}
+
+// A text that is longer than its field shows its start while nobody types there.
 static void showStart(QLineEdit *field)
 {
-    field->setProperty(placeProperty, {}); // that of another text
-    if (field->isReadOnly() || !field->isEnabled())
+    const bool isLocked = field->isReadOnly() || !field->isEnabled();
+    const bool isLeft = !isLocked && !field->hasFocus() && isFreeText(field);
+    // What is selected is about to be typed over, as in a cell that opens.
+    if (isLeft && (field->cursorPosition() == 0 || field->hasSelectedText()))
+        return;
+    field->setProperty(placeProperty, isLeft ? field->cursorPosition() : QVariant());
+    if (isLocked || isLeft)
         field->setCursorPosition(0);
 }
 
@@ -101,6 +112,10 @@ void ThemeStyle::polish(QWidget *widget)
         field->installEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
         connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
+        connect(field, &QLineEdit::editingFinished, this, [field] {
+            if (field->isActiveWindow()) // another program leaves what is being composed
+                showStart(field);
+        });
         showStart(field);
         if (!field->validator())
             field->setValidator(new OneLine(field));

@@ -75,15 +75,6 @@ GuestForm::GuestForm(SuggestDataInput *name)
         showMore(!mainInfo->isHidden());
         nextField(this, this)->setFocus(Qt::TabFocusReason);
     });
-    // Long names are read from their beginning, unless they are being typed.
-    for (auto *line : findChildren<QLineEdit *>()) {
-        const auto showStart = [line] {
-            if (!line->hasFocus())
-                line->home(false);
-        };
-        connect(line, &QLineEdit::textChanged, this, showStart);
-        connect(line, &QLineEdit::editingFinished, this, showStart);
-    }
     showMore(false);
 }
 
