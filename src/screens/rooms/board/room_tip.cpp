@@ -12,8 +12,23 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QStyleOption>
 
 namespace {
+
+// A name that is too long ends with dots.
+class GuestLink : public QPushButton
+{
+public:
+    using QPushButton::QPushButton;
+
+protected:
+    void initStyleOption(QStyleOptionButton *option) const override
+    {
+        QPushButton::initStyleOption(option);
+        option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width());
+    }
+};
 
 QString days(const QDateTime &from, const QDateTime &until, const char *format)
 {
@@ -62,7 +77,7 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
     addLine(tip.feature, "muted");
     addLine(tip.remark);
     for (const auto &stay : tip.lrif) {
-        auto *name = new QPushButton(stay.name.isEmpty() ? stay.accntId : stay.name);
+        auto *name = new GuestLink(stay.name.isEmpty() ? stay.accntId : stay.name);
         setLook(name, "caption");
         connect(name, &QPushButton::clicked, this,
                 [this, id = Num(stay.accntId.toDouble())] { Q_EMIT stayChosen(id); });
