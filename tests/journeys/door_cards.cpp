@@ -110,6 +110,21 @@ private Q_SLOTS:
         QCOMPARE(cards(journey, "guest_name = 'Ben Berg'"), 1);
     }
 
+    // Whoever types a deposit by then takes it with the next keys, and the card waits.
+    void aDepositComesFirst()
+    {
+        Journey journey("door-cards-deposit");
+        journey.setOption("reserve/auto_make_doorcard", "T");
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("Ctrl+W");
+        journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t\t\tSE\t");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("500");
+        QVERIFY(journey.shows("506 Ada Berg\n" + journey.text("make_door_card_tip")));
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "500.00")));
+    }
+
     void threeRoomsAndADeadEncoder()
     {
         Journey journey("door-cards-dead");

@@ -19,11 +19,13 @@
 #include "screens/cashier/bills/stay_bills.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
+#include "screens/stay/record/stay_step.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/same_id_panel.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
+#include <QApplication>
 #include <QTimer>
 
 void StayFollowUp::begin(const FMasterDto &before, const FMasterDto &now) const
@@ -152,6 +154,15 @@ void StayFollowUp::tellDesk(const FMasterDto &before, const FMasterDto &now, con
         say("birthday", Language::text("today_p_birthday"));
 }
 
+// An Enter that is meant for a deposit answers no question.
+static bool isTakingDeposit()
+{
+    const auto *at = QApplication::focusWidget();
+    while (at && !qobject_cast<const StayStep *>(at))
+        at = at->parentWidget();
+    return at && !static_cast<const StayStep *>(at)->unfinished().isEmpty();
+}
+
 // Not before the keys that were pressed meanwhile have gone on.
 void StayFollowUp::offerDoorCard(const FMasterDto &now)
 {
@@ -164,7 +175,8 @@ void StayFollowUp::offerDoorCard(const FMasterDto &now)
         const auto make = [now] { DoorCardMake::make(now, true); };
         // Whoever types the next guest by now isn't stopped.
         const auto isBegun = [](const auto &shown) { return shown && shown->isNew(); };
-        if (TypedAhead::waits() || isBegun(StaticVar::masterClientData) || isBegun(StaticVar::resrvDto))
+        if (TypedAhead::waits() || isTakingDeposit() || isBegun(StaticVar::masterClientData) ||
+            isBegun(StaticVar::resrvDto))
             return NoticeBar::say("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
         // With one key to the card. What was typed before the question showed answers nothing.
         TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
