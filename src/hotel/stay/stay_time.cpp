@@ -101,11 +101,11 @@ QString pastSlip(const QDateTime &departure, const QDateTime &before)
 
 QString askPast(const MasterBase &now, const MasterBase &before)
 {
-    const auto minute = QStringLiteral("YYYY-MM-DD JJ:NN");
-    const auto until = DateUtils::format(now.dep, minute);
-    const bool isNew = before.dep.isValid() && until != DateUtils::format(before.dep, minute);
+    const auto hour = QStringLiteral("JJ:NN");
+    const bool isNew = before.dep.isValid() && DateUtils::format(now.dep, hour) != DateUtils::format(before.dep, hour);
     return isNew && now.sta == StaySta::IN_HOUSE && now.dep < DateUtils::serverTime()
-               ? LanguageUtil::getMessage(Language::text("departure_over"), until)
+               ? LanguageUtil::getMessage(Language::text("departure_over"),
+                                          DateUtils::format(now.dep, "YYYY-MM-DD JJ:NN"))
                : QString();
 }
 

@@ -147,6 +147,7 @@ private Q_SLOTS:
         QTest::addRow("4 for the afternoon") << "I" << noon << at("05-02 04:00") << true;
         QTest::addRow("the afternoon") << "I" << noon << at("05-02 16:00") << false;
         QTest::addRow("another change of an overdue guest") << "I" << noon << noon.addSecs(7) << false;
+        QTest::addRow("another day, at the usual hour") << "I" << noon.addDays(-1) << noon << false;
         QTest::addRow("a reservation") << "R" << noon << at("05-02 04:00") << false;
         QTest::addRow("a new guest") << "I" << QDateTime() << at("05-02 04:00") << false;
     }
