@@ -421,7 +421,7 @@ void SettlementPanel::ended(Num number)
 QString SettlementPanel::paidElsewhere() const
 {
     QStringList texts;
-    const auto chosen = request().accounts;
+    const auto chosen = everybody();
     for (const auto &room : bill.rooms)
         if (const auto sum = paidOn.value(room.accnt); sum.cents() && !chosen.contains(room.accnt))
             texts << LanguageUtil::getMessage(Language::text("settle_elsewhere"), Underway::textOf(sum), room.name);
