@@ -78,7 +78,7 @@ private Q_SLOTS:
     void aRoomWithoutAGuestPaysNothing()
     {
         Journey journey("quick-late");
-        choose(journey, "quick_reg_model", "307 308 ");
+        choose(journey, "quick_reg_model", "307 308 506 ");
         QVERIFY(journey.shows(journey.text("arriving_colon")));
         // Whoever has a reservation doesn't take the first one.
         journey.type("Anna Lindqvist");
@@ -89,9 +89,18 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("add_one_house")));
         journey.key("Alt+PgDown");
         QVERIFY(journey.shows("308"));
+        journey.type("周敏");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "308 周敏")));
+        // She finds her document only now, and doesn't take the next room, too.
+        QVERIFY(journey.click(journey.text("scan_document")));
+        QVERIFY(journey.shows("308 周敏"));
+        journey.key("Alt+S");
+        QVERIFY(journey.hides("308 周敏"));
         journey.type("Amy");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("quick_deposit_of").replace("{0}", "308 Amy")));
+        QVERIFY(journey.shows(journey.text("quick_deposit_of").replace("{0}", "308 周敏")));
+        QCOMPARE(inHouse(journey), "307 ,308 周敏,506 Amy");
     }
 
     // Guests and keys are faster than the program, and not everything goes well.

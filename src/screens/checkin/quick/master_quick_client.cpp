@@ -56,6 +56,11 @@ bool hasGuests(const ResrvListDto &room)
     return room.sta == StaySta::IN_HOUSE && !room.name.isEmpty() && room.name != StaticConst::NoName;
 }
 
+bool hasSomebody(const FMasterDto &stay, const auto &isMeant)
+{
+    return isMeant(stay.masterGuest) || std::ranges::any_of(stay.masterLiveList, isMeant, &FMasterDto::masterGuest);
+}
+
 // What there is to know besides, in as many lines as it takes.
 class GuestNotes : public StaySummary
 {
@@ -240,6 +245,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     guestStep->bookers = bookersOf(resrvDetailList);
     inTurn = {};
+    left = {};
     room.replace({});
     reservation = {};
 }
@@ -321,26 +327,34 @@ void MasterQuickClient::goTo(int next)
 
 bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
 {
-    const auto isNamed = [&](const MasterGuest &guest) { return MasterUtil::isSameGuest(guest, document); };
-    const auto isPartlyNamed = [&](const MasterGuest &guest) { return MasterUtil::isPart(guest, document); };
-    const auto reservedFor = [this](const auto &isMeant) {
+    using Guest = const MasterGuest &;
+    const auto hasNumber = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
+    const auto isNamed = [&](Guest guest) { return MasterUtil::isSameGuest(guest, document); };
+    const auto isPartlyNamed = [&](Guest guest) { return MasterUtil::isPart(guest, document); };
+    const auto roomsOf = [this](const QString &sta, const auto &isMeant) {
+        const auto isUnseen = [&](Guest guest) { return guest.idNo.isEmpty() && isMeant(guest); };
         QList<Num> rooms;
         for (const auto &line : std::as_const(resrvDetailList)) {
-            MasterGuest booked;
-            booked.name = line.name;
-            if (line.sta == StaySta::RESERVED && isMeant(booked))
+            FMasterDto booked;
+            booked.masterGuest.name = line.name;
+            if (line.sta == sta && hasSomebody(sta == StaySta::RESERVED ? booked : left.value(line.rmno), isUnseen))
                 rooms << line.id;
         }
         return rooms;
     };
-    auto rooms = reservedFor(isNamed);
-    if (rooms.isEmpty()) {
-        // Who comes after somebody may share their room.
-        if (room->masterBase.sta != StaySta::RESERVED || room.isChanged() ||
-            std::ranges::any_of(room->masterLiveList, isPartlyNamed, &FMasterDto::masterGuest))
-            return false;
-        rooms = reservedFor(isPartlyNamed);
-    }
+    const bool isHere = hasSomebody(*room, isNamed);
+    const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(line()));
+    if (hasSomebody(*room, hasNumber) || (isHere && !isWaiting))
+        return false;
+    // Who was typed may lay down the document after the save. The next room may be booked by the same name.
+    auto rooms = roomsOf(StaySta::IN_HOUSE, isNamed);
+    if (rooms.isEmpty() && isHere)
+        return false;
+    if (rooms.isEmpty())
+        rooms = roomsOf(StaySta::RESERVED, isNamed);
+    // Who comes after somebody may share their room.
+    if (rooms.isEmpty() && isWaiting && !hasSomebody(*room, isPartlyNamed))
+        rooms = roomsOf(StaySta::IN_HOUSE, isPartlyNamed) + roomsOf(StaySta::RESERVED, isPartlyNamed);
     if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
         return false;
     // The save of this room remembers what follows it for longer than keys may wait.
@@ -374,6 +388,7 @@ void MasterQuickClient::load(int next, const Reply<> &shown)
 
 void MasterQuickClient::show(const FMasterDto &stay)
 {
+    left[room->masterBase.rmno] = room.loaded();
     room.replace(stay);
     showLines(resrvDetailList);
     if (steps->selectedStepName() == GuestStep) {

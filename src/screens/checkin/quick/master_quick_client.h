@@ -40,7 +40,8 @@ private:
     // From there on, the first room that waits for its guests; people come in any order.
     int nextOf(int line) const;
     void goTo(int line);
-    // People come in any order: whose name stands in one of the rooms that are still reserved has that one.
+    // People come in any order: who was typed into one of the rooms has that one, and whose name stands in one that is
+    // still reserved.
     bool goToRoomOf(const ScannedGuest &document);
     void load(int line, const Reply<> &shown = {});
     void show(const FMasterDto &stay);
@@ -67,6 +68,8 @@ private:
     std::shared_ptr<void> nextRoom; // held by the keys and documents that wait for it
     Num reservation;                // of the rooms that came in, and may take over its deposit
     Num inTurn;                     // the room that was left for one of them
+    // Those that were shown before, by the room's number.
+    QHash<QString, FMasterDto> left;
 
     Grid *dgDetail;
     QLabel *title, *notice;

@@ -57,14 +57,7 @@ void MasterQuickClieckStepContainer2::read(const ScannedGuest &document) { guest
 
 bool MasterQuickClieckStepContainer2::isElsewhere(const ScannedGuest &document)
 {
-    if (scanmodeBtnBar->selectedIndex() == Continuous)
-        return true;
-    if (guests->holderOf(document.idNo) >= 0)
-        return false;
-    for (int i = 0; i < guests->count(); ++i)
-        if (MasterUtil::isSameGuest(guests->at(i).masterGuest, document))
-            return false;
-    return turnToRoomOf && turnToRoomOf(document);
+    return scanmodeBtnBar->selectedIndex() == Continuous || turnToRoomOf(document);
 }
 
 bool MasterQuickClieckStepContainer2::isKeptForBooker() const { return guests->givesWay(0); }
