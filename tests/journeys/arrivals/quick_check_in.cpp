@@ -101,6 +101,8 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("quick_deposit_of").replace("{0}", "308 周敏")));
         QCOMPARE(inHouse(journey), "307 ,308 周敏,506 Amy");
+        QVERIFY(journey.click("307"));
+        QVERIFY(journey.shows(journey.text("add_one_house")));
     }
 
     // Guests and keys are faster than the program, and not everything goes well.

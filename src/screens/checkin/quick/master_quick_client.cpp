@@ -391,6 +391,8 @@ void MasterQuickClient::show(const FMasterDto &stay)
     left[room->masterBase.rmno] = room.loaded();
     room.replace(stay);
     showLines(resrvDetailList);
+    if (!hasGuests(resrvDetailList.value(line()))) // nobody has come who could pay
+        steps->setSelected(GuestStep);
     if (steps->selectedStepName() == GuestStep) {
         guestStep->begin();
     } else {
