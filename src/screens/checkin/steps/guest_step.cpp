@@ -219,6 +219,8 @@ void MasterStepContainer2::offered(const QList<ScannedGuest> &documents)
         onScanner.append(MasterUtil::asRow(document));
     if (nameinput->text().isEmpty())
         nameinput->setSuggestDatas(onScanner);
+    else
+        nameinput->forgetSuggestDatas(); // those for no name may be older
 }
 
 // A name that is being typed finds those who were here before.
