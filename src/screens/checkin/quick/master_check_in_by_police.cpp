@@ -167,12 +167,20 @@ void MasterCheckInByPolice::makeDetails()
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
         const auto &guest = shown;
         const auto today = DateUtils::serverTime().date();
+        const auto ownFirst = [answer, person = stay->masterGuest](QVariantList rows) {
+            std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
+                MasterGuest booked;
+                booked.name = value(row, "name").toString();
+                return MasterUtil::isPart(booked, person);
+            });
+            answer(rows);
+        };
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
             guest ? sqlText(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
                             {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
                   : "1=1",
-            answer);
+            {answer.owner(), ownFirst});
     });
     auto *rmnoT = new QLineEdit;
     setLocked(rmnoT, "police");
