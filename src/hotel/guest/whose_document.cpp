@@ -25,6 +25,12 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
     const auto isSlip = [&](Guest guest) {
         return guest.person.idNo.isEmpty() && MasterUtil::isSlip(guest.person.name, read.name);
     };
+    const auto isSpelled = [&](Guest guest) { // Zhou Min may be 周敏
+        const auto isLatin = [](const QString &name) {
+            return std::ranges::any_of(name, [](QChar each) { return each.script() == QChar::Script_Latin; });
+        };
+        return guest.person.idNo.isEmpty() && isLatin(guest.person.name) && !isLatin(read.name);
+    };
     const auto isNearlyNamed = [&](Guest guest) {
         return (guest.person.idNo.isEmpty() && isPart(guest.person, read)) ||
                (isSlip(guest) && (read.name.size() > 4 || guest.needsNumber || givesWay(guest)));
@@ -50,6 +56,7 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},
         {Anybody, isUnnamed, Theirs},
         {Anybody, givesWay, Theirs},
+        {Anybody, isSpelled, Asked},
         {Anybody, [](Guest guest) { return guest.numberBy == Teller::Booking; }, Asked}, // and hasn't been seen yet
     };
     for (const auto &[whom, holds, answer] : rules) {

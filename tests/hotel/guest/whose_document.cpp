@@ -66,6 +66,7 @@ private Q_SLOTS:
              {with(with(guest(Hand, "Bob"), &GuestThere::needsNumber), &GuestThere::lacksNumber)},
              person("BERG ROBERT", "P2"),
              "theirs 0"},
+            {"typed in pinyin, or a child", {guest(Hand, "Zhou Min")}, person("周敏", "P3"), "asked 0"},
             {"slip", {ann, guest(Hand, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
             {"misheard", {guest(Booking, "张伟"), guest(Booking, "陈晶")}, person("陈静", "P3"), "theirs 1"},
             {"typed by ear",

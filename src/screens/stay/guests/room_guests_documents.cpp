@@ -124,7 +124,8 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
         TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, answered},
-                       {.defaultButtonFlag = TheAlert::NO, .noLabel = Language::text("add_one_house")});
+                       {.defaultButtonFlag = person.idNo.isEmpty() ? TheAlert::YES : TheAlert::NO,
+                        .noLabel = Language::text("add_one_house")});
     }
 }
 
