@@ -14,7 +14,7 @@ bool givesWay(const GuestThere &guest)
     const auto &person = guest.person;
     const bool isOnlyBooked = guest.nameBy <= Teller::Booking && (person.idNo.isEmpty() || guest.hasOtherRooms);
     const bool isOnlyNamed = guest.numberBy <= Teller::Booking && (isOnlyBooked || guest.isTyped);
-    return isUnnamed(person) || isOnlyNamed || (guest.needsNumber && guest.lacksNumber) ||
+    return isUnnamed(person) || isOnlyNamed || (guest.needsNumber && guest.lacksNumber && !guest.hasMobile) ||
            (guest.isAskedFor && (person.idNo.isEmpty() || person.name.isEmpty()));
 }
 
@@ -50,7 +50,7 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, isNamed, Asked}, // a second one of their own, or a namesake's
         {Shown, isUnnamed, Theirs},
         {Anybody, isNearlyNamed, Theirs},
-        {Shown, givesWay, Theirs},
+        {Shown, [&](Guest guest) { return givesWay(guest) || (guest.needsNumber && isSpelled(guest)); }, Theirs},
         {Anybody, isSlip, Asked}, // one character makes another name of a short one
         // Who booked comes after somebody else was read.
         {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},

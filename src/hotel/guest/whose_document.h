@@ -12,6 +12,7 @@ struct GuestThere
     bool isRead = false;        // the document with this number, at this desk
     bool needsNumber = false;   // to come in; not who lives here already or comes to the quick check-in
     bool lacksNumber = false;   // and can't be saved without
+    bool hasMobile = false;     // typed by the user; whoever takes their place gets it
     bool isAskedFor = false;    // their document
     bool isTyped = false;       // the name, at this moment
     bool hasOtherRooms = false; // booked several by this name, and lives in one of them at most

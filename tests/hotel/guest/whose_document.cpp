@@ -34,6 +34,8 @@ private Q_SLOTS:
         const auto group = with(guest(Booking, "Lake Tours", "P7"), &GuestThere::hasOtherRooms);
         auto instead = bo; // of Ann, who booked
         instead.booked = person("Ann Able");
+        auto reachable = guest(Hand, "Zhou Min");
+        reachable.needsNumber = reachable.lacksNumber = reachable.hasMobile = true;
         const struct
         {
             const char *what;
@@ -66,6 +68,8 @@ private Q_SLOTS:
              {with(with(guest(Hand, "Bob"), &GuestThere::needsNumber), &GuestThere::lacksNumber)},
              person("BERG ROBERT", "P2"),
              "theirs 0"},
+            {"friend of whose mobile was typed", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
+            {"typed in pinyin", {reachable}, person("周敏", "P3"), "theirs 0"},
             {"typed in pinyin, or a child", {guest(Hand, "Zhou Min")}, person("周敏", "P3"), "asked 0"},
             {"slip", {ann, guest(Hand, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
             {"misheard", {guest(Booking, "张伟"), guest(Booking, "陈晶")}, person("陈静", "P3"), "theirs 1"},

@@ -226,6 +226,8 @@ GuestThere RoomGuests::there(int guest)
                      .needsNumber = !livesHere && ways.needs.testFlag(MasterUtil::GuestNeed::IdNo),
                      .lacksNumber =
                          MasterUtil::faultOf(at(guest), ways.needs & MasterUtil::GuestNeed::IdNo).field != nullptr,
+                     .hasMobile = !person.mobile.isEmpty() &&
+                                  (known.by("mobile") == Teller::Hand || known.value("mobile") != person.mobile),
                      .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name)};
     if (isRenamed || known.isAsked())
         there.person.birth = {}; // that of who was there before
