@@ -15,7 +15,7 @@ bool givesWay(const GuestThere &guest)
     const bool isOnlyBooked = guest.nameBy <= Teller::Booking && (person.idNo.isEmpty() || guest.hasOtherRooms);
     const bool isOnlyNamed = guest.numberBy <= Teller::Booking && (isOnlyBooked || guest.isTyped);
     return isUnnamed(person) || isOnlyNamed || (guest.needsNumber && guest.lacksNumber && !guest.hasMobile) ||
-           (guest.isAskedFor && (person.idNo.isEmpty() || person.name.isEmpty()));
+           (guest.isRead && guest.isRefused) || (guest.isAskedFor && (person.idNo.isEmpty() || person.name.isEmpty()));
 }
 
 DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere> &guests, int shown)

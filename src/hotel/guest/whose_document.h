@@ -16,11 +16,12 @@ struct GuestThere
     bool isAskedFor = false;    // their document
     bool isTyped = false;       // the name, at this moment
     bool hasOtherRooms = false; // booked several by this name, and lives in one of them at most
+    bool isRefused = false;     // lives in another room by this number
     bool isExchanged = false;   // was saved with the number of somebody else, who had theirs
 };
 
 // Whoever lays down a document is here, and stays in this room. Of those who are there, only who hasn't come in yet and
-// is known by no more than a name makes way unasked.
+// is known by no more than a name makes way unasked, or who was read and lives in another room.
 struct DocumentOwner
 {
     enum Answer {

@@ -71,6 +71,7 @@ private Q_SLOTS:
             {"friend of whose mobile was typed", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
             {"typed in pinyin", {reachable}, person("周敏", "P3"), "theirs 0"},
             {"typed in pinyin, or a child", {guest(Hand, "Zhou Min")}, person("周敏", "P3"), "asked 0"},
+            {"card left on the reader", {with(ann, &GuestThere::isRefused)}, person("Bo Berg", "P2"), "theirs 0"},
             {"slip", {ann, guest(Hand, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
             {"misheard", {guest(Booking, "张伟"), guest(Booking, "陈晶")}, person("陈静", "P3"), "theirs 1"},
             {"typed by ear",

@@ -228,7 +228,8 @@ GuestThere RoomGuests::there(int guest)
                          MasterUtil::faultOf(at(guest), ways.needs & MasterUtil::GuestNeed::IdNo).field != nullptr,
                      .hasMobile = !person.mobile.isEmpty() &&
                                   (known.by("mobile") == Teller::Hand || known.value("mobile") != person.mobile),
-                     .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name)};
+                     .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name),
+                     .isRefused = identity->isRefused(at(guest))};
     if (isRenamed || known.isAsked())
         there.person.birth = {}; // that of who was there before
     return there;
