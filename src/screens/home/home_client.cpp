@@ -25,6 +25,7 @@
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QTimer>
 
 // How far the code tables are, or why they aren't here.
@@ -89,7 +90,6 @@ private:
 HomeClient::HomeClient()
     : notice(new SyncNotice([this] { synchronise(); }))
     , menu(new MivoMenuBar)
-    , day(new QWidget)
     , mainDataGrid(new MainDataGrid)
     , twoChart(new TwoChart)
     , cashInfo(new CashInfo)
@@ -98,7 +98,11 @@ HomeClient::HomeClient()
     notice->hide();
     Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
     panels->setSpacing(Theme::size(3 * Theme::Gap));
-    Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(day);
+    // A smaller screen may have taken the place of the one that all has grown with: then the page scrolls.
+    mainDataGrid->setMinimumHeight(Theme::size(240));
+    auto *page = new QWidget;
+    Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(page);
+    day = scrolling(page);
     Column{menu, {day, 1}, {notice, 1}}.attachTo(this);
 }
 
