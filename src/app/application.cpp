@@ -30,6 +30,7 @@
 #include <QFileInfo>
 #include <QLoggingCategory>
 #include <QScreen>
+#include <QStyle>
 #include <QTimer>
 
 Q_LOGGING_CATEGORY(applicationLog, "com.ostrel.Application")
@@ -80,7 +81,7 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     resize(design.scaled(room, Qt::KeepAspectRatio));
     // The title bar takes room too: nothing may stand below the screen, also once the window is restored.
     if (height() > room.height() * 0.95) {
-        resize(room * 0.9);
+        fitScreen();
         setWindowState(Qt::WindowMaximized);
     }
     // The views would ask for more on a large screen, and a smaller one may take its place.
@@ -99,6 +100,22 @@ ApplicationWindow::~ApplicationWindow()
 {
     if (auto *field = focusWidget())
         field->clearFocus();
+}
+
+void ApplicationWindow::fitScreen()
+{
+    const auto room = screen()->availableGeometry();
+    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, room.size() * 0.9, room));
+}
+
+// A restored window has the size that it had on the screen before, which may have been larger.
+bool ApplicationWindow::event(QEvent *event)
+{
+    const bool done = QStackedWidget::event(event);
+    const bool isOther = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
+    if (isOther && windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
+        fitScreen();
+    return done;
 }
 
 void ApplicationWindow::closeEvent(QCloseEvent *event)

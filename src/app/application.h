@@ -18,10 +18,12 @@ public:
     static QString prepare();
 
 protected:
+    bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
+    void fitScreen();
     void switchTo(int state);
     void switchWindow(const QString &command);
 

@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "app/application.h"
 #include "app/commands.h"
 #include "app/faults.h"
 #include "app/logout.h"
@@ -28,6 +29,7 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QScreen>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -131,6 +133,16 @@ private Q_SLOTS:
         QCOMPARE(shown(), CLIENT_ROOM);
         press(Qt::Key_D, Qt::ControlModifier);
         QVERIFY2(says("Ctrl+D"), "cards aren't read in this hotel");
+    }
+
+    void aRestoredWindowStandsOnASmallerScreen()
+    {
+        const auto view = [] { return new QWidget; };
+        ApplicationWindow window(view, view);
+        window.showNormal();
+        const auto screen = window.screen()->availableGeometry();
+        window.resize(screen.size() * 2); // as it was on the screen before
+        QVERIFY(screen.contains(window.geometry()));
     }
 
     void aMissingRightIsNamed()
