@@ -57,6 +57,7 @@ private Q_SLOTS:
         devices = openDevices(folder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::pause = std::chrono::milliseconds(1);
         MealCardReader::second = std::chrono::milliseconds(5);
+        PackagesBlendClient::longestWait = std::chrono::minutes(1); // a busy machine may take longer than the hotel
         for (const auto *item : {"check_and_use", "not_in_account"})
             setOption("package", item, "T");
         PosBfStation place;

@@ -29,6 +29,9 @@ public:
     // The room that was typed. Some hotels ask for no right where its card was read.
     void checkFirst(bool byCard = false);
 
+    // Nobody queues for a hotel that doesn't answer.
+    static inline std::chrono::milliseconds longestWait{8000};
+
 private:
     enum Tone { Quiet, Good, Bad, Doubt };
     QWidget *roomPage();
@@ -49,7 +52,7 @@ private:
     template <class F>
     auto ofGuest(F answered, const QString &late = {})
     {
-        patience.start(std::chrono::seconds(8));
+        patience.start(longestWait);
         return [this, mine = served, late, answered = std::move(answered)](const auto &...answer) {
             if (mine != served)
                 return tellLate(late, served == mine + 1);
@@ -76,7 +79,7 @@ private:
     std::optional<MealCheck> guest; // is being served
     int served = 0;
     QElapsedTimer pressed;
-    QTimer patience; // nobody queues for a hotel that doesn't answer
+    QTimer patience; // while the hotel is asked
     QList<MealCheck> waiting;
     QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shown; // of the room
