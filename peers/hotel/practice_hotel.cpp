@@ -135,7 +135,7 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
 // POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail",
 // "refuse" and "wait" (for two seconds, and ask again) come in place of what was asked for; the other kinds do it and
 // lose the answer. "lost" never gets here, and with "colleague" somebody else does the same at that moment.
-// "late" is held up on its way for six seconds, and its answer is lost; "slow" answers after four.
+// "late" is held up on its way for some seconds, and its answer is lost; "slow" answers after four.
 // POST /practice/slow?ms=800: each answer takes so long from now on.
 // POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
 // POST /practice/night: midnight has just passed, and the day that has ended isn't closed yet.
@@ -200,7 +200,7 @@ HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
     if (trouble == "lost")
         return {.body = "nothing", .delivery = HttpAnswer::Cut};
     if (trouble == "late") {
-        QTimer::singleShot(6000, &http, [this, request] { remoteCalls(request); });
+        QTimer::singleShot(lateness, &http, [this, request] { remoteCalls(request); });
         return {.delivery = HttpAnswer::Never};
     }
     call.arguments = value(packet.message, "body").toList();

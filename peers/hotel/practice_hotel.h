@@ -32,6 +32,8 @@ public:
     QString takeToken(const QString &token) { return tokens.take(token.toLatin1()); }
     // By the client's cookie.
     QHash<QByteArray, Session> sessions;
+    // How long a "late" call is held up on its way.
+    std::chrono::seconds lateness{6};
     Store store;
 
 private:

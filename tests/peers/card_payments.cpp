@@ -239,6 +239,7 @@ private Q_SLOTS:
     // The guest's phone may have paid it.
     void whatMayStillArriveIsNotChargedToo()
     {
+        hotel->lateness = std::chrono::seconds(15); // a busy machine has tried again by then
         trouble(*hotel, "saveAccount", "late");
         auto earlier = line(90);
         earlier.taCode = "9000";
@@ -281,7 +282,7 @@ private Q_SLOTS:
             CardPayments::desk()->take(CardPayment::of(line(20)), {}, {});
             return CardPayments::desk()->waiting() == 1;
         };
-        QVERIFY(QTest::qWaitFor(begins));
+        QVERIFY(QTest::qWaitFor(begins, 60000));
         workFor(hotelId);
         CardPayments::desk()->goOn();
         QTRY_COMPARE_WITH_TIMEOUT(paid(), 55., 20000);

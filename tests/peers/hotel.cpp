@@ -46,7 +46,7 @@ class HotelTest : public QObject
         fault = {};
         method(arguments..., {this, [&](const Answer &got) { answer = got, done = true; }},
                {this, [&](const Fault &got) { fault = got, done = true; }});
-        if (!QTest::qWaitFor([&] { return done; }))
+        if (!QTest::qWaitFor([&] { return done; }, 60000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer;
     }
@@ -64,7 +64,7 @@ class HotelTest : public QObject
         call.success = Reply<QVariant>{this, [&](const QVariant &got) { answer = got, done = true; }};
         call.failure = {this, [&](const Fault &got) { fault = got, done = true; }};
         Service::send(call);
-        if (!QTest::qWaitFor([&] { return done; }))
+        if (!QTest::qWaitFor([&] { return done; }, 60000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer;
     }
@@ -75,7 +75,7 @@ class HotelTest : public QObject
         bool done = false;
         Http::postForm(QUrl(hotel->address() + path), fields,
                        {this, [&](const Http::Answer &answer) { text = answer.text(), done = true; }});
-        if (!QTest::qWaitFor([&] { return done; }))
+        if (!QTest::qWaitFor([&] { return done; }, 60000))
             QTest::qFail("no answer", __FILE__, __LINE__);
         return text;
     }

@@ -259,6 +259,7 @@ private Q_SLOTS:
         const auto patience = LoadConfig::requestTimeout;
         const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = patience; });
         LoadConfig::requestTimeout = 2;
+        hotel->lateness = std::chrono::seconds(15); // a busy machine has tried again by then
         const auto stay = somebody(freeRoom(), "Held up");
         auto elsewhere = stay;
         elsewhere.masterBase.rmno = freeRoom("D");

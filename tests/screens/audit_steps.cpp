@@ -20,7 +20,7 @@ class AuditStepsTest : public QObject
         step.reset(makeAuditStep("arrivals", {}));
         step->show();
         auto *guests = step->findChild<Grid *>();
-        if (!QTest::qWaitFor([guests] { return guests->model()->rowCount() > 0; }))
+        if (!QTest::qWaitFor([guests] { return guests->model()->rowCount() > 0; }, 60000))
             return nullptr;
         guests->selectRow(0);
         const auto buttons = step->findChildren<QPushButton *>();

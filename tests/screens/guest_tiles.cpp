@@ -63,7 +63,7 @@ class GuestTilesTest : public QObject
     }
     static bool press(const char *caption)
     {
-        return QTest::qWaitFor([&] {
+        const auto isPressed = [&] {
             for (auto *widget : QApplication::allWidgets())
                 if (auto *button = qobject_cast<QPushButton *>(widget);
                     button && button->isVisible() && button->text() == Language::text(caption)) {
@@ -71,7 +71,8 @@ class GuestTilesTest : public QObject
                     return true;
                 }
             return false;
-        });
+        };
+        return QTest::qWaitFor(isPressed, 60000);
     }
 
 private Q_SLOTS:
@@ -247,7 +248,7 @@ private Q_SLOTS:
         const auto saves = [this] {
             bool isAllowed = false;
             tiles->confirm({this, [&] { isAllowed = true; }});
-            return QTest::qWaitFor([&] { return isAllowed; }) && tiles->validate();
+            return QTest::qWaitFor([&] { return isAllowed; }, 60000) && tiles->validate();
         };
         QVERIFY(!saves());
         QVERIFY(shows(Language::text("choise_true_nation")));

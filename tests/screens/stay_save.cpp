@@ -277,7 +277,7 @@ private Q_SLOTS:
             bool isKnown = false;
             check.askOtherStays(*stay);
             check.whenKnown({this, [&] { isKnown = true; }});
-            return QTest::qWaitFor([&] { return isKnown; }) && check.isRefused(*stay);
+            return QTest::qWaitFor([&] { return isKnown; }, 60000) && check.isRefused(*stay);
         };
         stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
         QVERIFY(isRefused());

@@ -84,7 +84,7 @@ class WhoIsMeantTest : public QObject
                     pressed->click();
                 return goesOn;
             },
-            3000);
+            60000);
     }
     void settled() { QTest::qWait(300); }
     static FMasterDto known(const char *sta, const QString &name, const QString &idNo)

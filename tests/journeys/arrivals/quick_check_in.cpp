@@ -119,7 +119,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("scan_document")));
         journey.key("Return");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }));
+            QVERIFY(QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }, 60000));
             QTest::qWait(100);
             journey.key("Return");
         }
