@@ -399,7 +399,7 @@ private Q_SLOTS:
     {
         QWidget window;
         auto *arrival = new DateTimeField;
-        FieldTable fields(&window, {{"arr", "arr_date", arrival}});
+        FieldTable fields(&window, {{"arr", "arr_date", arrival, {.locks = {"fixed"}}}});
         Column{fields.form(), stretch}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -410,6 +410,17 @@ private Q_SLOTS:
         QVERIFY(!isSubmitted(fields));
         QVERIFY2(fields.isTyped(), "whoever leaves it is asked");
         fields.show(stay);
+        QCOMPARE(arrival->tf->text(), "14:30");
+        QVERIFY(isSubmitted(fields));
+
+        // Nor does it stay where nobody can change it any more; the day that was typed before it does.
+        arrival->ddf->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "20240507");
+        arrival->tf->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "9:3");
+        QVERIFY(!isSubmitted(fields));
+        fields.lock("fixed", true);
+        QCOMPARE(fields.value("arr"), QDateTime({2024, 5, 7}, {14, 30}));
         QCOMPARE(arrival->tf->text(), "14:30");
         QVERIFY(isSubmitted(fields));
     }

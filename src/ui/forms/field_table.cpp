@@ -485,7 +485,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
         // Nobody could put right there any more what was refused.
         if (locked && !slipIn(row.control).isEmpty()) {
             acceptField(row.control);
-            Control::write(row.control, Control::asShown(row.control, row.stored));
+            Control::write(row.control, row.reported);
         }
         setLocked(row.control, reason, locked);
     }
