@@ -9,7 +9,6 @@
 #include "local/codes/code_lists.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/saving/for_each_stay.h"
-#include "screens/stay/saving/typed_over.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -119,19 +118,9 @@ void changeAll(const QList<BatchModifyDto> &stays, const QVariantMap &typed, con
     if (stays.isEmpty() || change.isEmpty())
         return sayInPassing(Language::text("not_find_modify"));
     QStringList ids;
-    QString question;
-    for (const auto &stay : stays) {
+    for (const auto &stay : stays)
         ids << stay.accnt.toString();
-        FMasterDto before;
-        auto &base = before.masterBase;
-        std::tie(base.sta, base.arr, base.dep) = std::tie(stay.sta, stay.arr, stay.dep);
-        auto now = before;
-        change.applyTo(now);
-        if (question.isEmpty())
-            question = askPast(now.masterBase, base);
-    }
-    const auto go = [=] { changeEach(ids, change, done); };
-    askTyped(question, {UserManager::whileLoggedIn(), go}, done.failed());
+    changeEach(ids, change, done);
 }
 
 } // namespace

@@ -125,6 +125,22 @@ void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
     typed.isNew() ? sell(typed, loaded) : typedOver(typed, loaded, {login, sell}, failed);
 }
 
+// Where there is such a question, Enter says no, which saves nothing and fails with a fault that is told.
+static void askTyped(const QString &question, const Reply<> &goOn, const Reply<Fault> &failed)
+{
+    endNotSaved();
+    if (question.isEmpty())
+        return goOn();
+    const auto answered = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            return goOn();
+        failed(givenUp());
+        sayNotSaved(); // whoever didn't read it hands out the room
+    };
+    TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+                   {UserManager::whileLoggedIn(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
+}
+
 void askDays(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
@@ -143,19 +159,4 @@ void askDays(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn,
         failed(fault);
     };
     askTyped(askPast(stay.masterBase, now.masterBase), {login, look}, {login, typeAnother});
-}
-
-void askTyped(const QString &question, const Reply<> &goOn, const Reply<Fault> &failed)
-{
-    endNotSaved();
-    if (question.isEmpty())
-        return goOn();
-    const auto answered = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            return goOn();
-        failed(givenUp());
-        sayNotSaved(); // whoever didn't read it hands out the room
-    };
-    TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                   {UserManager::whileLoggedIn(), answered}, {.defaultButtonFlag = TheAlert::CANCEL});
 }

@@ -17,5 +17,3 @@ void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
                const Reply<Fault> &failed, const Reply<FMasterDto, FMasterDto> &leaving = {});
 // Only the questions about its days: a departure that has passed, and whether there are enough rooms.
 void askDays(const FMasterDto &stay, const FMasterDto &now, const Reply<> &goOn, const Reply<Fault> &failed);
-// Where there is such a question, Enter says no, which saves nothing and fails with a fault that is told.
-void askTyped(const QString &question, const Reply<> &goOn, const Reply<Fault> &failed);
