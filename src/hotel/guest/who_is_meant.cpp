@@ -398,11 +398,13 @@ void ToldFacts::tell(const Telling &telling)
 {
     if (telling.by == Teller::Document && telling.facts.value(IdNo) != meant().value(IdNo))
         takeBackNumber(MasterGuest());
-    // Who booked is here after all, and somebody else's document was read by mistake.
-    const auto booked = told.first().by == Teller::Booking ? personOf(told.first().facts) : MasterGuest();
-    if (telling.by == Teller::Document && MasterUtil::isPart(booked, personOf(telling.facts)) &&
-        !MasterUtil::isPart(booked, personOf(meant())))
-        comeBack(Name, booked.name);
+    // Who was known before is here after all, and somebody else's document was read by mistake.
+    const auto known = std::ranges::find_if(told, [&](const Telling &each) {
+        return each.by != Teller::Hand && MasterUtil::isPart(personOf(each.facts), personOf(telling.facts));
+    });
+    if (telling.by == Teller::Document && known != told.end() &&
+        !MasterUtil::isPart(personOf(known->facts), personOf(meant())))
+        comeBack(Name, known->facts[Name].toString());
     if (telling.by == Teller::Number && telling.names()) // and not who was found by the one before
         told.removeIf([&](const Telling &each) {
             return each.by == Teller::Number && each.facts.value(IdNo) != telling.facts[IdNo];

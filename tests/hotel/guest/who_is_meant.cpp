@@ -204,6 +204,10 @@ private Q_SLOTS:
         facts.tell({Document, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.typeName("Zhang San");
         QCOMPARE(facts.meant().value("idNo").toString(), "G7777777");
+        // So is who lays down another new one.
+        facts.tell({Document, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
+        facts.tell({Document, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
+        QCOMPARE(facts.meant().value("profileId").toDouble(), 31.);
     }
 };
 
