@@ -273,6 +273,24 @@ private Q_SLOTS:
         QCOMPARE(told(1), "wang xiaomingP30113800002222");
     }
 
+    void bothNumbersHaveToBePutRight()
+    {
+        const auto inHouse = hotel->store.cell("select max(id) from master_base where sta = 'I'");
+        hotel->store.run("update master_guest set id_no = 'P302' where id = " + inHouse.toString());
+        auto record = known(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
+        auto sharer = known(StaySta::IN_HOUSE.data(), "Cy Cole", "P302");
+        sharer.masterBase.id = inHouse.toDouble();
+        record.masterLiveList = {sharer};
+        open(record);
+        number("P302");
+        settled();
+        QCOMPARE(QByteArray(guests->faultOf(0).text), "number_of_sharer");
+        shown = 1;
+        number("P301");
+        settled();
+        QCOMPARE(guests->faultOf(0).field, nullptr);
+    }
+
     void aDocumentIsForWhomItNames()
     {
         auto record = known(StaySta::RESERVED.data(), "Mr Berg", "");

@@ -131,11 +131,12 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
              const bool isTaken = inHouse && isInHouse() && option("walkin", "allow_same_idno_f") == u"F";
              if (isTaken) {
                  taken.insert(idNo);
-                 Q_EMIT refused(guest, Language::text("no_one_ucard_to_more_house"));
+                 Q_EMIT refused(guest, Language::text(whyRefused(guest)));
              }
              // The next fields are being typed already.
              MasterIdNoLiving::tell("note_produce_rema", idNo, stays,
-                                    isTaken ? Language::text("system_set_no_one_card_to_more_house") : QString());
+                                    isTaken ? Language::text(whyRefused(guest, "system_set_no_one_card_to_more_house"))
+                                            : QString());
          }});
 }
 
@@ -175,6 +176,12 @@ void IdentityCheck::forget(const QString &idNo)
 bool IdentityCheck::isRefused(const FMasterDto &guest) const
 {
     return taken.contains(guest.masterGuest.idNo) && !isKnown(guest);
+}
+
+const char *IdentityCheck::whyRefused(const FMasterDto &guest, const char *usual) const
+{
+    const auto has = [&](const FMasterDto &each) { return each.masterGuest.idNo == guest.masterGuest.idNo; };
+    return has(*stay) + std::ranges::count_if(stay->masterLiveList, has) > 1 ? "number_of_sharer" : usual;
 }
 
 bool IdentityCheck::isImpossible(const FMasterDto &guest) const

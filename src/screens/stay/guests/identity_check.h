@@ -34,6 +34,8 @@ public:
 
     // Another guest in the house has the number.
     bool isRefused(const FMasterDto &guest) const;
+    // The text for it. Who shares the room may have been saved with the guest's number.
+    const char *whyRefused(const FMasterDto &guest, const char *usual = "no_one_ucard_to_more_house") const;
     // The authorities know no such number.
     bool isImpossible(const FMasterDto &guest) const;
     void forget(const QString &idNo);

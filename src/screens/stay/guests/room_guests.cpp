@@ -446,7 +446,7 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
         return {"nation", "choise_true_nation"};
     if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
         identity->askOtherStays(asked); // it may be free by now
-        return {"idNo", "no_one_ucard_to_more_house"};
+        return {"idNo", identity->whyRefused(asked)};
     }
     if (identity->isImpossible(asked))
         return {"idNo", "card_no_exception"};
