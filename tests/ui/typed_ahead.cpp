@@ -734,6 +734,22 @@ private Q_SLOTS:
         underWay.reset();
         QTRY_COMPARE(name.text(), "séL");
     }
+
+    // Such as a document that is laid down while a save is at work. Nobody typed anything before the question stood
+    // there.
+    void whatIsForgottenMayBeKept()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(opens(window, name));
+        QStringList done;
+        const auto underWay = TypedAhead::pause(&window);
+        TypedAhead::inTurn([&] { done << "read"; }, [&] { done << "kept"; });
+        TheAlert::ask("Sure?", {&window, [&] { done << "answered"; }});
+        rest();
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        QTRY_COMPARE(done.join(' '), "kept answered");
+    }
 };
 
 QTEST_MAIN(TypedAheadTest)

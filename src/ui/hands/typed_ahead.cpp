@@ -65,19 +65,21 @@ public:
         return token;
     }
 
-    void inTurn(std::function<void()> act)
+    void inTurn(std::function<void()> act, std::function<void()> forgotten = {})
     {
         if (!mustWait()) {
             focus.begin();
             return act();
         }
-        wait({.at = RefusedKeys::now(), .act = std::move(act)});
+        wait({.at = RefusedKeys::now(), .act = std::move(act), .forgotten = std::move(forgotten)});
     }
 
     void forget()
     {
-        waiting.clear();
         std::erase_if(pauses, [](const Pause &pause) { return pause.ofField || pause.ofSearch; });
+        for (const auto &deed : std::exchange(waiting, {}))
+            if (deed.forgotten)
+                deed.forgotten();
     }
 
     bool isTextWaiting() const { return !waiting.empty() && !waiting.back().text.isEmpty(); }
@@ -163,6 +165,7 @@ private:
         QString text;
         qint64 at = 0;
         std::function<void()> act{};           // in place of a key
+        std::function<void()> forgotten{};     // what becomes of it then
         std::shared_ptr<WaitingClick> click{}; // or this
     };
     static bool leavesField(const Deed &deed) { return deed.key == Qt::Key_Tab || deed.key == Qt::Key_Backtab; }
@@ -371,10 +374,10 @@ private:
     // Keys that were pressed before a question stood there.
     void forgetCovered()
     {
-        const bool isCovered = began && Popup::covers(began);
-        if (!waiting.empty() && (isCovered || (!began && Popup::unreadFor())))
+        const bool isUnread = began ? Popup::covers(began) : !waiting.empty() && Popup::unreadFor();
+        if (isUnread && !std::ranges::all_of(waiting, [](const Deed &deed) { return bool(deed.forgotten); }))
             refuse(Language::text("keys_unread"), TypedAhead::rest);
-        else if (isCovered)
+        else if (isUnread)
             forget();
     }
 
@@ -527,7 +530,10 @@ std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first, 
     return hands().pause(field, &first, click);
 }
 
-void TypedAhead::inTurn(std::function<void()> act) { hands().inTurn(std::move(act)); }
+void TypedAhead::inTurn(std::function<void()> act, std::function<void()> forgotten)
+{
+    hands().inTurn(std::move(act), std::move(forgotten));
+}
 
 bool TypedAhead::waits() { return hands().mustWait(); }
 

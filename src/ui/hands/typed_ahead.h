@@ -28,8 +28,9 @@ enum Click { Waits, GivesUp };
 // The same, beginning with a key that the field can't take before its records are there. Esc gives them up.
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first, Click click = Waits);
 
-// What comes another way, such as a document that is laid down, has its turn among them.
-void inTurn(std::function<void()> act);
+// What comes another way, such as a document that is laid down, has its turn among them. Where they are forgotten,
+// `forgotten` may keep it.
+void inTurn(std::function<void()> act, std::function<void()> forgotten = {});
 bool waits();
 // Something is under way that they would wait for.
 bool isPaused();

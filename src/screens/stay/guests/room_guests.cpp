@@ -77,7 +77,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             offerCards(asked);
     });
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
-    listen(form);
+    listen();
 }
 
 int RoomGuests::holderOf(const QString &idNo)

@@ -124,14 +124,18 @@ private:
     static QString nameOf(const FMasterDto &guest);
     // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
+    QWidget *form() const { return static_cast<QWidget *>(parent()); }
     // To the scanner.
-    void listen(QWidget *form);
+    void listen();
     struct Scan
     {
         std::optional<FMasterDto> asked; // who waits for their document
         std::shared_ptr<void> due;       // a save waits for it, too
         Occasion pressed = Occasion::now();
     };
+    // Among the keys that wait, or after a question that stands above the form.
+    void readInTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
+    void takeTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
     void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
     DocumentOwner ownerOf(const QVariantMap &document, const std::shared_ptr<Scan> &scan = {});
     GuestThere there(int guest);

@@ -17,7 +17,7 @@
 
 static QString called(const MasterGuest &guest) { return guest.name.isEmpty() ? guest.idNo : guest.name; }
 
-void RoomGuests::listen(QWidget *form)
+void RoomGuests::listen()
 {
     connect(scanner, &QPushButton::clicked, this, [this] {
         ways.take();
@@ -32,35 +32,53 @@ void RoomGuests::listen(QWidget *form)
         if (documents.isEmpty()) // none of those that were asked for may come
             scans.clear();
     });
-    const auto take = [this, form](const ScannedGuest &document, const std::shared_ptr<Scan> &scan) {
-        if (Popup::covers(form))
-            return ways.inTurn ? void(behindQuestion << document) : wait(MasterUtil::asRow(document));
-        TypedAhead::inTurn([self = QPointer(this), form, document, scan] {
-            if (!self)
-                return;
-            if (self->isLeftOnceSaved() && !form->isVisible()) { // what is added there is in no book
-                self->wait(MasterUtil::asRow(document));
-                return self->askLeft();
-            }
-            const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-            const bool isTyped = TypedAhead::isTyping(field);
-            self->read(document, scan);
-            // The rest of a name that was replaced is nobody's.
-            if (isTyped && !(field && field->isModified()))
-                TypedAhead::refuse({}, TypedAhead::rest);
-        });
-    };
-    connect(scanner, &DocumentScanner::scanned, this, [=, this](const ScannedGuest &document) {
+    connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
         const auto scan = scans.isEmpty() ? nullptr : scans.takeFirst();
-        seen << document.idNo;
-        scan && scan->asked ? read(document, scan) : take(document, scan);
+        if (!document.idNo.isEmpty())
+            seen << document.idNo;
+        if (scan && scan->asked)
+            read(document, scan);
+        else
+            readInTurn(document, scan);
     });
-    Popup::onChange(this, [=, this] {
-        QTimer::singleShot(0, this, [=, this] { // after the answer
+    Popup::onChange(this, [this] {
+        QTimer::singleShot(0, this, [this] { // after the answer
             for (const auto &document : std::exchange(behindQuestion, {}))
-                take(document, {});
+                readInTurn(document, {});
         });
     });
+}
+
+void RoomGuests::readInTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
+{
+    if (Popup::covers(form()) && ways.inTurn)
+        behindQuestion << document;
+    else if (Popup::covers(form()))
+        wait(MasterUtil::asRow(document));
+    else
+        TypedAhead::inTurn(
+            [=, self = QPointer(this)] {
+                if (self)
+                    self->takeTurn(document, scan);
+            },
+            [=, self = QPointer(this)] {
+                if (self)
+                    self->readInTurn(document, scan);
+            });
+}
+
+void RoomGuests::takeTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
+{
+    if (isLeftOnceSaved() && !form()->isVisible()) { // what is added there is in no book
+        wait(MasterUtil::asRow(document));
+        return askLeft();
+    }
+    const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    const bool isTyped = TypedAhead::isTyping(field);
+    read(document, scan);
+    // The rest of a name that was replaced is nobody's.
+    if (isTyped && !(field && field->isModified()))
+        TypedAhead::refuse({}, TypedAhead::rest);
 }
 
 void RoomGuests::open(QObject *owner)
