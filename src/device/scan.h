@@ -15,6 +15,7 @@ struct ScannedGuest
     QString rmno, serialNo; // from the police system only
     QString scanText;       // as the device sent it
     QByteArray pic{};       // arrives later
+    QString name2{};        // in Latin letters, as the hotel spells it
 };
 
 namespace MasterUtil {

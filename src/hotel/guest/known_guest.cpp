@@ -15,7 +15,7 @@ constexpr struct
 } fields[] = {
     // Profile                    IdNumber            Member         Card                                     Chosen
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
-    {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2"}, true},
+    {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2", "name2"}, true},
     {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}, true},
     {"idNo", {nullptr, nullptr, "idNo", "memberInfoDto.memberBase.idNo", "idNo"}, true},
     {"sex", {"guestBase.sex", "sex", "sex", "memberInfoDto.memberBase.sex", "sex"}, true},
@@ -172,6 +172,11 @@ bool MasterUtil::isSlip(const QString &name, const QString &other)
            ((words != name || otherWords != other) && isSlip(words, otherWords));
 }
 
+bool MasterUtil::isLatin(const QString &name)
+{
+    return std::ranges::any_of(name, [](QChar each) { return each.script() == QChar::Script_Latin; });
+}
+
 bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
 {
     const auto is = [](const QString &name, const QString &known) {
@@ -195,6 +200,7 @@ QVariantMap MasterUtil::asRow(const ScannedGuest &document)
 {
     return {{"id", 0.},
             {"name", document.name},
+            {"name2", document.name2},
             {"sex", document.sex},
             {"idType", document.idType},
             {"idNo", document.idNo},

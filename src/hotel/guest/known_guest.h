@@ -23,6 +23,7 @@ bool isPart(const QString &name, const QString &whole);
 // The same for a guest who may have a Latin name, too, and whose document tells that he isn't 王女士.
 bool isPart(const MasterGuest &booked, const MasterGuest &guest);
 bool isPart(const MasterGuest &booked, const ScannedGuest &document);
+bool isLatin(const QString &name);
 // "SMITH JOHN" of a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
 // The same where a name may stand in Latin letters here and in others there.

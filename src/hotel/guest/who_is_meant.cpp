@@ -207,7 +207,7 @@ bool MeantGuest::isKnownBetter(const QByteArray &field, const Telling &next) con
     if (next.by == Teller::Hand || next.by == Teller::Form)
         return false;
     if (next.by != Teller::Number && next.by != Teller::Card)
-        return isEmpty(next.facts[field]) && (field == "birth" || field == "profileId");
+        return isEmpty(next.facts[field]) && (field == Latin || field == "birth" || field == "profileId");
     if (isEmpty(next.facts[field]) || (field == "profileId" && next.facts.value(IdNo) == number)) // the hotel finds it
         return true;
     if (!isEmpty(number) && !isTyped && by(IdNo) != next.by && MasterUtil::isOnDocument(field) &&

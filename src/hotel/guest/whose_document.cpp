@@ -14,8 +14,9 @@ bool givesWay(const GuestThere &guest)
     const auto &person = guest.person;
     const bool isOnlyBooked = guest.nameBy <= Teller::Booking && (person.idNo.isEmpty() || guest.hasOtherRooms);
     const bool isOnlyNamed = guest.numberBy <= Teller::Booking && (isOnlyBooked || guest.isTyped);
-    return isUnnamed(person) || isOnlyNamed || (guest.needsNumber && guest.lacksNumber && !guest.hasMobile) ||
-           (guest.isRead && guest.isRefused) || (guest.isAskedFor && (person.idNo.isEmpty() || person.name.isEmpty()));
+    const bool isAwaited = (guest.needsNumber && guest.lacksNumber) || (guest.isAskedFor && person.idNo.isEmpty());
+    return isUnnamed(person) || isOnlyNamed || (isAwaited && !guest.hasMobile) || (guest.isRead && guest.isRefused) ||
+           (guest.isAskedFor && person.name.isEmpty());
 }
 
 DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere> &guests, int shown)
@@ -23,17 +24,18 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
     using Guest = const GuestThere &;
     const auto isNamed = [&](Guest guest) { return isSameGuest(guest.person, read); };
     const auto isSlip = [&](Guest guest) {
-        return guest.person.idNo.isEmpty() && MasterUtil::isSlip(guest.person.name, read.name);
-    };
-    const auto isSpelled = [&](Guest guest) { // Zhou Min may be 周敏
-        const auto isLatin = [](const QString &name) {
-            return std::ranges::any_of(name, [](QChar each) { return each.script() == QChar::Script_Latin; });
-        };
-        return guest.person.idNo.isEmpty() && isLatin(guest.person.name) && !isLatin(read.name);
+        const auto &name = guest.person.name;
+        return guest.person.idNo.isEmpty() &&
+               (MasterUtil::isSlip(name, read.name) || (!read.name2.isEmpty() && MasterUtil::isSlip(name, read.name2)));
     };
     const auto isNearlyNamed = [&](Guest guest) {
         return (guest.person.idNo.isEmpty() && isPart(guest.person, read)) ||
                (isSlip(guest) && (read.name.size() > 4 || guest.needsNumber || givesWay(guest)));
+    };
+    // One character makes another name of a short one; and Zhou Min may be 周敏, whom the hotel can't spell.
+    const auto mayBeNamed = [&](Guest guest) {
+        const bool isSpelled = isLatin(guest.person.name) && !isLatin(read.name + read.name2);
+        return isSlip(guest) || (guest.person.idNo.isEmpty() && isSpelled);
     };
     const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.person); };
     enum Whom { Shown, Anybody }; // the shown one first
@@ -47,16 +49,15 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [&](Guest guest) { return !read.idNo.isEmpty() && guest.person.idNo == read.idNo; }, Theirs},
         // Their first one, or a newer one than the hotel knows.
         {Anybody, [&](Guest guest) { return isNamed(guest) && (!guest.isRead || guest.isAskedFor); }, Theirs},
-        {Anybody, isNamed, Asked}, // a second one of their own, or a namesake's
-        {Shown, isUnnamed, Theirs},
+        {Anybody, isNamed, Asked},  // a second one of their own, or a namesake's
+        {Shown, isUnnamed, Theirs}, // a son has his father's family name
         {Anybody, isNearlyNamed, Theirs},
-        {Shown, [&](Guest guest) { return givesWay(guest) || (guest.needsNumber && isSpelled(guest)); }, Theirs},
-        {Anybody, isSlip, Asked}, // one character makes another name of a short one
+        {Shown, givesWay, Theirs},
+        {Anybody, mayBeNamed, Asked},
         // Who booked comes after somebody else was read.
         {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},
         {Anybody, isUnnamed, Theirs},
         {Anybody, givesWay, Theirs},
-        {Anybody, isSpelled, Asked},
         {Anybody, [](Guest guest) { return guest.numberBy == Teller::Booking; }, Asked}, // and hasn't been seen yet
     };
     for (const auto &[whom, holds, answer] : rules) {

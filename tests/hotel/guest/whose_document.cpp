@@ -36,6 +36,8 @@ private Q_SLOTS:
         instead.booked = person("Ann Able");
         auto reachable = guest(Hand, "Zhou Min");
         reachable.needsNumber = reachable.lacksNumber = reachable.hasMobile = true;
+        auto zhouMin = person("周敏", "P3");
+        zhouMin.name2 = "Zhou Min";
         const struct
         {
             const char *what;
@@ -52,7 +54,7 @@ private Q_SLOTS:
             {"colleague of who booked", {guest(Booking, "Ann Able")}, person("Bo Berg", "P2"), "theirs 0"},
             {"friend of who booked", {guest(Booking, "Ann Able", "P1")}, person("Bo Berg", "P2"), "asked 0"},
             {"friend of who has come", {ann, guest(Booking, "Cy Cole", "P3")}, person("Bo Berg", "P2"), "asked 1"},
-            {"who booked comes second", {instead}, person("Ann Able", "P1"), "newcomers 0"},
+            {"who booked comes second", {instead, guest(Booking, "Cy Cole")}, person("Ann Able", "P1"), "newcomers 0"},
             {"first of a group", {group}, person("Bo Berg", "P2"), "theirs 0"},
             {"couple, hers first",
              {guest(Booking, "Mr Berg"), guest(Booking, "Able")},
@@ -69,8 +71,14 @@ private Q_SLOTS:
              person("BERG ROBERT", "P2"),
              "theirs 0"},
             {"friend of whose mobile was typed", {reachable}, person("Bo Berg", "P2"), "newcomers 0"},
-            {"typed in pinyin", {reachable}, person("周敏", "P3"), "theirs 0"},
+            {"friend of whose document was asked for",
+             {with(reachable, &GuestThere::isAskedFor)},
+             person("Bo Berg", "P2"),
+             "newcomers 0"},
+            {"typed in pinyin", {reachable}, zhouMin, "theirs 0"},
             {"typed in pinyin, or a child", {guest(Hand, "Zhou Min")}, person("周敏", "P3"), "asked 0"},
+            {"beside who was typed in pinyin", {guest(Hand, "Zhang Wei")}, zhouMin, "newcomers 0"},
+            {"son", {guest(Booking, "周先生"), nobody}, zhouMin, "theirs 1", 1},
             {"card left on the reader", {with(ann, &GuestThere::isRefused)}, person("Bo Berg", "P2"), "theirs 0"},
             {"slip", {ann, guest(Hand, "Bo Borg")}, person("Bo Berg", "P2"), "theirs 1"},
             {"misheard", {guest(Booking, "张伟"), guest(Booking, "陈晶")}, person("陈静", "P3"), "theirs 1"},

@@ -136,6 +136,8 @@ private:
     // Among the keys that wait, or after a question that stands above the form.
     void readInTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
     void takeTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
+    // Goes on with the Latin name, too, by which the guest may have been typed or booked.
+    void spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
     void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
     DocumentOwner ownerOf(const QVariantMap &document, const std::shared_ptr<Scan> &scan = {});
     GuestThere there(int guest);

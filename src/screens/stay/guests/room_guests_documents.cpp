@@ -1,5 +1,6 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
+#include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
@@ -37,7 +38,7 @@ void RoomGuests::listen()
         if (!document.idNo.isEmpty())
             seen << document.idNo;
         if (scan && scan->asked)
-            read(document, scan);
+            spell(document, [=, this](const ScannedGuest &document) { read(document, scan); });
         else
             readInTurn(document, scan);
     });
@@ -54,7 +55,7 @@ void RoomGuests::readInTurn(const ScannedGuest &document, const std::shared_ptr<
     if (Popup::covers(form()) && ways.inTurn)
         behindQuestion << document;
     else if (Popup::covers(form()))
-        wait(MasterUtil::asRow(document));
+        spell(document, [this](const ScannedGuest &document) { wait(MasterUtil::asRow(document)); });
     else
         TypedAhead::inTurn(
             [=, self = QPointer(this)] {
@@ -73,12 +74,34 @@ void RoomGuests::takeTurn(const ScannedGuest &document, const std::shared_ptr<Sc
         wait(MasterUtil::asRow(document));
         return askLeft();
     }
-    const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-    const bool isTyped = TypedAhead::isTyping(field);
-    read(document, scan);
-    // The rest of a name that was replaced is nobody's.
-    if (isTyped && !(field && field->isModified()))
-        TypedAhead::refuse({}, TypedAhead::rest);
+    spell(document, [=, this](const ScannedGuest &document) {
+        const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        const bool isTyped = TypedAhead::isTyping(field);
+        read(document, scan);
+        // The rest of a name that was replaced is nobody's.
+        if (isTyped && !(field && field->isModified()))
+            TypedAhead::refuse({}, TypedAhead::rest);
+    });
+}
+
+void RoomGuests::spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
+{
+    ways.take();
+    bool isAsked = bool(ways.isElsewhere); // who is expected in the other rooms isn't known here
+    for (int i = 0; i < count(); ++i)
+        isAsked |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
+    if (!isAsked || MasterUtil::isLatin(document.name))
+        return then(document);
+    const auto take = [=, keysWait = TypedAhead::pause(form()), open = identity->asking()](const QString &name2) {
+        auto spelled = document;
+        spelled.name2 = name2;
+        then(spelled);
+    };
+    const auto once = [taken = std::make_shared<Reply<QString>>(this, take)](const QString &name2) {
+        std::exchange(*taken, {})(name2);
+    };
+    NameSplitUtil::splitName(document.name, {this, [once](const TextInputEvent &name) { once(name.name2()); }});
+    QTimer::singleShot(DocumentScanner::patience, this, [once] { once({}); });
 }
 
 void RoomGuests::open(QObject *owner)
@@ -139,10 +162,11 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
                 share(row);
             show();
         };
+        const bool mayBeTheirs = answer == DocumentOwner::Asked && person.idNo.isEmpty();
         TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, answered},
-                       {.defaultButtonFlag = person.idNo.isEmpty() ? TheAlert::YES : TheAlert::NO,
+                       {.defaultButtonFlag = mayBeTheirs ? TheAlert::YES : TheAlert::NO,
                         .noLabel = Language::text("add_one_house")});
     }
 }
