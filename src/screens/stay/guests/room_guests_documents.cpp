@@ -70,7 +70,7 @@ void RoomGuests::readInTurn(const ScannedGuest &document, const std::shared_ptr<
 
 void RoomGuests::takeTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
 {
-    if (isLeftOnceSaved() && !form()->isVisible()) { // what is added there is in no book
+    if (!form()->isVisible()) { // what is added there is in no book
         wait(MasterUtil::asRow(document));
         return askLeft();
     }
