@@ -715,6 +715,25 @@ private Q_SLOTS:
         QCOMPARE(answered, 5);
     }
 
+    void aQuestionThatCanWaitGivesWayToAnAmount()
+    {
+        QWidget window;
+        NumericTextinput amount;
+        QVERIFY(opens(window, amount));
+        int answered = 0, waits = 0;
+        const auto press = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+        for (const int seen : {0, int(TypedAhead::rest.count()) + 50}) {
+            TheAlert::show("A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
+                           {&window, [&](TheAlert::Button) { ++answered; }},
+                           {.defaultButtonFlag = TheAlert::YES, .waits = {&window, [&] { ++waits; }}});
+            QTest::qWait(seen);
+            press(Qt::Key_5);
+        }
+        press(Qt::Key_Return);
+        QCOMPARE(amount.text(), "55");
+        QVERIFY(answered == 0 && waits == 2);
+    }
+
     // "Jos", an accent, " Lopez"
     void composedTextWaitsItsTurn()
     {

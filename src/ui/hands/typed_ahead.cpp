@@ -33,10 +33,8 @@ QT_END_NAMESPACE
 namespace {
 
 bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
-bool isWithAlt(const QKeyEvent &key)
-{
-    return key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint();
-}
+bool isText(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
+bool isWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltModifier && isText(key); }
 bool isNone(const QKeyEvent &key) { return key.key() == Qt::Key_unknown && key.text().isEmpty(); }
 bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
@@ -180,6 +178,8 @@ private:
     bool mayAct(const QObject *object, const QKeyEvent &key)
     {
         hasTyped |= !isPressing && !isNone(key) && !isModifier(key.key());
+        if (isText(key) && !isWithAlt(key) && key.key() != Qt::Key_Space)
+            Popup::makeWay();
         const bool may = isPressing ? !isTooEarly(key) : !refused.isRefusing() && !refused.isUnread() && !mustWait();
         if (may)
             noteOrder(object, key);

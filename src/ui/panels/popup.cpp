@@ -203,6 +203,12 @@ void Popup::setRead()
         panel->unread.invalidate();
 }
 
+void Popup::makeWay()
+{
+    if (auto *panel = panelAround(QApplication::focusWidget()))
+        panel->giveWay();
+}
+
 void Popup::raiseNote(QWidget *note, const QWidget *about)
 {
     note->raise();

@@ -27,6 +27,8 @@ public:
     // Such a panel, beside which this was pressed.
     static bool isUnreadBeside(const QWidget *pressed);
     static void setRead();
+    // Nobody types a text into a question. One that can wait gives way to it.
+    static void makeWay();
     // Puts a note about this widget above everything but such a panel.
     static void raiseNote(QWidget *note, const QWidget *about);
     // Runs the function each time a panel opened or closed.
@@ -52,6 +54,8 @@ protected:
     virtual void closeRequested() { takeAway(); }
     // A press or a turn of the wheel anywhere else, while the panel isn't modal.
     virtual void pressedOutside() {}
+    // A text is typed while the panel has the focus.
+    virtual void giveWay() {}
     // Where the typing starts unless opened() chose a field; by default the first one.
     virtual void focusStart();
     virtual void place();

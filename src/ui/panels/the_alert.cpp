@@ -73,6 +73,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     : CalloutPanel({}, parent)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
+    , waits(options.waits)
     , remaining(options.secondForCancel)
 {
     setTitleText(title);
@@ -125,6 +126,14 @@ void TheAlert::tick()
 }
 
 void TheAlert::closeRequested() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
+
+void TheAlert::giveWay()
+{
+    if (!waits)
+        return;
+    dismiss();
+    waits();
+}
 
 void TheAlert::focusStart()
 {

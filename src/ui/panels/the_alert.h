@@ -24,6 +24,7 @@ public:
         Button defaultButtonFlag = OK;
         int secondForCancel = 0; // the default button presses itself after so many seconds
         bool isForce = false;    // and can't be pressed before
+        Reply<> waits{};         // elsewhere, once somebody types on: the text goes to the field below
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
@@ -44,6 +45,7 @@ public:
 
 protected:
     void closeRequested() override;
+    void giveWay() override;
     void focusStart() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void place() override { Popup::place(); }
@@ -56,6 +58,7 @@ private:
 
     Buttons buttonFlags;
     Closed closeHandler;
+    const Reply<> waits;
     QTimer countdown;
     int remaining = 0;
     QDeadlineTimer typedInto; // until the hands have rested

@@ -173,11 +173,14 @@ void StayFollowUp::offerDoorCard(const FMasterDto &now)
         const auto who = now.called();
         const auto question = who + u'\n' + Language::text("make_door_card_tip");
         const auto make = [now] { DoorCardMake::make(now, true); };
+        const auto wait = [=] {
+            NoticeBar::say("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
+        };
         // Whoever types the next guest by now isn't stopped.
         const auto isBegun = [](const auto &shown) { return shown && shown->isNew(); };
         if (TypedAhead::waits() || isTakingDeposit() || isBegun(StaticVar::masterClientData) ||
             isBegun(StaticVar::resrvDto))
-            return NoticeBar::say("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
+            return wait();
         // With one key to the card. What was typed before the question showed answers nothing.
         TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
                        {login,
@@ -185,6 +188,6 @@ void StayFollowUp::offerDoorCard(const FMasterDto &now)
                             if (pressed == TheAlert::YES)
                                 make();
                         }},
-                       {.defaultButtonFlag = TheAlert::YES});
+                       {.defaultButtonFlag = TheAlert::YES, .waits = {login, wait}});
     });
 }
