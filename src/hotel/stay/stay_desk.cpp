@@ -97,22 +97,19 @@ bool isClosed(const FMasterDto &stay)
 // By now, or soon.
 bool livesHere(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
 
-// Guests whom a colleague has added.
+// Guests whom a colleague has added, or a save whose answer got lost. Who is still to be added, too, comes once.
 void addOthers(FMasterDto &stay, const FMasterDto &now)
 {
-    for (const auto &sharer : now.masterLiveList)
-        if (!StayDesk::guestOf(stay, sharer.masterBase.id))
-            stay.masterLiveList.append(sharer);
-}
-
-// Whom a colleague has added, too, comes once.
-void leaveOutAdded(FMasterDto &stay, const FMasterDto &now)
-{
-    for (const auto &sharer : now.masterLiveList)
-        if (const auto &idNo = sharer.masterGuest.idNo;
-            !idNo.isEmpty() && !StayDesk::guestOf(stay, sharer.masterBase.id))
-            stay.masterLiveList.removeIf(
-                [&](const FMasterDto &own) { return own.isNew() && own.masterGuest.idNo == idNo; });
+    for (const auto &sharer : now.masterLiveList) {
+        if (StayDesk::guestOf(stay, sharer.masterBase.id))
+            continue;
+        stay.masterLiveList.removeIf([&there = sharer.masterGuest](const FMasterDto &own) {
+            const auto &typed = own.masterGuest;
+            const bool isNamed = !there.name.isEmpty() && typed.name == there.name;
+            return own.isNew() && typed.idNo == there.idNo && (isNamed || !there.idNo.isEmpty());
+        });
+        stay.masterLiveList.append(sharer);
+    }
 }
 
 // The main guest, then those who share the room.
@@ -186,10 +183,8 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
             auto merged = typed;
             mergeStay(merged, loaded, *now, Whose::Mine);
-            if (!mayHaveComeIn(merged)) {
-                leaveOutAdded(merged, *now);
+            if (!mayHaveComeIn(merged))
                 addOthers(merged, *now);
-            }
             shareRoom(merged, *now);
             return go(merged, *now);
         }
@@ -213,7 +208,6 @@ FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, c
         return now;
     auto mine = typed;
     mergeStay(mine, loaded, now, whose);
-    leaveOutAdded(mine, now);
     addOthers(mine, now);
     auto stay = now;
     stay.masterBase = mine.masterBase;

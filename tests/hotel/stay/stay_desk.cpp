@@ -338,12 +338,15 @@ private Q_SLOTS:
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
         // Whom both have added comes once.
-        auto sharer = StayDesk::newSharer(loaded);
-        sharer.masterGuest.idNo = "P1";
-        typed.masterLiveList << sharer;
-        sharer.masterBase.id = 9;
-        now.masterLiveList << sharer;
-        QCOMPARE(StayDesk::withTyped(now, typed, loaded, Whose::Mine).masterLiveList.size(), 1);
+        for (const auto &[name, idNo] : {std::pair("", "P1"), {"Ben", ""}}) {
+            auto sharer = StayDesk::newSharer(loaded);
+            sharer.masterGuest.name = name;
+            sharer.masterGuest.idNo = idNo;
+            typed.masterLiveList = {sharer};
+            sharer.masterBase.id = 9;
+            now.masterLiveList = {sharer};
+            QCOMPARE(StayDesk::withTyped(now, typed, loaded, Whose::Mine).masterLiveList.size(), 1);
+        }
     }
 
     void aSaveSellsWhatIsNew_data()
