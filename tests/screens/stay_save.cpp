@@ -79,6 +79,25 @@ private Q_SLOTS:
             "II");
     }
 
+    // The hotel has confirmed it, and can't be read then.
+    void whoComesAlongIsInToo()
+    {
+        const Num id = hotel->store
+                           .cell("select id from master_base where sta = 'R' and rmno <> '' and master_id = id order "
+                                 "by arr desc")
+                           .toDouble();
+        auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        stay.masterLiveList = {StayDesk::newSharer(stay)};
+        stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
+        trouble(*hotel, "findByMasterId", "fail&times=2");
+        std::optional<FMasterDto> saved;
+        StayDesk::saveGuests(stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
+        QTRY_VERIFY(saved);
+        QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
+        hotel->store.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
+                         {id.toDouble()}); // one of the last reservations
+    }
+
     // Two clerks add the same guest to a room.
     void whoIsAddedTwiceComesOnce()
     {

@@ -581,9 +581,14 @@ void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const R
             return saved(there);
         auto *login = UserManager::whileLoggedIn();
         const auto id = there.masterBase.id;
-        // Once the hotel has answered they are in, whether or not they can be read then.
+        // Once the hotel has answered they are in, whether or not they can be read then. Who shares the room may come
+        // on a later day.
         auto in = there;
         in.masterBase.sta = StaySta::IN_HOUSE;
+        for (auto &sharer : in.masterLiveList)
+            if (auto &own = sharer.masterBase;
+                own.sta == StaySta::RESERVED && own.arr.date() <= in.masterBase.arr.date())
+                own.sta = StaySta::IN_HOUSE;
         const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(in)); };
         // Without an answer they are in most likely, and the police don't know of them yet.
         const auto unheard = [=](const Fault &fault) {
