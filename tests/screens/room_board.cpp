@@ -104,10 +104,23 @@ private Q_SLOTS:
         QTEST(chart.selectItems().join(u',') + (areAll ? "!" : ""), "picked");
     }
 
+    void aBlankMayBelongToARoom()
+    {
+        ChangePanel panel([](const QString &typed) {
+            const QStringList rooms{"101", "B 12", "B 13"};
+            return rooms.value(rooms.indexOf(typed.toUpper()));
+        });
+        panel.begin(*RoomChanges::find("C"));
+        QStringList last;
+        connect(&panel, &ChangePanel::roomsTyped, this, [&](const QStringList &rooms) { last = rooms; });
+        QTest::keyClicks(panel.findChild<QLineEdit *>(), "101 b 12 B 13, 101 900 901");
+        QCOMPARE(last.join(u'|'), "101|B 12|B 13|900|901");
+    }
+
     // It would be sold while it is broken.
     void aRoomIsClosedForAsLongAsWasSaid()
     {
-        ChangePanel panel;
+        ChangePanel panel([](const QString &) { return QString(); });
         panel.begin(*RoomChanges::find("O"));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
         const auto days = panel.findChildren<DateField *>();

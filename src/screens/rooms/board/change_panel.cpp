@@ -23,13 +23,6 @@
 
 namespace {
 
-QStringList numbersIn(const QString &typed)
-{
-    auto numbers = typed.split(QRegularExpression("[,，\\s]+"), Qt::SkipEmptyParts);
-    numbers.removeDuplicates();
-    return numbers;
-}
-
 // A room that is out of use is so for a night at least.
 QString faultOfEnd(const QVariant &end, const FieldTable &fields)
 {
@@ -38,8 +31,9 @@ QString faultOfEnd(const QVariant &end, const FieldTable &fields)
 
 } // namespace
 
-ChangePanel::ChangePanel()
-    : reason(new SuggestDataInput(
+ChangePanel::ChangePanel(const FindRoom &findRoom)
+    : findRoom(findRoom)
+    , reason(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestAnswer &answer) {
               if (change->asks == RoomChange::Reason) {
@@ -76,8 +70,7 @@ ChangePanel::ChangePanel()
     fields = new FieldTable(
         this,
         {{"rooms", nullptr, rooms,
-          FieldRules{.check = required("input_u_want_modify_house_mark",
-                                       [this] { return !numbersIn(rooms->text()).isEmpty(); })}},
+          FieldRules{.check = required("input_u_want_modify_house_mark", [this] { return !numbers().isEmpty(); })}},
          {"housekeeper", nullptr, housekeeper,
           FieldRules{.unknown = "house_selKeeper",
                      .shows = [asks] { return asks(RoomChange::Housekeeper) && isOn("house", "is_house_keeping"); }}},
@@ -108,11 +101,28 @@ ChangePanel::ChangePanel()
     new Draft(this, {.isTyped = [this] { return isVisible() && fields->countTyped() > 1; },
                      .giveUp = [this] { Q_EMIT cancelled(); }});
     connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // the last field stands below the buttons
-    connect(rooms, &QLineEdit::textEdited, this, [this](const QString &typed) { Q_EMIT roomsTyped(numbersIn(typed)); });
+    connect(rooms, &QLineEdit::textEdited, this, [this] { Q_EMIT roomsTyped(numbers()); });
     connect(department, &ButtonBar::changed, reason, [this] {
         reason->setText({});
         reason->forgetSuggestDatas();
     });
+}
+
+// A blank stands between two rooms, or within the number of one.
+QStringList ChangePanel::numbers() const
+{
+    QStringList numbers;
+    for (const auto &part : rooms->text().split(QRegularExpression("[,，]")))
+        for (auto words = part.simplified().split(u' ', Qt::SkipEmptyParts); !words.isEmpty();) {
+            auto count = words.size();
+            QString room;
+            while ((room = findRoom(words.first(count).join(u' '))).isEmpty() && count > 1)
+                --count;
+            numbers << (room.isEmpty() ? words.first() : room);
+            words.remove(0, count);
+        }
+    numbers.removeDuplicates();
+    return numbers;
 }
 
 void ChangePanel::begin(const RoomChange &newChange)
@@ -136,12 +146,11 @@ void ChangePanel::begin(const RoomChange &newChange)
 void ChangePanel::confirm()
 {
     FieldTable::submit({fields}, {this, [this] {
-                                      Q_EMIT confirmed(numbersIn(rooms->text()),
-                                                       {.housekeeper = fields->text("housekeeper"),
-                                                        .reason = fields->text("reason"),
-                                                        .remark = fields->text("remark"),
-                                                        .target = fields->value("target") == 1 ? "R" : "D",
-                                                        .begin = fields->value("begin").toDate(),
-                                                        .end = fields->value("end").toDate()});
+                                      Q_EMIT confirmed(numbers(), {.housekeeper = fields->text("housekeeper"),
+                                                                   .reason = fields->text("reason"),
+                                                                   .remark = fields->text("remark"),
+                                                                   .target = fields->value("target") == 1 ? "R" : "D",
+                                                                   .begin = fields->value("begin").toDate(),
+                                                                   .end = fields->value("end").toDate()});
                                   }});
 }

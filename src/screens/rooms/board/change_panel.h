@@ -14,7 +14,9 @@ class ChangePanel : public PickPanel
     Q_OBJECT
 
 public:
-    ChangePanel();
+    // Answers the number of the room that is typed so, or nothing.
+    using FindRoom = std::function<QString(const QString &typed)>;
+    explicit ChangePanel(const FindRoom &findRoom);
 
     void begin(const RoomChange &change);
     using PickPanel::showRooms;
@@ -26,6 +28,9 @@ Q_SIGNALS:
     void confirmed(const QStringList &rooms, const RoomChangeDetails &details);
 
 private:
+    QStringList numbers() const;
+
+    const FindRoom findRoom;
     const RoomChange *change = nullptr;
     bool isEndChosen = false;
     SuggestDataInput *reason;

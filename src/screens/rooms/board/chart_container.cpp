@@ -75,10 +75,10 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
         tiles.clear();
         byNumber.clear();
         for (const auto &room : rooms) {
-            byNumber.insert(room.rmno, int(tiles.size()));
+            byNumber.insert(room.rmno.toUpper(), int(tiles.size()));
             tiles.append({room, factsOf(room)});
         }
-        selection.removeIf([this](const QString &rmno) { return !byNumber.contains(rmno); });
+        selection.removeIf([this](const QString &rmno) { return indexOf(rmno) < 0; });
         arrange();
         return count();
     }

@@ -90,7 +90,7 @@ private:
     void refuseTyped();
     int at(QPoint point) const;
     int neighbour(int key) const;
-    int indexOf(const QString &rmno) const { return byNumber.value(rmno, -1); }
+    int indexOf(const QString &rmno) const { return byNumber.value(rmno.toUpper(), -1); }
     void update(int tile);
     void paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const;
 

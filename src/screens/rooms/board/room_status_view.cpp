@@ -44,7 +44,10 @@ RoomStatusView::RoomStatusView()
     , roomCount(new QLabel)
     , btnFilter(new QPushButton)
     , actions(new QWidget)
-    , changePanel(new ChangePanel)
+    , changePanel(new ChangePanel([this](const QString &typed) {
+        const auto *room = chart->room(typed);
+        return room ? room->rmno : QString();
+    }))
     , quickCheckInContainer(new QuickPanel([this](const QString &rmno) {
         const auto *room = chart->room(rmno);
         return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
