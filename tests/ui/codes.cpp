@@ -92,6 +92,7 @@ class CodesTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
+    void initTestCase() { TypedAhead::rest = std::chrono::milliseconds(200); }
     void init() { Language::setLocale("en_US"); }
 
     void typing_data()
@@ -257,8 +258,6 @@ private Q_SLOTS:
         // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
         // the hotel has changed its rooms since they were listed, or for who types on in one breath.
         screen.field->holdsKeys = true;
-        const auto rest = std::exchange(TypedAhead::rest, std::chrono::milliseconds(200));
-        const auto restore = qScopeGuard([=] { TypedAhead::rest = rest; });
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
             QCOMPARE(screen.field->text(), "R");
@@ -273,6 +272,26 @@ private Q_SLOTS:
             QTest::qWait(250);
             CodeRows::renew();
         }
+    }
+
+    // Each of the next values would stand one field too early.
+    void nothingGoesOnBehindARefusedCode()
+    {
+        Screen screen(SuggestMultCodeDescript, [] { return rates; });
+        screen.field->setText("AB");
+        goTo(screen.field, Qt::TabFocusReason);
+        for (const auto key : {Qt::Key_Z, Qt::Key_Return, Qt::Key_X, Qt::Key_X, Qt::Key_Tab, Qt::Key_X})
+            QTest::keyClick(screen.windowHandle(), key);
+        QVERIFY(screen.field->hasFocus());
+        QCOMPARE(screen.field->text() + screen.after->text(), "AB");
+        QTest::qWait(250);
+
+        // Whoever has gone on meanwhile types where it belongs.
+        auto wait = TypedAhead::pause();
+        for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
+            QTest::keyClick(screen.windowHandle(), key);
+        wait.reset();
+        QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
     }
 
     // Enter comes before the names: one is taken, of several the user chooses.
@@ -573,6 +592,7 @@ private Q_SLOTS:
         for (const char *typed : {">zz", "ra2"}) {
             screen.press(typed);
             QTest::keyClick(screen.focusWidget(), Qt::Key_S, Qt::AltModifier);
+            QTest::qWait(250); // who looks up
         }
         QCOMPARE(saved, QStringList("RA2"));
     }

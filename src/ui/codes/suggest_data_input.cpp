@@ -458,10 +458,8 @@ bool SuggestDataInput::settle()
     if (wrong.isEmpty() || isSilent)
         return true;
     refuseLeft(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), wrong.join(u',')));
-    if (holdsKeys && isVisible())
+    if (edit->hasFocus())                         // else they go on in the next field
         TypedAhead::refuse({}, TypedAhead::rest); // who looks up corrects it
-    else
-        TypedAhead::forget();
     Q_EMIT refused(wrong.first());
     return false;
 }

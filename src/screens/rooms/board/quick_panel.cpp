@@ -97,8 +97,10 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     connect(vipInput, &CardNumberInput::left, this, &QuickPanel::findMember);
     connect(readCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &read) { takeMember(read.cardInfoDto.cardBase.cardNo, true); });
-    for (auto *field : {rateCodeInput, coderateHour})
+    for (auto *field : {rateCodeInput, coderateHour}) {
+        field->holdsKeys = true; // another rate would be sold
         connect(field, &DropField::changed, this, [this, field] { terms.chooseRatecode(field->text()); });
+    }
     connect(&terms, &Pricing::changed, this, &QuickPanel::showSale);
     connect(&terms, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { terms.chooseRatecode(codes.first()); });

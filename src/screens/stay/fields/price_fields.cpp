@@ -116,11 +116,13 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     });
     connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
     // A code that had no price is typed again once the hotel has given it one.
-    for (auto *code : {ratecode, hourRatecode})
+    for (auto *code : {ratecode, hourRatecode}) {
+        code->holdsKeys = true; // the price and the packages are those of the code
         connect(code, &DropField::committed, this, [this] {
             if (!todayprice->editable() && !this->pricing.part().realRate.isSet())
                 this->pricing.chosen();
         });
+    }
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
     // The next fields are being typed already.
     connect(&pricing, &Pricing::priceDoubted, this,
