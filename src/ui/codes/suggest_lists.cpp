@@ -12,6 +12,7 @@
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
+#include <QTimer>
 #include <span>
 
 namespace {
@@ -146,10 +147,15 @@ void activityName(const QString &code, const Reply<QString> &name)
 
 void isRoom(const QString &code, const Reply<bool> &answer)
 {
-    // Without an answer nobody gets another room.
-    const Background background({answer, [answer](const Fault &) { answer(true); }});
+    // Without an answer nobody gets another room, nor waits long for it.
+    const auto tell = [answer, isTold = std::make_shared<bool>()](bool exists) {
+        if (!std::exchange(*isTold, true))
+            answer(exists);
+    };
+    QTimer::singleShot(3000, answer.owner(), [tell] { tell(true); });
+    const Background background({answer, [tell](const Fault &) { tell(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        code.trimmed(), {}, {answer, [answer](const RoomToopTip &room) { answer(!room.roomType.isEmpty()); }});
+        code.trimmed(), {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});
 }
 
 void isRmtype(const QString &code, const Reply<bool> &answer) { answer(has<RoomType>(code)); }
