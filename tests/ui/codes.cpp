@@ -1,6 +1,6 @@
 #include "base/occasion.h"
 #include "base/text/language.h"
-#include "local/codes/code_rows.h"
+#include "own_codes.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
@@ -292,6 +292,29 @@ private Q_SLOTS:
             QTest::keyClick(screen.windowHandle(), key);
         wait.reset();
         QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
+    }
+
+    // Only in its own catalogue.
+    void aHaltedCodeIsNoBeginning()
+    {
+        addCode<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
+        addCode<CodeReason>({{"code", "W"}, {"isHalt", "T"}});
+        addCode<TranslateTable>({{"catalog", "rate_code"}, {"code", "W"}, {"isHalt", "T"}});
+        CodeBase market, channel;
+        market.code = channel.code = "WEB";
+        market.parentCode = "market";
+        channel.parentCode = "channel";
+        const QVariantList server{row("WEB", "网络", "Web")};
+        for (const auto &[list, offered, taken] : {std::tuple(&SuggestCodeBase, asRows(QList{market}), ""),
+                                                   {&SuggestCodeBase, asRows(QList{channel}), "WEB"},
+                                                   {&SuggestDescReason, server, ""},
+                                                   {&SuggestRateCode, server, ""},
+                                                   {&SuggestSalesMan, server, "WEB"}}) {
+            Screen screen(*list, [rows = offered] { return rows; });
+            screen.press(">w\n");
+            QCOMPARE(screen.field->text(), taken);
+        }
+        dropCodes();
     }
 
     // Enter comes before the names: one is taken, of several the user chooses.

@@ -1,5 +1,6 @@
 #include "ui/codes/code_list.h"
 
+#include "local/codes/code_rows.h"
 #include "ui/grids/record_model.h"
 
 Candidates::Candidates(const CodeList &list, const QVariantList &rows)
@@ -100,3 +101,20 @@ static QString joined(const QVariantList &rows, const char *field)
 
 QString codesOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.key); }
 QString descriptionOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.descript); }
+
+bool isKept(const CodeList &list, const QString &code, const QVariant &row)
+{
+    const auto *table = list.kept ? RecordType::named(list.kept) : RecordType::of(row.metaType());
+    if (list.kept && !table)
+        return codeRow<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {list.kept, code}).has_value();
+    if (!codeTables().contains(table))
+        return false;
+    const HotelIds hotel;
+    QVariantList values{hotel.group.toDouble(), hotel.hotel.toDouble(), code};
+    auto sql = "SELECT 1 FROM " + table->name + " WHERE hotelGroupId = ? AND hotelId = ? AND code = ? COLLATE NOCASE";
+    if (table->field("parentCode")) { // one table has all catalogues
+        sql += " AND parentCode = ?";
+        values << value(row, "parentCode");
+    }
+    return Database::getInstance().value(sql, values).isValid();
+}

@@ -53,9 +53,10 @@ struct CodeList
 
     // Asks the server for the description of a code that isn't in the list. Such a code stays.
     void (*translate)(const QString &code, const Reply<QString> &description) = nullptr;
-    // Asks whether the hotel has a code that the list lacks now, such as a room that is taken. Enter takes no longer
-    // one in its place.
-    void (*exists)(const QString &code, const Reply<bool> &answer) = nullptr;
+    // A code that the hotel has, and the list lacks now, is taken for no longer one: not one that is halted, which
+    // stands in the table of the rows or in the table or catalogue that is named here, nor a room that is taken.
+    const char *kept = nullptr;
+    void (*exists)(const QString &code, const Reply<bool> &answer) = nullptr; // asks the hotel instead
     // What stands above the list, such as boxes that narrow it.
     QWidget *(*controls)(SuggestDataGrid *panel) = nullptr;
 };
@@ -112,3 +113,5 @@ private:
 // The text that stands for the records in the field, and their descriptions.
 QString codesOf(const CodeList &list, const QVariantList &rows);
 QString descriptionOf(const CodeList &list, const QVariantList &rows);
+// Whether the workstation knows such a code, halted or not, where the row comes from.
+bool isKept(const CodeList &list, const QString &code, const QVariant &row);

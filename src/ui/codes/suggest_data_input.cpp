@@ -334,18 +334,18 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     const bool offered =
         isDropDownOpen() && !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
     // A room that is taken isn't the beginning of another one.
-    const bool isBeginning = list.exists && isTyped && offered && !chosen && !candidates.find(text()).isValid();
-    if (isBeginning && looked.first != text()) {
-        list.exists(text(), {this, [this, typed = text()](bool exists) {
-                                 looked = {typed, exists};
-                                 held.reset();
-                             }});
-        if (looked.first != text()) {
-            held = TypedAhead::pause(this, *key);
-            return true;
-        }
+    const auto typed = text().trimmed();
+    const bool isBeginning = isTyped && offered && !chosen && !candidates.find(typed).isValid();
+    if (isBeginning && list.exists && looked.first != typed) {
+        held = TypedAhead::pause(this, *key);
+        list.exists(typed, {this, [this, typed](bool exists) {
+                                looked = {typed, exists};
+                                held.reset();
+                            }});
+        return true;
     }
-    const bool isWhole = isBeginning && std::exchange(looked, {}).second;
+    const bool isWhole = isBeginning && (list.exists ? std::exchange(looked, {}).second
+                                                     : isKept(list, typed, panel()->selectedItems().first()));
     closeDropDown();
     if (chosen || (isTyped && offered && !isWhole))
         take();

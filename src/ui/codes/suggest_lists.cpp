@@ -5,7 +5,6 @@
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
-#include "local/codes/code_rows.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/forms/layout.h"
@@ -68,12 +67,6 @@ QWidget *bar(const QList<QWidget *> &controls)
     row->addStretch();
     row.attachTo(bar);
     return bar;
-}
-
-template <IsRecord T>
-bool has(const QString &code, const QString &condition = {})
-{
-    return codeRow<T>("code = ? COLLATE NOCASE" + condition, {code.trimmed()}).has_value();
 }
 
 using OnFloor = bool (*)(const QVariant &room, const QString &typed);
@@ -155,16 +148,8 @@ void isRoom(const QString &code, const Reply<bool> &answer)
     QTimer::singleShot(3000, answer.owner(), [tell] { tell(true); });
     const Background background({answer, [tell](const Fault &) { tell(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        code.trimmed(), {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});
+        code, {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});
 }
-
-void isRmtype(const QString &code, const Reply<bool> &answer) { answer(has<RoomType>(code)); }
-void isRate(const QString &code, const Reply<bool> &answer)
-{
-    answer(has<TranslateTable>(code, " AND catalog = 'rate_code'"));
-}
-void isTransaction(const QString &code, const Reply<bool> &answer) { answer(has<CodeTransaction>(code)); }
-void isArticle(const QString &code, const Reply<bool> &answer) { answer(has<CodeArticle>(code)); }
 
 QWidget *roomFilter(SuggestDataGrid *panel)
 {

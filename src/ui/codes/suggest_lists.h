@@ -12,12 +12,7 @@ QVariant price(const QVariant &row);            // the same
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void activityName(const QString &code, const Reply<QString> &name);
-// Whether the hotel has it: taken, full or halted ones, too.
 void isRoom(const QString &code, const Reply<bool> &answer);
-void isRmtype(const QString &code, const Reply<bool> &answer);
-void isRate(const QString &code, const Reply<bool> &answer);
-void isTransaction(const QString &code, const Reply<bool> &answer);
-void isArticle(const QString &code, const Reply<bool> &answer);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
 
@@ -25,29 +20,30 @@ inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|d
 } // namespace SuggestLists
 
 // Codes with a description in two languages: most of them.
-inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{}, SuggestCmsCode{},
-    SuggestDescReason{};
+inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestTransaction{},
+    SuggestRsvType{.kept = "code_rsv_type"}, SuggestCmsCode{.kept = "code_cms"},
+    SuggestDescReason{.kept = "CodeReason"};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the rooms that are free on all nights of a stay
 inline constexpr CodeList ResrvSuggestRoomTypeForSimple{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}},
-    .exists = SuggestLists::isRmtype};
+    .kept = "RoomType"};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 
 // Rates and room types
 inline constexpr CodeList SuggestRateCode{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}},
-    .exists = SuggestLists::isRate};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}, .kept = "rate_code"};
 inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
                                                            SuggestLists::descript,
                                                            {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
                                                            {"market", "market", 80}}},
-                                              .exists = SuggestLists::isRate};
-inline constexpr CodeList SuggestHourRmType{
-    .key = "rmtype",
-    .columns = {
-        {{"rmtype", "room_type", 90}, SuggestLists::descript, {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}}};
+                                              .kept = "rate_code"};
+inline constexpr CodeList SuggestHourRmType{.key = "rmtype",
+                                            .columns = {{{"rmtype", "room_type", 90},
+                                                         SuggestLists::descript,
+                                                         {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}},
+                                            .kept = "RoomType"};
 inline constexpr CodeList SuggestSalesActivity{
     .descript = "descript", .match = {"descript"}, .names = true, .translate = SuggestLists::activityName};
 
@@ -65,7 +61,8 @@ inline constexpr CodeList SuggestRmno{.match = {},
 inline constexpr CodeList SuggestUserList{
     .descript = "descript", .match = {"descript"}, .columns = {{SuggestLists::code, {"descript", "name", 200}}}};
 inline constexpr CodeList SuggestSalesMan{.descript = "name|descriptEn",
-                                          .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}}};
+                                          .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}},
+                                          .kept = "sales_man"};
 inline constexpr CodeList SuggestScanNamePanel{.key = "name",
                                                .descript = "", // the number has a field of its own
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
@@ -77,10 +74,8 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .hidesCode = true};
 
 // Accounts and what is posted there
-inline constexpr CodeList SuggestTransaction{.exists = SuggestLists::isTransaction};
 inline constexpr CodeList SuggestArticle{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
-    .exists = SuggestLists::isArticle};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}}};
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
@@ -96,7 +91,7 @@ inline constexpr CodeList SuggestCodeDescriptSta{
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
     .hidesCode = true};
 // Categories with their payment codes.
-inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .exists = SuggestLists::isTransaction};
+inline constexpr CodeList SuggestAdvancedPayMent{.tree = true, .kept = "CodeTransaction"};
 inline constexpr CodeList SuggestSingleTree{.tree = true, .byButton = true};
 
 inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::workStationFilter};
