@@ -29,6 +29,7 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QScrollArea>
 
 namespace {
@@ -259,18 +260,27 @@ void ResrvList::askFreeRooms()
                                                         })});
 }
 
+// The same for all that differ in their digits alone: "A101" and "a102".
+static QString formOf(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
+
 // Who comes into the room. The name is saved also when the user has gone on to another screen.
 void ResrvList::nameGuest(int row)
 {
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    // A number is the room that the guest gets, and no name.
-    const bool isFree = freeRooms->keys().contains(room.name);
-    if (isFree || (!room.name.isEmpty() && std::ranges::none_of(room.name, [](QChar c) { return c.isLetter(); }))) {
+    // A number is the room that the guest gets, and no name; so is what is written like one.
+    const auto free = freeRooms->keys();
+    const auto isAsTyped = [&room](const QString &number) {
+        return number.compare(room.name, Qt::CaseInsensitive) == 0;
+    };
+    const auto isLikeTyped = [form = formOf(room.name)](const QString &number) { return formOf(number) == form; };
+    const bool hasLetters = std::ranges::any_of(room.name, [](QChar c) { return c.isLetter(); });
+    if (!room.name.isEmpty() && (!hasLetters || std::ranges::any_of(free, isLikeTyped))) {
         const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
         dgDetail->model()->setValue(row, "name", former == rooms.end() ? QString() : former->name);
-        if (!isFree)
+        const auto number = std::ranges::find_if(free, isAsTyped);
+        if (number == free.end())
             return remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
-        freeRooms->selectKey(room.name);
+        freeRooms->selectKey(*number);
         return actions->run("resrv_arrange");
     }
     // A new room would have the type, the days and the price from before.

@@ -393,12 +393,14 @@ private Q_SLOTS:
     {
         Journey journey("deposit-of-all");
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("update room_no set room_sta = 'R'");
+        hotel.run("update room_no set room_sta = 'R', code = iif(code = '209', 'A209', code)");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
-        QVERIFY(journey.shows("0 of 5 rooms assigned") && journey.shows("209"));
-        journey.type("209\n"); // the room, and no name
+        QVERIFY(journey.shows("0 of 5 rooms assigned") && journey.shows("A209"));
+        journey.type("a201\n"); // a room, and no name
+        QVERIFY(journey.shows("a201 isn’t in the list."));
+        journey.type("a209\n");
         QVERIFY(journey.shows("1 of 5 rooms assigned"));
         journey.key("Alt+4");
         QVERIFY(journey.goTo(journey.text("money_colon")));
