@@ -53,10 +53,11 @@ struct CodeList
 
     // Asks the server for the description of a code that isn't in the list. Such a code stays.
     void (*translate)(const QString &code, const Reply<QString> &description) = nullptr;
-    // A code that the hotel has, and the list lacks now, is taken for no longer one: not one that is halted, which
-    // stands in the table of the rows or in the table or catalogue that is named here, nor a room that is taken.
+    // Enter takes no longer code in place of one that the hotel has, and the list lacks now. A halted one is still in
+    // the table of the rows, or where this says: "CodeReason" is a table, "rate_code" a catalogue of TranslateTable.
     const char *kept = nullptr;
-    void (*exists)(const QString &code, const Reply<bool> &answer) = nullptr; // asks the hotel instead
+    // The hotel is asked for what the workstation doesn't keep, such as a room that is taken.
+    void (*exists)(const QString &code, const Reply<bool> &answer) = nullptr;
     // What stands above the list, such as boxes that narrow it.
     QWidget *(*controls)(SuggestDataGrid *panel) = nullptr;
 };

@@ -406,13 +406,11 @@ void ChartContainer::goTo(const QString &beginning)
     if (beginning.isEmpty())
         return;
     // A whole number is that room, also while a filter hides it.
-    auto found = std::ranges::find_if(
-        tiles, [&](const Tile &tile) { return tile.room.rmno.compare(beginning, Qt::CaseInsensitive) == 0; });
-    if (found == tiles.end())
-        found = std::ranges::find_if(tiles, [&](const Tile &tile) {
-            return !tile.place.isEmpty() && tile.room.rmno.startsWith(beginning, Qt::CaseInsensitive);
-        });
-    setCurrent(found == tiles.end() || found->place.isEmpty() ? -1 : int(found - tiles.begin()));
+    int found = indexOf(beginning);
+    for (int i = 0; found < 0 && i < tiles.size(); ++i)
+        if (!tiles[i].place.isEmpty() && tiles[i].room.rmno.startsWith(beginning, Qt::CaseInsensitive))
+            found = i;
+    setCurrent(found < 0 || tiles[found].place.isEmpty() ? -1 : found);
 }
 
 void ChartContainer::press(int tile)
