@@ -1,6 +1,7 @@
 #include "hotel/guest/registered_guests.h"
 
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/who_is_meant.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -27,10 +28,17 @@ void take(FMasterDto &stay, const PoliceGuestLog &guest)
     stay.masterBase.isSend = "T";
 }
 
+bool hasNumberOf(const FMasterDto &stay, const FMasterDto &typed)
+{
+    return !typed.masterGuest.idNo.isEmpty() && stay.masterGuest.idNo == typed.masterGuest.idNo;
+}
+
 void takeTyped(FMasterDto &stay, const FMasterDto &typed)
 {
+    const bool isKnown = hasNumberOf(stay, typed); // what the record doesn't tell of them stays
     for (const auto *name : {"name", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
-        MasterUtil::setGuestField(stay, name, MasterUtil::guestField(typed, name));
+        if (const auto told = MasterUtil::guestField(typed, name); !isKnown || !plainText(told).isEmpty())
+            MasterUtil::setGuestField(stay, name, told);
     stay.masterBase.isSend = "T";
 }
 
@@ -145,9 +153,14 @@ const FMasterDto &RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog
                (known.name.isEmpty() || MasterUtil::isSameName(known, person) || MasterUtil::isPart(known, person));
     };
     auto &others = there.masterLiveList;
-    auto *known = isAwaited(there) ? &there : nullptr;
-    if (const auto other = std::ranges::find_if(others, isAwaited); !known && other != others.end())
-        known = &*other;
+    const auto find = [&](const auto &isMeant) {
+        const auto other = std::ranges::find_if(others, isMeant);
+        return isMeant(there) ? &there : other == others.end() ? nullptr : &*other;
+    };
+    // Who walked in with this document is here already.
+    auto *known = find([&](const FMasterDto &other) { return hasNumberOf(other, typed); });
+    if (!known)
+        known = find(isAwaited);
     if (!known) {
         others << StayDesk::newSharer(there);
         known = &others.last();

@@ -31,8 +31,8 @@ const char *fault(const std::optional<PoliceGuestLog> &guest, bool isReserved);
 FMasterDto walkIn(const PoliceGuestLog &guest);
 // Those who came along share its room.
 void bring(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions);
-// The guest shares the room of a stay in the house, as typed, or is who has only a place or a name there. Answers them
-// as they stand in the stay.
+// The guest shares the room of a stay in the house, as typed, or is who has this document there, or only a place or a
+// name. Answers them as they stand in the stay.
 const FMasterDto &join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed);
 // The room of a reservation that the guest moves into, and the stay there once it has the guest's data, and none of who
 // booked it.

@@ -105,6 +105,25 @@ private Q_SLOTS:
         QCOMPARE(there.masterLiveList.size(), 1);
         QCOMPARE(there.masterLiveList[0].masterGuest.name, "Bo");
     }
+
+    void whoWalkedInWithTheirDocumentIsNoSecondGuest()
+    {
+        auto registered = all[1];
+        registered.idNo = "P1234567";
+        FMasterDto there;
+        there.masterGuest.name = "Ann";
+        there.masterLiveList = {FMasterDto(), FMasterDto()}; // the first place is free
+        auto &person = there.masterLiveList[1].masterGuest;
+        person.name = "Mr Bo";
+        person.idNo = registered.idNo;
+        person.street = "Lake Road 1";
+        const auto &joined = join(there, registered, walkIn(registered));
+        QCOMPARE(&joined, &there.masterLiveList[1]);
+        QCOMPARE(there.masterLiveList.size(), 2);
+        QCOMPARE(joined.masterGuest.nation, "US");
+        QCOMPARE(joined.masterGuest.street, "Lake Road 1"); // which the police's record doesn't tell
+        QCOMPARE(joined.valueMap["pglIdStr"], "2");
+    }
 };
 
 QTEST_GUILESS_MAIN(RegisteredGuestsTest)

@@ -41,6 +41,17 @@ private Q_SLOTS:
         QVERIFY(journey.shows("388.00"));
         journey.picture("list");
 
+        // One of them has a room already.
+        Store store(journey.folder.filePath("hotel.db"));
+        const QString lives("update master_guest set id_no = ? where id = (select id from master_base where rmno = "
+                            "'501' and sta = 'I')");
+        store.run(lives, {"990101198509230130"});
+        QVERIFY(journey.click(journey.text("police_confirm")));
+        QVERIFY(journey.shows(journey.text("no_one_ucard_to_more_house")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("okLabel")));
+        store.run(lives, {""});
+
         // Only for some hours after all? No, for the night. What was no hour to leave at is gone then.
         QVERIFY(journey.goTo(journey.text("leaving_colon")));
         journey.type("\t25\t");
@@ -79,7 +90,6 @@ private Q_SLOTS:
         journey.key("Return");
         journey.tellHotel("trouble?call=arrangeAndCheckIn&kind=cut");
         // A no to the dirty room is forgotten once the guest is in.
-        Store store(journey.folder.filePath("hotel.db"));
         store.run("update room_no set room_sta = 'D' where code = '703'");
         QVERIFY(journey.click(journey.text("police_confirm")));
         QVERIFY(journey.answer(journey.text("cancelLabel")) && journey.shows(asked));

@@ -16,9 +16,11 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "local/options.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/saving/check_in_questions.h"
+#include "screens/stay/saving/same_id_panel.h"
 #include "screens/stay/saving/stay_save.h"
 #include "screens/stay/saving/typed_over.h"
 #include "ui/codes/suggest_data_input.h"
@@ -368,6 +370,15 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     liveG->setVisible(!guests.isEmpty());
 }
 
+RegisteredGuests::Guests MasterCheckInByPolice::comingAlong() const
+{
+    auto chosen = companions;
+    for (auto i = boxes.size(); i-- > 0;)
+        if (!boxes[i]->isChecked())
+            chosen.removeAt(i);
+    return chosen;
+}
+
 void MasterCheckInByPolice::lock()
 {
     const auto &guest = shown;
@@ -482,7 +493,6 @@ void MasterCheckInByPolice::confirm()
     if (!joins && !reserved)
         forms << rateFields->rates;
     const auto checkIn = [=, this] {
-        guestFields->take(*stay);
         if (joins)
             return join(*guest);
         const auto ask = [=, this] {
@@ -497,7 +507,31 @@ void MasterCheckInByPolice::confirm()
         };
         pricing.confirm({this, submit});
     };
-    FieldTable::submit(forms, {this, checkIn});
+    const auto findThem = [=, this] {
+        guestFields->take(*stay);
+        QStringList numbers{stay->masterGuest.idNo};
+        if (!joins && !reserved)
+            for (const auto &companion : comingAlong())
+                numbers << companion.idNo;
+        findElsewhere(numbers, {this, checkIn});
+    };
+    FieldTable::submit(forms, {this, findThem});
+}
+
+// Nobody lives in two rooms, unless the hotel allows it.
+void MasterCheckInByPolice::findElsewhere(const QStringList &numbers, const Reply<> &goOn)
+{
+    if (numbers.isEmpty() || option("walkin", "allow_same_idno_f") != u"F")
+        return goOn();
+    const auto look = [=, this](const QVariantList &stays) {
+        for (const auto &there : stays)
+            if (const auto room = value(there, "rmno").toString();
+                value(there, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
+                return void(TheAlert::show(TheAlert::about(Language::text("no_one_ucard_to_more_house"),
+                                                           {room + u' ' + value(there, "name").toString()})));
+        findElsewhere(numbers.mid(1), goOn);
+    };
+    MasterIdNoLiving::find({}, numbers.first(), {this, look});
 }
 
 void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
@@ -550,14 +584,10 @@ void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
 
 void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
 {
-    auto chosen = companions;
-    for (auto i = boxes.size(); i-- > 0;)
-        if (!boxes[i]->isChecked())
-            chosen.removeAt(i);
     auto typed = *stay;
     if (pricing.kind().partner != RateKind::Member)
         typed.masterBase.setCard("");
-    RegisteredGuests::bring(typed, guest, chosen);
+    RegisteredGuests::bring(typed, guest, comingAlong());
     MasterUtil::prepareData(typed);
     const auto checkIn = [this, typed] {
         setBusy(true);

@@ -37,6 +37,7 @@ private:
     void choose();
     void show(const std::optional<PoliceGuestLog> &guest);
     void showCompanions(const RegisteredGuests::Guests &guests);
+    RegisteredGuests::Guests comingAlong() const;
     void lock();
 
     void edited(const QByteArray &name);
@@ -45,6 +46,7 @@ private:
     void checkIdNo();
 
     void confirm();
+    void findElsewhere(const QStringList &numbers, const Reply<> &goOn);
     void join(const PoliceGuestLog &guest);
     void moveIn(const PoliceGuestLog &guest);
     void walkIn(const PoliceGuestLog &guest);
