@@ -111,6 +111,20 @@ private Q_SLOTS:
         QVERIFY(wide.columnWidth(0) > wide.fontMetrics().horizontalAdvance("Accepted"));
     }
 
+    // A price of 48800… reads like a smaller one.
+    void amountsAreNeverCutBesideAName()
+    {
+        Grid grid({{"name", "", 160}, {"balance", "", 40}});
+        grid.resize(210, 200);
+        auto rows = guests({"Alexandra Lindqvist-Wiesengrund"});
+        rows[0].balance = 15000000;
+        grid.setRows(rows);
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&grid));
+        QVERIFY(grid.columnWidth(1) > grid.fontMetrics().horizontalAdvance("15000000.00"));
+        QVERIFY(!grid.horizontalScrollBar()->isVisible());
+    }
+
     void selectionSurvivesAReload()
     {
         Grid grid({{"name", "name"}, {"balance", "balance"}});

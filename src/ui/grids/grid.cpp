@@ -471,8 +471,9 @@ bool Grid::cutsTexts() const
     return cuts && hasRoom;
 }
 
-// What stands in the columns comes first, short texts before long ones; then the arrows of columns that may be sorted
-// and the air that they were made with. What is left goes to the last text, which is the remark where there is one.
+// Numbers stand there whole, and where they need the room, the widest text gives up to half of its own. Then comes what
+// stands in the other columns, short texts before long ones; then the arrows of columns that may be sorted and the air
+// that they were made with. What is left goes to the last text, which is the remark where there is one.
 void Grid::fitColumns()
 {
     const int count = records->columnCount();
@@ -483,7 +484,7 @@ void Grid::fitColumns()
         int number, width, need, sortable, made;
     };
     QList<Column> columns;
-    int room = viewport()->width(), remark = -1;
+    int room = viewport()->width(), remark = -1, widest = -1, forNumbers = 0;
     for (int i = 0; i < count; ++i) {
         const auto &column = records->columns[i];
         if (isColumnHidden(i) || column.width <= 0)
@@ -491,16 +492,26 @@ void Grid::fitColumns()
         const int made = Theme::size(column.width);
         const bool isText = column.kind == GridColumn::Text;
         const int need = needOf(i), sortable = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : made;
-        if (isText ? !records->isNumberColumn(i) : column.kind == GridColumn::Wrapped)
+        const bool isNumber = isText && records->isNumberColumn(i);
+        if (isText ? !isNumber : column.kind == GridColumn::Wrapped)
             remark = int(columns.size());
-        columns.append({i, std::min(made, need), need, sortable, made});
+        const int more = isNumber && need > made ? std::max(0, sizeHintForColumn(i) - made) : 0;
+        columns.append({i, std::min(made, need) + more, need, sortable, made});
         room -= columns.last().width;
+        forNumbers += more;
+        if (isText && !isNumber && (widest < 0 || columns.last().width > columns[widest].width))
+            widest = int(columns.size()) - 1;
     }
     if (columns.isEmpty())
         return;
     QList<Column *> order;
     for (auto &column : columns)
         order << &column;
+    if (widest >= 0 && room + forNumbers >= 0) { // else the user has to scroll anyway
+        const int less = std::clamp(-room, 0, columns[widest].width / 2);
+        columns[widest].width -= less;
+        room += less;
+    }
     const auto grow = [&](int Column::*wanted) {
         const auto lack = [wanted](const Column *column) { return column->*wanted - column->width; };
         std::stable_sort(order.begin(), order.end(), [&](auto *a, auto *b) { return lack(a) < lack(b); });
