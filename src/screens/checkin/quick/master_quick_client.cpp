@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "base/date_utils.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/reservation/rooms.h"
@@ -61,6 +62,16 @@ bool hasSomebody(const FMasterDto &stay, const auto &isMeant)
     return isMeant(stay.masterGuest) || std::ranges::any_of(stay.masterLiveList, isMeant, &FMasterDto::masterGuest);
 }
 
+// Beside the names, too, large amounts lose their cents.
+auto shortly(const char *field)
+{
+    return [field](const QVariant &line) -> QVariant {
+        const auto amount = value(line, field);
+        const auto text = shortAmount(amount.value<Money>());
+        return text.contains(u'.') ? amount : text.toDouble();
+    };
+}
+
 // What there is to know besides, in as many lines as it takes.
 class GuestNotes : public StaySummary
 {
@@ -104,8 +115,8 @@ MasterQuickClient::MasterQuickClient()
                          {"name", "name", 102},
                          {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
                          {"stayDays", "res_day_num", 58},
-                         {"realRate", "house_price", 61},
-                         {"pay", "payed", 63}}))
+                         {.title = "house_price", .width = 61, .text = shortly("realRate")},
+                         {.title = "payed", .width = 63, .text = shortly("pay")}}))
     , title(new QLabel)
     , notice(new QLabel)
     , summaries(new QWidget)
