@@ -687,8 +687,10 @@ private Q_SLOTS:
         QFETCH(double, value);
         QFETCH(AmountForm, form);
         NumericTextinput field(form);
+        field.setLeastWidth(40);
         field.setValue(value);
         QTEST(field.text(), "text");
+        QVERIFY(field.width() > field.fontMetrics().horizontalAdvance(field.text()));
     }
 
     void sharesAreTypedInPercent()

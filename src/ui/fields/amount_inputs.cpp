@@ -93,6 +93,16 @@ void NumericTextinput::setForm(const AmountForm &form)
         setText(*now);
 }
 
+void NumericTextinput::setLeastWidth(double points)
+{
+    const auto fit = [this, points] {
+        const int around = sizeHint().width() - 17 * fontMetrics().horizontalAdvance(u'x'); // as QLineEdit reckons it
+        setFixedWidth(std::max(Theme::size(points), fontMetrics().horizontalAdvance(text()) + around));
+    };
+    connect(this, &QLineEdit::textChanged, this, fit);
+    fit();
+}
+
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {

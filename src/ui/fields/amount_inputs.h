@@ -31,6 +31,8 @@ public:
     QString fault() const;
     const AmountForm &form() const { return amountForm; }
     void setForm(const AmountForm &form);
+    // As wide as its amount, and no narrower than so many points.
+    void setLeastWidth(double points);
 
 Q_SIGNALS:
     void valueChanged();

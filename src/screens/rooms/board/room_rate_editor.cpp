@@ -4,7 +4,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
-#include "ui/theme/theme.h"
 
 #include <QLabel>
 
@@ -13,7 +12,7 @@ RoomRateEditor::RoomRateEditor()
     , label(new QLabel)
     , rate(new NumericTextinput({.fromZero = true}))
 {
-    rate->setFixedWidth(Theme::size(70));
+    rate->setLeastWidth(70);
     Row{noMargin, label, rate}.attachTo(this);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();

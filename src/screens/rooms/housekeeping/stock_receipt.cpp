@@ -57,7 +57,7 @@ public:
         shortcut(grid, Qt::Key_Delete, [remove] { remove->click(); });
         article->holdsKeys = true;
         num->setFixedWidth(Theme::size(60));
-        price->setFixedWidth(Theme::size(80));
+        price->setLeastWidth(80);
         grid->setIdentity("articleCode");
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
