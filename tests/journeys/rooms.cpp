@@ -101,6 +101,8 @@ private Q_SLOTS:
         journey.picture("member-tip");
 
         journey.key("F6");
+        QVERIFY(journey.click(journey.text("board_states")));
+        journey.key("Escape"); // and the number is that of a room again
         journey.type("801\n");
         QVERIFY(journey.shows(journey.text("live_info_1")));
         QVERIFY(journey.shows("388.00")); // the price of this room

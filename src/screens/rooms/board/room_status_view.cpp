@@ -92,6 +92,9 @@ RoomStatusView::RoomStatusView()
     changePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
+    for (const auto *line : std::initializer_list<QWidget *>{this, actions})
+        for (auto *button : line->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
+            button->setFocusPolicy(Qt::TabFocus); // after a click the next room's number is typed
 
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
     connect(search, &TextInputEx::iconClick, this, &RoomStatusView::roomQuery);
