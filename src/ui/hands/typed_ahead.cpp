@@ -178,7 +178,7 @@ private:
     bool mayAct(const QObject *object, const QKeyEvent &key)
     {
         hasTyped |= !isPressing && !isNone(key) && !isModifier(key.key());
-        if (isText(key) && !isWithAlt(key) && key.key() != Qt::Key_Space)
+        if (isText(key) && !isWithAlt(key) && key.key() != Qt::Key_Space && !refused.isRefusing())
             Popup::makeWay();
         const bool may = isPressing ? !isTooEarly(key) : !refused.isRefusing() && !refused.isUnread() && !mustWait();
         if (may)
