@@ -15,6 +15,7 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
+#include "screens/stay/saving/stay_owed.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>
@@ -114,6 +115,27 @@ private Q_SLOTS:
             QTRY_COMPARE(saved.size(), 1);
         }
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
+    }
+
+    // The answer to a new number got lost, and somebody was added to the room before the hotel was asked again.
+    void whoIsAddedMeanwhileIsReportedOnce()
+    {
+        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const auto before = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        const auto owed = StayOwed::keep({.stays = {id.toString()}, .before = before});
+        hotel->store.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto typed = loaded;
+        typed.masterLiveList << StayDesk::newSharer(loaded);
+        typed.masterLiveList.last().masterGuest.name = "Liv Moe";
+        (new StaySave(typed, loaded))->begin();
+        QTRY_COMPARE(reportsOf("Liv Moe"), 1);
+        owed->follow();
+        QTRY_COMPARE(hotel->store.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
+                                       {id.toDouble()}),
+                     1);
+        QTest::qWait(300);
+        QCOMPARE(reportsOf("Liv Moe"), 1);
     }
 
     // Who has booked several rooms lives in one of them. The others' guests are reported once they are named.

@@ -75,9 +75,14 @@ static QStringList guestsOf(const FMasterDto &room)
 void StayOwed::ask(const QString &id)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto told = [=, this, self = shared_from_this()](const std::optional<FMasterDto> &now) {
+    const auto told = [=, this, self = shared_from_this()](std::optional<FMasterDto> now) {
         if (!work.isOpen())
             return;
+        // Whoever was added to the room since came with another save.
+        if (now && !change.before.isNew())
+            now->masterLiveList.removeIf([before = change.before](const FMasterDto &sharer) mutable {
+                return !StayDesk::guestOf(before, sharer.masterBase.id);
+            });
         const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
         const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
         auto before = change.before;
