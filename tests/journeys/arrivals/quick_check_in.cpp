@@ -419,6 +419,32 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select bizpoint from police_report where id = 4"), "GUESTCHGIN");
     }
 
+    // Enter is pressed twice, and the next guest still gets the name. Who is named as booked hasn't come for anything
+    // that was typed besides.
+    void aSecondEnterLeavesTheNextRoomAlone()
+    {
+        Journey journey("quick-twice");
+        const auto text = [&](const char *key) { return journey.text(key); };
+        choose(journey, "res_model", "307 308 506 ");
+        QVERIFY(journey.shows(text("resrv_add_block")));
+        book(journey);
+        QVERIFY(journey.shows("506"));
+        journey.key("Ctrl+A");
+        QVERIFY(journey.click(text("quick_reg_model")) && journey.shows("307 Lake Tours"));
+        QVERIFY(journey.click(text("scan_document")) && journey.shows("307 周敏"));
+        journey.key("Return");
+        journey.key("Return");
+        QVERIFY(journey.shows("308 Lake Tours"));
+        journey.type("Amy");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 Amy")));
+        QVERIFY(journey.shows("506 Lake Tours") && journey.goTo(text("name2_colon")));
+        journey.type("Ben");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
+        QCOMPARE(inHouse(journey), "307 周敏,308 Amy");
+    }
+
 private:
     // On the room board.
     static void choose(Journey &journey, const char *what, const QString &rooms)

@@ -473,10 +473,13 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             }
                             if (!guestStep->validate())
                                 return;
-                            // A document that can't be read brings in nobody under the name of who booked.
-                            if (!room.isChanged() && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
+                            // A document that can't be read brings in nobody under the name of who booked, nor does
+                            // what was typed besides.
+                            const bool isAsBooked = room->masterBase.sta == StaySta::RESERVED &&
+                                                    room->masterGuest.name == room.loaded().masterGuest.name;
+                            if (isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
                                 return void(TheAlert::offer(
-                                    LanguageUtil::getMessage(Language::text("no_document_check_in"), title->text()),
+                                    LanguageUtil::getMessage(Language::text("no_document_check_in"), room->called()),
                                     {whileOpen(), [this, then] { send(then); }}));
                             nextRoom = keysWait;
                             send(then);

@@ -51,7 +51,11 @@ void MasterQuickClieckStepContainer2::opened()
     EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
 }
 
-void MasterQuickClieckStepContainer2::begin() { nameinput->setFocus(Qt::TabFocusReason); }
+void MasterQuickClieckStepContainer2::begin()
+{
+    nameinput->setFocus(Qt::TabFocusReason);
+    restOn(nameinput->textInput); // a second Enter may still be meant for the room before
+}
 
 void MasterQuickClieckStepContainer2::read(const ScannedGuest &document) { guests->read(document); }
 
