@@ -11,6 +11,7 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
 #include "screens/cashier/bills/print_bills.h"
+#include "screens/cashier/payments/held_cards.h"
 #include "screens/stay/actions/attachments.h"
 #include "screens/stay/actions/stay_form.h"
 #include "screens/stay/actions/stay_records.h"
@@ -43,7 +44,8 @@ QStringList namesOf(const QList<ResrvListDto> &rooms)
 
 void cancelReservation(const Rooms &chosen, const Done &done)
 {
-    FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
+    const auto cancelled = done.after([before = *chosen.reservation] { HeldCards::tellCancelled(before); });
+    FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", cancelled);
 }
 
 void recoverReservation(const Rooms &chosen, const Done &done)
@@ -72,6 +74,8 @@ void cancelRooms(const Rooms &chosen, const Done &done)
             [](Num id, const Done &one, const Reply<Fault> &failed) {
                 const auto look = [=](const FMasterDto &now) {
                     const auto &sta = now.masterBase.sta;
+                    if (sta == StaySta::CANCELLED)
+                        HeldCards::tellCancelled(now);
                     sta.isEmpty() || sta == StaySta::CANCELLED
                         ? one()
                         : failed(Fault::business(FrontDesk::notExpected(now.called(), sta)));

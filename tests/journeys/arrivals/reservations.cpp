@@ -425,12 +425,16 @@ private Q_SLOTS:
             return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
                               "= 10101");
         };
+        // Their card still holds something.
+        hotel.run("insert into accredit(accnt, accnt_type, amount, amount_use, tag) values (10101, 'F', 777, 0, 'R')");
+        const auto isTold = [&] { return !journey.texts().filter(": 777.00").isEmpty(); };
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 1 room assigned"));
         QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X1");
+        QVERIFY(journey.waitsFor(isTold) && journey.answer(journey.text("okLabel")) && !isTold());
         QVERIFY(journey.click(journey.text("resrv_recover_rooms")));
         QTRY_COMPARE(state(), "R1");
         // Also when it has its number.
@@ -448,6 +452,7 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.click(journey.text("resrv_cancel")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X0");
+        QVERIFY(journey.waitsFor(isTold));
         QCOMPARE(hotel.cell("select count(*) from given_up where rsv_id = 10101").toInt(), 2);
     }
 

@@ -104,3 +104,15 @@ void HeldCards::tell(const FolioView &view, const QList<Num> &leaving)
         Deposits::held({accnt},
                        {UserManager::whileLoggedIn(), [=](const QList<Accredit> &held) { say(view, accnt, held); }});
 }
+
+void HeldCards::tellCancelled(const FMasterDto &stay)
+{
+    const FolioView view{stay};
+    QList<Num> rooms{stay.masterBase.id};
+    for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
+        rooms << room.masterBase.id;
+    auto accounts = view.sharedBy(rooms);
+    // Others may be in the house, or have left.
+    accounts.removeIf([&](Num accnt) { return view.guest(accnt)->masterBase.sta != stay.masterBase.sta; });
+    tell(view, accounts);
+}

@@ -16,5 +16,7 @@ void release(Accredit hold, const QString &payer, const Reply<> &released, const
 void release(const FolioView &view, const QList<Num> &accounts, const Reply<> &done = {});
 // Who has left a moment ago is still at the desk.
 void tell(const FolioView &view, const QList<Num> &leaving);
+// Who doesn't come, in a stay or a whole reservation, as it was just before or is now.
+void tellCancelled(const FMasterDto &stay);
 
 } // namespace HeldCards

@@ -18,6 +18,7 @@
 #include "hotel/stay/stay_time.h"
 #include "local/options.h"
 #include "screens/cards/card_holder_check.h"
+#include "screens/cashier/payments/held_cards.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
 #include "screens/stay/actions/attachments.h"
@@ -84,6 +85,8 @@ auto follows(ShownStay &shown, const Done &done)
     return done.after([&shown](const FMasterDto &now) {
         shown.merge(now);
         forgetCards(now);
+        if (now.masterBase.sta == StaySta::CANCELLED)
+            HeldCards::tellCancelled(now);
     });
 }
 
@@ -138,9 +141,11 @@ Done cancelsRoom(ShownStay &shown, const Stay &at, const Done &done)
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasRooms(*reservation))
             return alone();
-        const auto allCancelled =
-            done.after([&shown, kept = MivoUtil::withDeposit({}, MivoUtil::depositOf(*reservation))] {
+        const auto allCancelled = done.after(
+            [&shown, whole = *reservation, kept = MivoUtil::withDeposit({}, MivoUtil::depositOf(*reservation))] {
                 forgetCards(*shown);
+                HeldCards::tellCancelled(*shown);
+                HeldCards::tellCancelled(whole);
                 shown.reload();
                 if (!kept.isEmpty())
                     TheAlert::show(kept);
