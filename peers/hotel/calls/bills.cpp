@@ -133,11 +133,11 @@ void reservation(Paper &paper, const Wanted &wanted)
              {wanted.dataId, isGone}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             day(value(row, "arr")), day(value(row, "dep")), value(row, "rooms").toString(), rate(row)};
-    paper.table({{"房类 Room type", 170},
-                 {"到店 Arrival", 90},
-                 {"离店 Departure", 90},
+    paper.table({{"房类 Room type", 150},
+                 {"到店 Arrival", 75},
+                 {"离店 Departure", 85},
                  {"房数 Rooms", 65, "right"},
-                 {"房价 Rate", 90, "right"}},
+                 {"房价 Rate", 130, "right"}},
                 rows);
     paper.text(wanted.text("REMARK"));
     if (isGone)
