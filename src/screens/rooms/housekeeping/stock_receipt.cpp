@@ -117,6 +117,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
+        restOn(article->textInput); // a second Enter is no article
         return {};
     }
 
