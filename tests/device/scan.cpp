@@ -43,8 +43,8 @@ private Q_SLOTS:
             {"101|SUCCESS|TEXT:周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证|"
              "CAMARA,男,,1990,,P1,,,几内亚,护照,,,,,,,,,,302,,,S1"});
         QCOMPARE(guests.size(), 2);
-        const auto &[name, sex, race, address, idNo, country, idType, division, birth, rmno, serialNo, text, pic] =
-            guests[0];
+        const auto &[name, sex, race, address, idNo, country, idType, division, birth, rmno, serialNo, text, pic,
+                     name2] = guests[0];
         QCOMPARE(QStringList({name, sex, race, address, idNo, country, idType, division}),
                  QStringList({"周敏", "2", "HU", "湖滨路12号", "990101199005170220", "CN", "01", "990101"}));
         QCOMPARE(birth, QDate(1990, 5, 17));
