@@ -384,10 +384,10 @@ private Q_SLOTS:
     {
         Journey journey("quick-two");
         const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "res_model", "307 308 506 ");
+        choose(journey, "res_model", "307 308 ");
         QVERIFY(journey.shows(text("resrv_add_block")));
         book(journey);
-        QVERIFY(journey.shows("506"));
+        QVERIFY(journey.shows("308"));
         Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set arr = datetime(arr, '+1 day') where rmno = '307' and sta = 'R'");
         journey.key("Ctrl+A");
@@ -411,12 +411,6 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 SMITH JOHN")));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report"), 3);
-        // A colleague has just checked in the last room, and the police know of that.
-        QVERIFY(journey.shows("506 Lake Tours"));
-        hotel.run("update master_base set sta = 'I' where rmno = '506' and sta = 'R'");
-        QVERIFY(journey.click(text("scan_document")) && journey.shows("506 陈晓峰"));
-        journey.key("Alt+S");
-        QTRY_COMPARE(hotel.cell("select bizpoint from police_report where id = 4"), "GUESTCHGIN");
     }
 
     // Enter is pressed twice, and the next guest still gets the name. Who is named as booked hasn't come for anything

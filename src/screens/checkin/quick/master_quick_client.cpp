@@ -522,13 +522,11 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
     save->then.goesOn = true;
     save->then.isOneOfMany = resrvDetailList.size() > 1;
     save->then.documents = guestStep->documents();
-    save->send = [save, stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
+    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         if (stay.isNew())
             return StayDesk::saveGuests(stay, block, saved, failed);
-        const auto go = [=](const FMasterDto &typed, const FMasterDto &now) {
-            if (now.masterBase.sta == StaySta::IN_HOUSE) // also by a colleague, who has reported them
-                save->leaves(typed, now);
+        const auto go = [=](const FMasterDto &typed, const FMasterDto &) {
             StayDesk::saveGuests(typed, block, saved, failed);
         };
         typedOver(stay, loaded, {UserManager::whileLoggedIn(), go}, failed);

@@ -107,15 +107,14 @@ void StaySave::sendNow()
           }});
 }
 
+// What follows is for what this save changes, and not for what colleagues have changed since the stay was loaded.
 void StaySave::sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    saveTyped(stay, loaded, saved, failed, {this, [this](const auto &...stays) { leaves(stays...); }});
-}
-
-void StaySave::leaves(const FMasterDto &typed, const FMasterDto &now)
-{
-    stay = typed;
-    loaded = now;
-    then.learned(now.masterBase.id,
-                 [marks = now.masterBase.extraFlag](FMasterDto &guest) { guest.masterBase.extraFlag = marks; });
+    const auto leaving = [this](const FMasterDto &typed, const FMasterDto &now) {
+        stay = typed;
+        loaded = now;
+        then.learned(now.masterBase.id,
+                     [marks = now.masterBase.extraFlag](FMasterDto &guest) { guest.masterBase.extraFlag = marks; });
+    };
+    saveTyped(stay, loaded, saved, failed, {this, leaving});
 }

@@ -21,9 +21,6 @@ public:
     bool isApart = false; // what a form has typed and not saved isn't part of it
     // In place of the usual call where the hotel has the stay already, such as a reserved room.
     std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
-    // Just before, as the hotel has it now: what follows is for what this save changes, and not for what colleagues
-    // have changed since the stay was loaded.
-    void leaves(const FMasterDto &typed, const FMasterDto &now);
 
     // Who comes into a dirty room is asked about first.
     void begin();
