@@ -419,6 +419,17 @@ private Q_SLOTS:
             QVERIFY(saves(answer));
             QCOMPARE(guests->count(), guestsThere);
         }
+        // Nor does an unchanged reservation go on to the check-in without the answer.
+        open(known(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
+        QSignalSpy asked(stay.get(), &ShownStay::saveAsked);
+        bool goesOn = false;
+        stay->whenSaved({form.get(), [&] { goesOn = true; }});
+        QVERIFY(std::exchange(goesOn, false) && !stay->isChanged());
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        QTRY_VERIFY(button("add_one_house"));
+        withdrawDocument();
+        stay->whenSaved({form.get(), [&] { goesOn = true; }});
+        QVERIFY(!goesOn && asked.count() == 1);
         // Their own passport is nobody else's, such as the renewed one of who was here before.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

@@ -202,6 +202,7 @@ private:
     const Ways ways;
     IdentityCheck *const identity;
     QList<std::shared_ptr<Scan>> scans;
+    std::weak_ptr<void> reading;        // the last one that was asked for
     QList<ScannedGuest> behindQuestion; // have their turn after it
     QSet<QString> seen;                 // numbers of the documents that were read since the last save
     // What their record doesn't tell of a guest who isn't saved yet.

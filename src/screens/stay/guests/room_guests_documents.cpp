@@ -20,10 +20,11 @@ static QString called(const MasterGuest &guest) { return guest.name.isEmpty() ? 
 
 void RoomGuests::listen()
 {
+    stay.isAwaited = [this] { return !reading.expired() || !waiting().isEmpty(); };
     connect(scanner, &QPushButton::clicked, this, [this] {
         ways.take();
         scans << std::make_shared<Scan>(TypedAhead::isPaused() ? Scan() : Scan{at(ways.shown()), identity->asking()});
-        stay.awaited = scans.last()->due;
+        reading = scans.last()->due;
         QTimer::singleShot(DocumentScanner::patience, this, [late = std::weak_ptr(scans.last())] {
             if (const auto scan = late.lock())
                 scan->due.reset();

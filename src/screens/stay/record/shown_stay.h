@@ -45,9 +45,9 @@ public:
     // colleague has changed it, and is left alone otherwise.
     void whenRead(const Reply<FMasterDto> &print);
     // Goes on once the hotel has what was typed; not at all where it can't be saved.
-    void whenSaved(const Reply<> &goOn) { isChanged() || !awaited.expired() ? Q_EMIT saveAsked(goOn) : goOn(); }
-    // Lives while a guest's document is being read, which may tell that somebody else has come.
-    std::weak_ptr<void> awaited;
+    void whenSaved(const Reply<> &goOn) { isChanged() || (isAwaited && isAwaited()) ? Q_EMIT saveAsked(goOn) : goOn(); }
+    // Whether a document is being read, or waits for an answer, which may tell that somebody else has come.
+    std::function<bool()> isAwaited;
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
     void askNotes();
 
