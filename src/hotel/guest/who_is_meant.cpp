@@ -111,7 +111,7 @@ Meant MeantGuest::whoIsTyped(const Telling &next) const
     if (isNumbered && !is.idNo.isEmpty() && !isSameNumber(typed.idNo, is.idNo)) // neither name nor number is theirs
         return Meant::Another;
     const bool isMember = !isEmpty(value(Card)) && by(Card) != Teller::Form;
-    return isKnown || isNumbered || isMember ? Meant::Unsure : Meant::Same;
+    return isKnown || isNumbered || isMember || isBooked() ? Meant::Unsure : Meant::Same;
 }
 
 // Somebody is found by a number, is the holder of a card, has shown a document or was chosen.
@@ -138,7 +138,7 @@ Meant MeantGuest::whoIsFound(const Telling &next) const
         return isTyped || !(isKnown || has(Teller::Stay)) ? Meant::Another : Meant::Unsure;
     // A document tells the name of whom only a name was known.
     const bool isFirst = !isKnown && !has(Teller::Number) && !has(Teller::Card) && !has(Teller::Document);
-    return next.by == Teller::Document && isFirst && !isNamedBy(Teller::Booking) ? Meant::Same : Meant::Another;
+    return next.by == Teller::Document && isFirst && !isBooked() ? Meant::Same : Meant::Another;
 }
 
 void MeantGuest::hear(const Telling &next)
@@ -236,6 +236,11 @@ MeantGuest::Fact MeantGuest::at(const QByteArray &field) const
 
 bool MeantGuest::isNamedBy(Teller teller) const { return !known.contains(Name) || known.at(Name).by == teller; }
 
+bool MeantGuest::isBooked() const
+{
+    return isNamedBy(Teller::Booking) || (isNamedBy(Teller::Stay) && has(Teller::Booking));
+}
+
 MeantGuest::Facts MeantGuest::with(Facts facts, const Telling &next)
 {
     for (const auto &[field, value] : next.facts.asKeyValueRange())
@@ -271,6 +276,12 @@ ToldFacts::ToldFacts(const FMasterDto &guest, bool isBooking)
             (isTyped ? typed : isForms ? form : loaded).facts[field] = value;
     }
     told = {loaded, form, typed};
+    // The room may have been checked in before anybody stood there: its telephone is still that of who booked.
+    const auto &base = guest.masterBase;
+    const auto &person = guest.masterGuest;
+    if (base.sta == StaySta::IN_HOUSE && !MasterUtil::isKnown(person) && !base.mobile.isEmpty() &&
+        person.mobile == base.mobile && MasterUtil::isSameName(person.name, base.rsvMan))
+        told << Telling{Teller::Booking, {{"mobile", told.first().facts.take("mobile")}}};
 }
 
 void ToldFacts::hear(const FMasterDto &guest, const FMasterDto &loaded, Teller by)

@@ -51,6 +51,8 @@ private:
     static Facts with(Facts facts, const Telling &next);
     static MasterGuest personOf(const Facts &facts);
     bool isNamedBy(Teller teller) const;
+    // By the booking alone, also where the room was checked in before anybody stood there.
+    bool isBooked() const;
     bool has(Teller teller) const;
     void leave(const Telling &next);
     Fact at(const QByteArray &field) const;

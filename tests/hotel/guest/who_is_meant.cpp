@@ -171,6 +171,34 @@ private Q_SLOTS:
         QVERIFY(ToldFacts(booked).meant().by("nation") == Teller::Form);
     }
 
+    // All rooms of a party were checked in under the name of who booked them, and the guests come afterwards.
+    void whoeverComesLaterHasAnotherTelephoneThanWhoBooked()
+    {
+        FMasterDto guest;
+        guest.masterBase.sta = "I";
+        guest.masterBase.id = 8;
+        guest.masterBase.rsvId = 7;
+        guest.masterBase.rsvMan = guest.masterGuest.name = "Zhang San";
+        guest.masterGuest.birth = QDate(1980, 1, 2).startOfDay();
+        guest.masterGuest.mobile = "13800001111";
+        const struct
+        {
+            const char *bookersMobile, *name, *kept;
+        } cases[] = {{"13800001111", "Li Wei", ""},
+                     {"13800001111", "ZHANG, SAN", "13800001111"},
+                     {"13900002222", "Li Wei", "13800001111"}}; // their own was asked for here
+        for (const auto &[bookersMobile, name, kept] : cases) {
+            guest.masterBase.mobile = bookersMobile;
+            ToldFacts facts(guest);
+            facts.tell({Document, {{"name", name}, {"idNo", "E9008007"}}});
+            QCOMPARE(facts.meant().value("mobile").toString(), kept);
+        }
+        guest.masterBase.mobile = guest.masterGuest.mobile;
+        ToldFacts facts(guest);
+        facts.typeName("Li Wei"); // or only another name for who booked
+        QVERIFY(facts.meant().isAsked());
+    }
+
     void namesThatSoundAlikeHaveOneSpelling()
     {
         ToldFacts facts;
