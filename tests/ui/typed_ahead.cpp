@@ -273,6 +273,8 @@ private Q_SLOTS:
         shortcut(charge, Qt::ALT | Qt::Key_E);
         connect(charge, &QPushButton::clicked, &window, [&] { ++posted; });
         shortcut(&window, Qt::Key_F1, [&] { form->setFocus(); });
+        bool isLeft = false;
+        shortcut(&window, Qt::Key_Escape, [&] { isLeft = true; });
         const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
             QTest::keyClick(window.windowHandle(), Qt::Key(key), modifiers);
         };
@@ -304,6 +306,13 @@ private Q_SLOTS:
             press(Qt::Key_F1); // what is begun next isn't refused with it
             press(Qt::Key_7);
             QVERIFY2(form->text() == "7" && !passingNote(), name);
+            form->clear();
+            amount->clear();
+            form->setFocus();
+            refuse();
+            press(Qt::Key_Escape); // ends what it always ends, and the refusal with it
+            press(Qt::Key_7);
+            QVERIFY2(std::exchange(isLeft, false) && form->text() + amount->text() == "7", name);
             form->clear();
             amount->clear();
             form->setFocus();

@@ -42,11 +42,16 @@ void RefusedKeys::end()
     delete note;
 }
 
-bool RefusedKeys::add(const QKeyEvent &key)
+bool RefusedKeys::refuses(const QKeyEvent &key) const
 {
     // Whoever selects what a field has refused has seen it, and types it anew.
     const bool isAnew = key.key() == Qt::Key_Escape || (isOfField && key.matches(QKeySequence::SelectAll));
-    const bool goes = isRefusing() && !isAnew;
+    return isRefusing() && !isAnew;
+}
+
+bool RefusedKeys::add(const QKeyEvent &key)
+{
+    const bool goes = refuses(key);
     rested = now() - typedAt;
     if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
         noteTyped();

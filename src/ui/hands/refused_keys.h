@@ -19,6 +19,7 @@ public:
     // With what is typed behind it until the hands have rested that long.
     void refuse(const QString &why, std::chrono::milliseconds until);
     bool isRefusing() const { return isOn && now() - typedAt < restEnds; }
+    bool refuses(const QKeyEvent &key) const;
     // Something else is begun.
     void end();
     // Each key that is pressed. Answers whether it goes with the refused one.

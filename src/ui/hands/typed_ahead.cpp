@@ -180,7 +180,7 @@ private:
         hasTyped |= !isPressing && !isNone(key) && !isModifier(key.key());
         if (isText(key) && !isWithAlt(key) && key.key() != Qt::Key_Space && !refused.isRefusing())
             Popup::makeWay();
-        const bool may = isPressing ? !isTooEarly(key) : !refused.isRefusing() && !refused.isUnread() && !mustWait();
+        const bool may = isPressing ? !isTooEarly(key) : !refused.refuses(key) && !refused.isUnread() && !mustWait();
         if (may)
             noteOrder(object, key);
         return may;
