@@ -38,6 +38,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                   {.check = required("change_house_reason_not_null")}},
                  {"remark", "remark", new QLineEdit}}))
 {
+    room->holdsKeys = true; // the next number is no reason
     Column{fields->form(), stretch}.attachTo(content());
     keep([this] { return fields->isTyped(); });
     connect(room, &SuggestDataInput::refused, this, [this](const QString &rmno) {
