@@ -430,6 +430,10 @@ private Q_SLOTS:
         withdrawDocument();
         stay->whenSaved({form.get(), [&] { goesOn = true; }});
         QVERIFY(!goesOn && asked.count() == 1);
+        // Whoever leaves it is told, and asked when they come back.
+        Q_EMIT stay->left();
+        QVERIFY(NoticeBar::says("unreadP200"));
+        QVERIFY(saves("noLabel") && !NoticeBar::says("unreadP200"));
         // Their own passport is nobody else's, such as the renewed one of who was here before.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

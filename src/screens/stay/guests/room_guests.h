@@ -173,7 +173,7 @@ private:
     QVariantMap waiting();
     void askLeft();
     // The user is with another form then, or with another room.
-    bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn; }
+    bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn || isLeft; }
     void checkOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
     bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
@@ -222,6 +222,7 @@ private:
         bool isInHouse;
     };
     QList<Unanswered> unanswered;
+    bool isLeft = false;               // the screen, at this moment
     QHash<QString, QVariant> profiles; // that were asked for wishes, by number
     QString profilesOf;                // the stay of these guests
     QHash<QString, QString> visits;    // by number

@@ -12,6 +12,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 // Whose the documents are that are read, and who comes in with them.
@@ -21,6 +22,12 @@ static QString called(const MasterGuest &guest) { return guest.name.isEmpty() ? 
 void RoomGuests::listen()
 {
     stay.isAwaited = [this] { return !reading.expired() || !waiting().isEmpty(); };
+    // Who comes back to the stay is asked all the same.
+    connect(&stay, &ShownStay::left, this, [this] {
+        const QScopedValueRollback stillWaits(unanswered);
+        const QScopedValueRollback isGone(isLeft, true);
+        askLeft();
+    });
     connect(scanner, &QPushButton::clicked, this, [this] {
         ways.take();
         scans << std::make_shared<Scan>(TypedAhead::isPaused() ? Scan() : Scan{at(ways.shown()), identity->asking()});
@@ -218,6 +225,7 @@ void RoomGuests::wait(const QVariantMap &sharer)
 void RoomGuests::isAnswered(const QString &idNo)
 {
     unanswered.removeIf([&](const Unanswered &each) { return each.document["idNo"] == idNo; });
+    NoticeBar::takeBack("unread" + idNo);
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,

@@ -67,6 +67,8 @@ Q_SIGNALS:
 
     void saveAsked(const Reply<> &then);
     void stepAsked(const QString &stepName);
+    // The user has gone on to another screen.
+    void left();
     // The user wants to link rooms with this one, or to part them.
     void linksAsked();
 

@@ -397,6 +397,7 @@ void StayScreen::closed()
 {
     fetch.forget();
     park();
+    Q_EMIT stay.left();
     kind.shared = nullptr;
 }
 
