@@ -434,6 +434,15 @@ private Q_SLOTS:
         Q_EMIT stay->left();
         QVERIFY(NoticeBar::says("unreadP200"));
         QVERIFY(saves("noLabel") && !NoticeBar::says("unreadP200"));
+        // Who was typed in other letters is no second guest.
+        open(DataUtil::generateInitFMasterDto());
+        name("Xie Fei");
+        person().mobile = "13800002222";
+        Q_EMIT scanner->scanned(document("谢飞", "P200"));
+        QTRY_VERIFY(button("add_one_house"));
+        withdrawDocument();
+        QVERIFY(saves("yesLabel"));
+        QCOMPARE(person().name + QString::number(guests->count()), "谢飞1");
         // Their own passport is nobody else's, such as the renewed one of who was here before.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

@@ -320,12 +320,30 @@ void RoomGuests::confirm(const Reply<> &allowed)
             isAnswered(document["idNo"].toString());
             confirm(allowed);
         };
-        if (ownerOf(document).answer == DocumentOwner::Theirs)
+        const auto name = document["name"].toString();
+        const auto askSharer = [=, this] {
+            TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), name), Language::infoAlert(),
+                           TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answered},
+                           {.defaultButtonFlag = TheAlert::YES, .yesLabel = Language::text("add_one_house")});
+        };
+        const auto owner = ownerOf(document);
+        if (owner.answer == DocumentOwner::Theirs)
             return answered(TheAlert::YES);
-        TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), document["name"].toString()),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {this, answered},
-                       {.defaultButtonFlag = TheAlert::YES, .yesLabel = Language::text("add_one_house")});
+        if (owner.answer != DocumentOwner::Asked || !at(owner.guest).masterGuest.idNo.isEmpty())
+            return askSharer();
+        // It may be of who was typed in other letters.
+        const auto isTheirs = [=, this, asked = at(owner.guest)](TheAlert::Button pressed) {
+            if (pressed == TheAlert::NO)
+                return askSharer();
+            if (const int guest = find(asked); pressed == TheAlert::YES && guest >= 0) {
+                become(guest, document);
+                answered(TheAlert::NO);
+            }
+        };
+        TheAlert::show(
+            LanguageUtil::getMessage(Language::text("document_in_place"), name, called(at(owner.guest).masterGuest)),
+            Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, isTheirs},
+            {.defaultButtonFlag = TheAlert::YES});
     };
     identity->whenKnown({this, ask});
 }
