@@ -10,6 +10,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
+#include "hotel/guest/name_split.h"
 #include "hotel/guest/who_is_meant.h"
 #include "hotel/member/member_service.h"
 #include "hotel/shared/constants.h"
@@ -558,7 +559,12 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
         // Who comes later than the others moves in first.
         FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
     };
-    StayDesk::load(guest.hasMasterId.toDouble(), false, {this, take}, failed);
+    // Who is there may have been typed in Latin letters.
+    const auto load = [=, this](const TextInputEvent &name) {
+        stay->masterGuest.name2 = name.name2();
+        StayDesk::load(guest.hasMasterId.toDouble(), false, {this, take}, failed);
+    };
+    NameSplitUtil::splitName(stay->masterGuest.name, {this, load});
 }
 
 // The room's rates and codes are those of the reservation.
