@@ -200,6 +200,22 @@ private Q_SLOTS:
         QCOMPARE(inHouse(journey), "307 程立,308 程立");
     }
 
+    // The police hear of them with the save that is answered.
+    void aGuestIsSavedAgainAfterALostAnswer()
+    {
+        Journey journey("quick-again");
+        choose(journey, "quick_reg_model", "307 308 ");
+        QVERIFY(journey.click(journey.text("scan_document")) && journey.shows("307 周敏"));
+        journey.tellHotel("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("fault_in_doubt")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("fault_in_doubt")));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "307 周敏")));
+        QTRY_COMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
+    }
+
     // After a lost answer another guest is chosen for the room: the first one has it, and isn't taken for the other.
     void aSoldRoomIsSoldToSomebodyElse()
     {
