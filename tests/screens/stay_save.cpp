@@ -90,7 +90,7 @@ private Q_SLOTS:
         auto stay = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
         stay.masterLiveList = {StayDesk::newSharer(stay)};
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
-        trouble(*hotel, "findByMasterId", "fail&times=2");
+        trouble(*hotel, "findByMasterId");
         std::optional<FMasterDto> saved;
         StayDesk::saveGuests(stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
