@@ -517,6 +517,20 @@ private Q_SLOTS:
         QVERIFY(tiles->validate());
     }
 
+    // Which is told, and no more.
+    void aPassportMayBeThereTwice()
+    {
+        NoticeBar bar(&window);
+        const auto known = hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
+                                             "where m.sta = 'I' and g.id_code = '02' order by g.id");
+        typeNumber(known.toString());
+        QTRY_VERIFY(shows(Language::text("note_produce_rema")));
+        QTRY_COMPARE(guest(0).idCode, "02"); // by the guest's profile
+        QTRY_VERIFY(!shows(Language::text("system_set_no_one_card_to_more_house")));
+        QVERIFY(!shows(Language::text("no_one_ucard_to_more_house")));
+        QVERIFY(tiles->validate());
+    }
+
     void threeShareTheRoomWithTheGuest()
     {
         for (const char *name : {"A", "B", "C"}) {

@@ -15,9 +15,10 @@
 
 #include <QTimer>
 
-IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn)
+IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn, bool onlyNational)
     : stay(stay)
     , comeIn(comeIn)
+    , onlyNational(onlyNational)
 {}
 
 bool IdentityCheck::hasNationalKind(const MasterGuest &guest)
@@ -122,17 +123,18 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
              const auto isGuest = [&](const FMasterDto &other) {
                  return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
              };
-             const auto &sharers = stay->masterLiveList;
-             if (stays.isEmpty() || (!isGuest(*stay) && std::none_of(sharers.begin(), sharers.end(), isGuest)))
+             const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
+             const auto now = std::ranges::find_if(guests, isGuest);
+             if (stays.isEmpty() || now == guests.end())
                  return;
              const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
                  return value(row, "sta").toString() == StaySta::IN_HOUSE;
              });
-             const bool isTaken = inHouse && isInHouse() && option("walkin", "allow_same_idno_f") == u"F";
-             if (isTaken) {
+             if (inHouse && isInHouse() && option("walkin", "allow_same_idno_f") == u"F")
                  taken.insert(idNo);
+             const bool isTaken = isRefused(*now); // whose kind of document may be known by now
+             if (isTaken)
                  Q_EMIT refused(guest, Language::text(whyRefused(guest)));
-             }
              // The next fields are being typed already.
              MasterIdNoLiving::tell("note_produce_rema", idNo, stays,
                                     isTaken ? Language::text(whyRefused(guest, "system_set_no_one_card_to_more_house"))
@@ -173,9 +175,14 @@ void IdentityCheck::forget(const QString &idNo)
     MasterIdNoLiving::takeBack(idNo);
 }
 
-bool IdentityCheck::isRefused(const FMasterDto &guest) const
+bool IdentityCheck::livesElsewhere(const FMasterDto &guest) const
 {
     return taken.contains(guest.masterGuest.idNo) && !isKnown(guest);
+}
+
+bool IdentityCheck::isRefused(const FMasterDto &guest) const
+{
+    return livesElsewhere(guest) && (!onlyNational || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
 const char *IdentityCheck::whyRefused(const FMasterDto &guest, const char *usual) const

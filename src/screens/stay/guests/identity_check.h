@@ -15,8 +15,9 @@ class IdentityCheck : public QObject
     Q_OBJECT
 
 public:
-    // Reserved guests count as in the house where they come in with the next save.
-    IdentityCheck(ShownStay &stay, bool comeIn);
+    // Reserved guests count as in the house where they come in with the next save. Where only national numbers are kept
+    // from being there twice, that of another document may be.
+    IdentityCheck(ShownStay &stay, bool comeIn, bool onlyNational = false);
 
     // Where the hotel doesn't say which document is the national one, it is that of number 01.
     static bool hasNationalKind(const MasterGuest &guest);
@@ -32,7 +33,8 @@ public:
     // Held by each question that a save waits for.
     std::shared_ptr<void> asking();
 
-    // Another guest in the house has the number.
+    // Another guest in the house has the number, which may be so or not.
+    bool livesElsewhere(const FMasterDto &guest) const;
     bool isRefused(const FMasterDto &guest) const;
     // The text for it. Who shares the room may have been saved with the guest's number.
     const char *whyRefused(const FMasterDto &guest, const char *usual = "no_one_ucard_to_more_house") const;
@@ -58,7 +60,7 @@ private:
     void goOn();
 
     ShownStay &stay;
-    const bool comeIn;
+    const bool comeIn, onlyNational;
     std::weak_ptr<void> asked;
     Reply<> save;
     Latest latestSave;

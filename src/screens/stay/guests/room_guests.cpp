@@ -28,7 +28,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , stay(stay)
     , scanner(scanner)
     , ways(ways)
-    , identity(new IdentityCheck(stay, ways.comeIn))
+    , identity(new IdentityCheck(stay, ways.comeIn, ways.onlyNational))
 {
     identity->setParent(form);
     const auto noteNumbers = [this] {
@@ -122,7 +122,7 @@ void RoomGuests::lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::fu
     });
     if (ways.welcomesBack)
         connect(identity, &IdentityCheck::found, idNo, [=, this](const FMasterDto &asked) {
-            if (isShown(asked) && visits.value(asked.masterGuest.idNo).toInt() > 0)
+            if (isShown(asked) && !identity->isRefused(at(shown())) && visits.value(asked.masterGuest.idNo).toInt() > 0)
                 remark(idNo, LanguageUtil::getMessage(Language::text("guest_was_here"), asked.masterGuest.idNo));
         });
 }
@@ -208,11 +208,11 @@ void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
             NoticeBar::WaitingGuest);
     Q_EMIT changed(guest);
     stay.edited();
-    // A number that came with a member is looked at like one that was typed.
-    if (person.idNo != before.idNo) {
+    // A number that came with a member is looked at like one that was typed. A passport's may be in the house twice.
+    if (person.idNo != before.idNo || person.idCode != before.idCode)
         identity->askOtherStays(now);
+    if (person.idNo != before.idNo)
         askWishes(guest);
-    }
     if (person.name2.isEmpty())
         spell(guest);
 }
@@ -444,7 +444,7 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     if ((!ways.inLines || hasOtherDocument(asked.masterGuest)) && isMissing(&MasterGuest::nation) &&
         !MasterUtil::birthOf(asked.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
-    if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
+    if (identity->isRefused(asked)) {
         identity->askOtherStays(asked); // it may be free by now
         return {"idNo", identity->whyRefused(asked)};
     }

@@ -280,7 +280,7 @@ GuestThere RoomGuests::there(int guest)
                      .hasMobile = !person.mobile.isEmpty() &&
                                   (known.by("mobile") == Teller::Hand || known.value("mobile") != person.mobile),
                      .hasOtherRooms = ways.hasBooked && ways.hasBooked(person.name),
-                     .isRefused = identity->isRefused(at(guest))};
+                     .isRefused = identity->livesElsewhere(at(guest))};
     if (isRenamed || known.isAsked())
         there.person.birth = {}; // that of who was there before
     return there;
