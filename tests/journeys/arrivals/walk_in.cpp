@@ -140,8 +140,11 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(room(journey, "ST", "Std Twin"));
         QVERIFY(guest(journey, "Anna Lindqvist", "P5010105"));
+        const auto other = journey.text("note_produce_rema") + " Anna Lindqvist " + journey.text("res");
+        QVERIFY(journey.shows(other));
         journey.key("Alt+S");
         QVERIFY(journey.click(journey.text("self_reservation")));
+        QVERIFY(journey.hides(other)); // it is this one
         QVERIFY(journey.click(journey.text("resrv_arrange_all")) && journey.shows("703"));
         QVERIFY(journey.click(journey.text("check_in")));
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));

@@ -13,6 +13,7 @@
 #include "hotel/stay/stay.h"
 #include "local/language_util.h"
 #include "local/options.h"
+#include "screens/stay/saving/same_id_panel.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
@@ -127,6 +128,7 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> 
             const Num id = value(stay, "id").toDouble();
             Popup::closeAll(); // also the window that the guest was to be checked in from
             left();
+            MasterIdNoLiving::takeBack(value(stay, "idNo").toString()); // which told of it
             openStay(id);
             if (isHere)
                 return;
