@@ -9,6 +9,7 @@
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -529,6 +530,31 @@ private Q_SLOTS:
         QTRY_VERIFY(!shows(Language::text("system_set_no_one_card_to_more_house")));
         QVERIFY(!shows(Language::text("no_one_ucard_to_more_house")));
         QVERIFY(tiles->validate());
+    }
+
+    // Whoever lives in another room has been checked in.
+    void whoWasReadDuringASaveIsMissed()
+    {
+        NoticeBar bar(&window);
+        const auto elsewhere = hotel->store
+                                   .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                                         "m.sta = 'I' and g.id_no <> '' order by g.id")
+                                   .toString();
+        TheAlert::ask("Sure?", {});
+        for (const auto &idNo : {QString("P7700"), elsewhere}) {
+            ScannedGuest document;
+            document.name = "Ann";
+            document.idNo = idNo;
+            Q_EMIT tiles->findChild<DocumentScanner *>()->scanned(document);
+        }
+        QVERIFY(press("noLabel"));
+        FMasterDto saved = **stay;
+        saved.masterBase.id = 8;
+        saved.masterBase.sta = StaySta::IN_HOUSE;
+        tiles->saved(saved);
+        stay->replace(saved);
+        QTRY_VERIFY(NoticeBar::says("unreadP7700"));
+        QVERIFY(!NoticeBar::says("unread" + elsewhere));
     }
 
     void threeShareTheRoomWithTheGuest()

@@ -1,11 +1,13 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
+#include "screens/stay/saving/same_id_panel.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
@@ -357,8 +359,12 @@ void RoomGuests::askLeft()
     const auto name = document["name"].toString(), idNo = document["idNo"].toString();
     if (isLeftOnceSaved()) {
         isAnswered(idNo);
-        NoticeBar::say("unread" + idNo, LanguageUtil::getMessage(Language::text("document_not_in"), name), {},
-                       NoticeBar::WaitingGuest);
+        const auto tell = [=](bool isInHouse) {
+            if (!isInHouse)
+                NoticeBar::say("unread" + idNo, LanguageUtil::getMessage(Language::text("document_not_in"), name), {},
+                               NoticeBar::WaitingGuest);
+        };
+        MasterIdNoLiving::lookInHouse(idNo, {UserManager::whileLoggedIn(), tell});
         return askLeft();
     }
     const auto take = [=, this] {

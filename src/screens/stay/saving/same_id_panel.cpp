@@ -9,6 +9,7 @@
 #include "local/options.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/callout_panel.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
@@ -103,6 +104,16 @@ void tell(const char *title, const QString &idNo, const QVariantList &stays, con
 }
 
 void takeBack(const QString &idNo) { NoticeBar::takeBack("sameId" + idNo); }
+
+void lookInHouse(const QString &idNo, const Reply<bool> &answer)
+{
+    if (idNo.trimmed().isEmpty())
+        return answer(false);
+    const LookUp background(UserManager::whileLoggedIn());
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withNumber("a.sta = 'I'", idNo),
+                                            {answer, [answer](const QVariantList &stays) { answer(!stays.isEmpty()); }},
+                                            {answer, [answer](const Fault &) { answer(false); }});
+}
 
 void checkStaByIdNo(const QString &idNo)
 {

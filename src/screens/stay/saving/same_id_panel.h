@@ -18,6 +18,8 @@ void check(const MasterBase &own, const QString &idNo, const Reply<bool> &answer
 void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
 // The number was corrected, or its guest is in.
 void takeBack(const QString &idNo);
+// Whether somebody in the house has it, as far as that can be looked up.
+void lookInHouse(const QString &idNo, const Reply<bool> &answer);
 // Stays that were left unpaid.
 void checkStaByIdNo(const QString &idNo);
 
