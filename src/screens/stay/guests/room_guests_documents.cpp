@@ -21,6 +21,12 @@
 
 static QString called(const MasterGuest &guest) { return guest.name.isEmpty() ? guest.idNo : guest.name; }
 
+// Under another name; who has a number has a document, too.
+static bool mayBeTheirs(const MasterGuest &guest, DocumentOwner::Answer answer)
+{
+    return answer == DocumentOwner::Asked && guest.idNo.isEmpty();
+}
+
 void RoomGuests::listen()
 {
     stay.isAwaited = [this] { return !reading.expired() || !waiting().isEmpty(); };
@@ -172,11 +178,10 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
                 share(row);
             show();
         };
-        const bool mayBeTheirs = answer == DocumentOwner::Asked && person.idNo.isEmpty();
         TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, answered},
-                       {.defaultButtonFlag = mayBeTheirs ? TheAlert::YES : TheAlert::NO,
+                       {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::YES : TheAlert::NO,
                         .noLabel = Language::text("add_one_house")});
     }
 }
@@ -315,37 +320,27 @@ void RoomGuests::confirm(const Reply<> &allowed)
         const auto document = waiting();
         if (document.isEmpty())
             return askWhoIsMeant(0, allowed);
-        const auto answered = [=, this](TheAlert::Button pressed) {
+        const auto [answer, guest] = ownerOf(document);
+        const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(document)))
                 return;
+            if (const int guest = find(asked); pressed == TheAlert::OK && guest >= 0)
+                become(guest, document);
             withdrawDocument();
             isAnswered(document["idNo"].toString());
             confirm(allowed);
         };
-        const auto name = document["name"].toString();
-        const auto askSharer = [=, this] {
-            TheAlert::show(LanguageUtil::getMessage(Language::text("document_left"), name), Language::infoAlert(),
-                           TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answered},
-                           {.defaultButtonFlag = TheAlert::YES, .yesLabel = Language::text("add_one_house")});
-        };
-        const auto owner = ownerOf(document);
-        if (owner.answer == DocumentOwner::Theirs)
+        if (answer == DocumentOwner::Theirs)
             return answered(TheAlert::YES);
-        if (owner.answer != DocumentOwner::Asked || !at(owner.guest).masterGuest.idNo.isEmpty())
-            return askSharer();
-        // It may be of who was typed in other letters.
-        const auto isTheirs = [=, this, asked = at(owner.guest)](TheAlert::Button pressed) {
-            if (pressed == TheAlert::NO)
-                return askSharer();
-            if (const int guest = find(asked); pressed == TheAlert::YES && guest >= 0) {
-                become(guest, document);
-                answered(TheAlert::NO);
-            }
-        };
-        TheAlert::show(
-            LanguageUtil::getMessage(Language::text("document_in_place"), name, called(at(owner.guest).masterGuest)),
-            Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, isTheirs},
-            {.defaultButtonFlag = TheAlert::YES});
+        const auto &person = at(guest).masterGuest;
+        const bool isAsked = mayBeTheirs(person, answer); // the same as beside the form
+        auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
+        TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
+                                                document["name"].toString(), called(person)),
+                       Language::infoAlert(), answers.setFlag(TheAlert::OK, isAsked), nullptr, {this, answered},
+                       {.defaultButtonFlag = isAsked ? TheAlert::OK : TheAlert::YES,
+                        .okLabel = Language::text("yesLabel"),
+                        .yesLabel = Language::text("add_one_house")});
     };
     identity->whenKnown({this, ask});
 }
