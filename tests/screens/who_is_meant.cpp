@@ -474,6 +474,21 @@ private Q_SLOTS:
         QTRY_COMPARE(QByteArray(guests->faultOf(1).text), "card_no_exception");
     }
 
+    // Nobody is asked whether their own card is that of a namesake.
+    void aSlipInABirthdayIsPutRightByTheCard()
+    {
+        open(DataUtil::generateInitFMasterDto());
+        name("陈静");
+        number("990101198803211226"); // the 12th
+        settled();
+        auto card = document("陈静", "990101198803121226");
+        card.idType = "01";
+        card.birth = QDate(1988, 3, 12);
+        lay(card);
+        QCOMPARE(person().idNo + QString::number(guests->count()), "9901011988031212261");
+        QCOMPARE(person().birth.date(), card.birth);
+    }
+
     void twoWhoChangePlacesAreStillKnown()
     {
         auto record = known(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");

@@ -1,5 +1,6 @@
 #include "hotel/guest/who_is_meant.h"
 
+#include "base/text/string_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
@@ -395,13 +396,16 @@ void ToldFacts::typeNumber(const MasterGuest &guest, bool isSeen)
     if (meant().by("idCode") == Teller::Form && !guest.idNo.startsWith(u'8'))
         citizen.idCode = option("profile", "cn_id_code");
     told << Telling{Teller::Hand, {{IdNo, guest.idNo}}};
-    if (const auto born = MasterUtil::birthOf(citizen); born.isValid())
-        told << Telling{Teller::Number,
-                        {{IdNo, guest.idNo},
-                         {"idCode", citizen.idCode},
-                         {"birth", born.startOfDay()},
-                         {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
-                         {"nation", "CN"}}};
+    const auto born = MasterUtil::birthOf(citizen);
+    if (!born.isValid())
+        return;
+    told << Telling{Teller::Number,
+                    {{IdNo, guest.idNo},
+                     {"idCode", citizen.idCode},
+                     {"sex", guest.idNo[16].digitValue() % 2 ? "1" : "2"},
+                     {"nation", "CN"}}};
+    if (StringUtils::isIDCardNO(guest.idNo)) // a slip may be in the birthday
+        told.last().facts["birth"] = born.startOfDay();
 }
 
 // What is found by a number is as old as that.
