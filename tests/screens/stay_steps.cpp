@@ -123,7 +123,10 @@ private Q_SLOTS:
         MasterQuickClieckStepContainer2 guests(shared);
         connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
         shared.replace(inHouse());
+        Num told; // beside the form
+        connect(&shared, &ShownStay::changed, &guests, [&] { told = guests.shownGuest().serialVersionUID; });
         guests.addGuest();
+        QCOMPARE(told, shared->masterLiveList[0].serialVersionUID);
         shared->masterLiveList[0].masterGuest.name = "Ben Berg";
         FMasterDto next;
         next.masterGuest.name = "Anna Lin";

@@ -61,8 +61,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
         btnbar->setSelectedIndex(shown);
         FieldTable::submit(this, {whileOpen(), [this, index] {
                                       getPageValues();
-                                      show(index);
-                                      this->stay.edited();
+                                      showPart(index);
                                   }});
     });
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::typeNext);
@@ -134,8 +133,10 @@ void MasterStepContainer2::show(int index)
 
 void MasterStepContainer2::showPart(int index)
 {
-    if (index != shown && index < guests->count())
-        show(index);
+    if (index == shown || index >= guests->count())
+        return;
+    show(index);
+    stay.edited();
 }
 
 void MasterStepContainer2::showGuest()
@@ -205,6 +206,7 @@ void MasterStepContainer2::turnTo(int index)
     showGuests();
     form->showMore(false);
     show(index);
+    stay.edited();
     nameinput->setFocus();
 }
 
@@ -271,10 +273,7 @@ bool MasterStepContainer2::validate()
         if (!fault.field)
             continue;
         form->showMore(false);
-        if (i != shown) {
-            show(i);
-            stay.edited();
-        }
+        showPart(i);
         return refuseField(form->control(fault.field), fault.text);
     }
     return true;
