@@ -6,6 +6,7 @@
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/room_guests.h"
 #include "ui/fields/inputs.h"
+#include "ui/panels/the_alert.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -487,6 +488,24 @@ private Q_SLOTS:
         lay(card);
         QCOMPARE(person().idNo + QString::number(guests->count()), "9901011988031212261");
         QCOMPARE(person().birth.date(), card.birth);
+    }
+
+    // The next guest lays down the document while the room is saved, and shares it no more than if that had gone well.
+    void whoeverWasReadDuringARefusedSaveHasTheNextRoom()
+    {
+        open(known(StaySta::RESERVED.data(), "KIM YUNA", ""), {.inTurn = true});
+        lay(document("KIM YUNA", "M12045678"));
+        auto *refusal = TheAlert::show("The connection broke off.");
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        guests->notSaved();
+        refusal->dismiss();
+        settled();
+        QCOMPARE(guests->count(), 1);
+        guests->saved(guests->at(0));
+        auto next = known(StaySta::RESERVED.data(), "", "");
+        next.masterBase.id = 8;
+        stay->replace(next);
+        QTRY_COMPARE(person().name, "BERG BEN");
     }
 
     void twoWhoChangePlacesAreStillKnown()

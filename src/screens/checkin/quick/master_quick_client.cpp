@@ -532,16 +532,17 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
         typedOver(stay, loaded, {UserManager::whileLoggedIn(), go}, failed);
     };
     const auto isShown = room.stillOn(this);
-    connect(save, &StaySave::failed, this, [this, isShown](const Fault &fault) {
+    const auto notSaved = [this] {
         setSaving(false);
+        guestStep->notSaved();
         nextRoom.reset();
+    };
+    connect(save, &StaySave::declined, this, notSaved);
+    connect(save, &StaySave::failed, this, [this, notSaved, isShown](const Fault &fault) {
+        notSaved();
         reload(); // a colleague may have been there
         if (fault.isTold && isShown())
             room.reload({}, Whose::Theirs);
-    });
-    connect(save, &StaySave::declined, this, [this] {
-        setSaving(false);
-        nextRoom.reset();
     });
     connect(save, &StaySave::saved, this,
             [this, id = room->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {

@@ -18,6 +18,8 @@ public:
     // Turns to the room that the document's guest is expected in, if that is another one.
     std::function<bool(const ScannedGuest &document)> turnToRoomOf;
     void read(const ScannedGuest &document);
+    // Whoever laid theirs down during the save comes into the next room.
+    void notSaved() { guests->notSaved(); }
 
     void opened() override;
 

@@ -111,6 +111,8 @@ public:
     std::shared_ptr<void> asking();
     // The stay is saved: the documents of its guests are where they belong.
     void saved(const FMasterDto &answer);
+    // It wasn't: who was read meanwhile waits until it is.
+    void notSaved() { isUnsaved = true; }
 
 Q_SIGNALS:
     void changed(int guest);
@@ -204,6 +206,8 @@ private:
     QList<std::shared_ptr<Scan>> scans;
     std::weak_ptr<void> reading;        // the last one that was asked for
     QList<ScannedGuest> behindQuestion; // have their turn after it
+    QList<ScannedGuest> behindSave;     // and these once the room is saved, which was refused
+    bool isUnsaved = false;             // says the question
     QSet<QString> seen;                 // numbers of the documents that were read since the last save
     // What their record doesn't tell of a guest who isn't saved yet.
     struct Traces

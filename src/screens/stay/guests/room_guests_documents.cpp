@@ -51,8 +51,10 @@ void RoomGuests::listen()
     });
     connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
         const auto scan = scans.isEmpty() ? nullptr : scans.takeFirst();
-        if (!document.idNo.isEmpty())
+        if (!document.idNo.isEmpty()) {
             seen << document.idNo;
+            behindSave.removeIf([&](const ScannedGuest &each) { return each.idNo == document.idNo; });
+        }
         if (scan && scan->asked)
             spell(document, [=, this](const ScannedGuest &document) { read(document, scan); });
         else
@@ -60,6 +62,10 @@ void RoomGuests::listen()
     });
     Popup::onChange(this, [this] {
         QTimer::singleShot(0, this, [this] { // after the answer
+            if (Popup::covers(form()))
+                return;
+            if (std::exchange(isUnsaved, false))
+                behindSave << std::exchange(behindQuestion, {});
             for (const auto &document : std::exchange(behindQuestion, {}))
                 readInTurn(document, {});
         });
@@ -348,6 +354,8 @@ void RoomGuests::confirm(const Reply<> &allowed)
 // Who was read during the save isn't in the books yet.
 void RoomGuests::askLeft()
 {
+    for (const auto &document : std::exchange(behindSave, {}))
+        readInTurn(document, {});
     const auto document = waiting();
     if (document.isEmpty() || at(0).isNew())
         return;
