@@ -433,7 +433,7 @@ private Q_SLOTS:
         QVERIFY(!goesOn && asked.count() == 1);
         // Whoever leaves it is told, and asked when they come back.
         Q_EMIT stay->left();
-        QVERIFY(NoticeBar::says("unreadP200"));
+        QTRY_VERIFY(NoticeBar::says("unreadP200"));
         QVERIFY(saves("noLabel") && !NoticeBar::says("unreadP200"));
         // Who was typed in other letters is no second guest.
         open(DataUtil::generateInitFMasterDto());
