@@ -50,7 +50,8 @@ void cancelReservation(const Rooms &chosen, const Done &done)
 
 void recoverReservation(const Rooms &chosen, const Done &done)
 {
-    FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", done);
+    const auto recovered = done.after([before = *chosen.reservation] { HeldCards::keep(before); });
+    FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", recovered);
 }
 
 // Those that go or come back by their own ids leave the days of the reservation as they were.
@@ -237,7 +238,12 @@ const QList<Action<Rooms>> &roomActions()
                  QVariantList ids;
                  for (const auto &id : idsOf(gone(chosen)))
                      ids.append(id.toDouble());
-                 FMasterFacadeService::recoverResrvDetail({}, ids, settlesDays(chosen, done));
+                 const auto keep = [ids, rooms = chosen.reservation->masterLinkList] {
+                     for (const auto &room : rooms)
+                         if (ids.contains(room.masterBase.id.toDouble()))
+                             HeldCards::keep(room);
+                 };
+                 FMasterFacadeService::recoverResrvDetail({}, ids, settlesDays(chosen, done).after(keep));
              }},
     };
     return table;

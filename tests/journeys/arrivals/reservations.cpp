@@ -442,8 +442,10 @@ private Q_SLOTS:
         QTRY_COMPARE(state(), "R0");
         QVERIFY(journey.click(journey.text("resrv_cancel_rooms")) && journey.click(journey.text("yesLabel")));
         QTRY_COMPARE(state(), "X0");
+        QVERIFY(journey.waitsFor(isTold));
         QVERIFY(journey.click("Whole reservation") && journey.click(journey.text("resrv_recover")));
         QTRY_COMPARE(state(), "R0");
+        QVERIFY(journey.waitsFor([&] { return !isTold(); }));
         // Or by its guest: they come back together, too.
         journey.key("Escape");
         QVERIFY(

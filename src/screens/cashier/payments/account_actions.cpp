@@ -270,8 +270,13 @@ void takeSettlementBack(const View &view, const Done &done)
         if (settled.isValid())
             question << Language::text("settle_back_money");
         question.removeAll(QString());
+        const auto back = [=] {
+            showStay();
+            if (guests > 0)
+                HeldCards::keep(view.stay);
+        };
         const Reply<> yes{login(),
-                          [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(showStay), done); }};
+                          [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(back), done); }};
         // Who comes back to one room may have left with others, who are gone.
         const bool othersCome = guests > view.sharedBy({view.stay.masterBase.id}).size();
         othersCome ? TheAlert::offer(question.join(u'\n'), yes) : TheAlert::ask(question.join(u'\n'), yes);

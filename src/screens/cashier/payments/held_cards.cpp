@@ -105,14 +105,22 @@ void HeldCards::tell(const FolioView &view, const QList<Num> &leaving)
                        {UserManager::whileLoggedIn(), [=](const QList<Accredit> &held) { say(view, accnt, held); }});
 }
 
-void HeldCards::tellCancelled(const FMasterDto &stay)
+// Those of a stay, or of a reservation's rooms whose guests are where it is: others may be in the house, or have left.
+static QList<Num> accountsOf(const FMasterDto &stay)
 {
     const FolioView view{stay};
     QList<Num> rooms{stay.masterBase.id};
     for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
         rooms << room.masterBase.id;
     auto accounts = view.sharedBy(rooms);
-    // Others may be in the house, or have left.
     accounts.removeIf([&](Num accnt) { return view.guest(accnt)->masterBase.sta != stay.masterBase.sta; });
-    tell(view, accounts);
+    return accounts;
+}
+
+void HeldCards::tellCancelled(const FMasterDto &stay) { tell({stay}, accountsOf(stay)); }
+
+void HeldCards::keep(const FMasterDto &stay)
+{
+    for (const auto accnt : accountsOf(stay))
+        NoticeBar::takeBack(noticeOf(accnt));
 }

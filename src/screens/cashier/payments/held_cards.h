@@ -18,5 +18,7 @@ void release(const FolioView &view, const QList<Num> &accounts, const Reply<> &d
 void tell(const FolioView &view, const QList<Num> &leaving);
 // Who doesn't come, in a stay or a whole reservation, as it was just before or is now.
 void tellCancelled(const FMasterDto &stay);
+// Who comes after all, or is here again, keeps what is held.
+void keep(const FMasterDto &stay);
 
 } // namespace HeldCards

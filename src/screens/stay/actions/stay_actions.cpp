@@ -85,8 +85,7 @@ auto follows(ShownStay &shown, const Done &done)
     return done.after([&shown](const FMasterDto &now) {
         shown.merge(now);
         forgetCards(now);
-        if (now.masterBase.sta == StaySta::CANCELLED)
-            HeldCards::tellCancelled(now);
+        now.masterBase.sta == StaySta::CANCELLED ? HeldCards::tellCancelled(now) : HeldCards::keep(now);
     });
 }
 
@@ -112,6 +111,7 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
 {
     const auto back = [shown = QPointer(&shown), done, before = at.stay](const FMasterDto &) {
         tellPolice(before);
+        HeldCards::keep(before);
         if (!shown)
             return;
         shown->reload({login(), [done](const FMasterDto &now) {
