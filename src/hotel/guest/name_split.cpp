@@ -3,6 +3,7 @@
 #include "hotel/staff/session.h"
 
 #include <QRegularExpression>
+#include <QTimer>
 
 namespace {
 
@@ -55,4 +56,14 @@ void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &
                                             done(split);
                                         }},
                                        {UserManager::whileLoggedIn(), [=](const Fault &) { done(parts); }});
+}
+
+void NameSplitUtil::findLatin(const QString &name, const Reply<QString> &done)
+{
+    // What waits for the answer is let go with it.
+    const auto once = [waiting = std::make_shared<Reply<QString>>(done)](const QString &latin) {
+        std::exchange(*waiting, {})(latin);
+    };
+    splitName(name, {done, [once](const TextInputEvent &split) { once(split.name2()); }});
+    QTimer::singleShot(4000, done.owner(), [once] { once({}); });
 }

@@ -128,6 +128,37 @@ private Q_SLOTS:
                  "3009000"); // the stay knows how it was paid
         QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
     }
+
+    // She was checked in by a name in Latin letters. Whoever joins her gets in, too, where the hotel can't say theirs.
+    void whoWasTypedInPinyinIsThere()
+    {
+        Journey journey("police-pinyin");
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.type("506 ");
+        QVERIFY(journey.shows("388.00"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("arriving_colon")));
+        journey.type("Zhou Min");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "506 Zhou Min")));
+        journey.key("F6");
+        QVERIFY(journey.click(journey.text("board_police_check_in")));
+        for (const auto *guest : {"周敏", "郑伟"}) {
+            QVERIFY(journey.click(guest));
+            QVERIFY(journey.click(journey.text("police_join").replace("{0}", "506")));
+            QVERIFY(journey.shows(journey.text("police_checked_in")));
+            QVERIFY(journey.click(journey.text("noLabel")));
+            QVERIFY(journey.hides(guest));
+            journey.tellHotel("trouble?call=splitName&kind=stall");
+        }
+        QCOMPARE(Store(journey.folder.filePath("hotel.db"))
+                     .cell("select group_concat(g.name) from master_base m join master_guest g on g.id = m.id where "
+                           "m.rmno = '506' and m.sta = 'I'"),
+                 "周敏,郑伟");
+    }
 };
 
 QTEST_GUILESS_MAIN(PoliceCheckInJourney)

@@ -560,11 +560,11 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
         FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
     };
     // Who is there may have been typed in Latin letters.
-    const auto load = [=, this](const TextInputEvent &name) {
-        stay->masterGuest.name2 = name.name2();
+    const auto load = [=, this](const QString &latin) {
+        stay->masterGuest.name2 = latin;
         StayDesk::load(guest.hasMasterId.toDouble(), false, {this, take}, failed);
     };
-    NameSplitUtil::splitName(stay->masterGuest.name, {this, load});
+    NameSplitUtil::findLatin(stay->masterGuest.name, {this, load});
 }
 
 // The room's rates and codes are those of the reservation.

@@ -119,11 +119,7 @@ void RoomGuests::spell(const ScannedGuest &document, const std::function<void(co
         spelled.name2 = name2;
         then(spelled);
     };
-    const auto once = [taken = std::make_shared<Reply<QString>>(this, take)](const QString &name2) {
-        std::exchange(*taken, {})(name2);
-    };
-    NameSplitUtil::splitName(document.name, {this, [once](const TextInputEvent &name) { once(name.name2()); }});
-    QTimer::singleShot(DocumentScanner::patience, this, [once] { once({}); });
+    NameSplitUtil::findLatin(document.name, {this, take});
 }
 
 void RoomGuests::open(QObject *owner)
