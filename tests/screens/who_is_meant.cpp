@@ -431,10 +431,11 @@ private Q_SLOTS:
         withdrawDocument();
         stay->whenSaved({form.get(), [&] { goesOn = true; }});
         QVERIFY(!goesOn && asked.count() == 1);
-        // Whoever leaves it is told, and asked when they come back.
+        // Whoever leaves it is told, and asked when they come back: a colleague may be here in place of who booked.
         Q_EMIT stay->left();
         QTRY_VERIFY(NoticeBar::says("unreadP200"));
-        QVERIFY(saves("noLabel") && !NoticeBar::says("unreadP200"));
+        QVERIFY(saves("yesLabel") && !NoticeBar::says("unreadP200"));
+        QCOMPARE(person().name, "BERG BEN");
         // Who was typed in other letters is no second guest.
         open(DataUtil::generateInitFMasterDto());
         name("Xie Fei");

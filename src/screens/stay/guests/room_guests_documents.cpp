@@ -335,12 +335,12 @@ void RoomGuests::confirm(const Reply<> &allowed)
         if (answer == DocumentOwner::Theirs)
             return answered(TheAlert::YES);
         const auto &person = at(guest).masterGuest;
-        const bool isAsked = mayBeTheirs(person, answer); // the same as beside the form
+        const bool isAsked = answer == DocumentOwner::Asked; // the same as beside the form
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
                                                 document["name"].toString(), called(person)),
                        Language::infoAlert(), answers.setFlag(TheAlert::OK, isAsked), nullptr, {this, answered},
-                       {.defaultButtonFlag = isAsked ? TheAlert::OK : TheAlert::YES,
+                       {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::OK : TheAlert::YES,
                         .okLabel = Language::text("yesLabel"),
                         .yesLabel = Language::text("add_one_house")});
     };
