@@ -436,15 +436,17 @@ private Q_SLOTS:
         QTRY_VERIFY(NoticeBar::says("unreadP200"));
         QVERIFY(saves("yesLabel") && !NoticeBar::says("unreadP200"));
         QCOMPARE(person().name, "BERG BEN");
-        // Who was typed in other letters is no second guest.
-        open(DataUtil::generateInitFMasterDto());
-        name("Xie Fei");
-        person().mobile = "13800002222";
-        Q_EMIT scanner->scanned(document("谢飞", "P200"));
-        QTRY_VERIFY(button("add_one_house"));
-        withdrawDocument();
-        QVERIFY(saves("yesLabel"));
-        QCOMPARE(person().name + QString::number(guests->count()), "谢飞1");
+        // Who was typed in other letters, or by another first name, is no second guest.
+        for (const auto &[typed, read] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
+            open(DataUtil::generateInitFMasterDto());
+            name(typed);
+            person().mobile = "13800002222";
+            Q_EMIT scanner->scanned(document(read, "P200"));
+            QTRY_VERIFY(button("add_one_house"));
+            withdrawDocument();
+            QVERIFY(saves("yesLabel"));
+            QCOMPARE(person().name + QString::number(guests->count()), read + QString("1"));
+        }
         // Their own passport is nobody else's, such as the renewed one of who was here before.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

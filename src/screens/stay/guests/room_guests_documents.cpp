@@ -335,7 +335,8 @@ void RoomGuests::confirm(const Reply<> &allowed)
         if (answer == DocumentOwner::Theirs)
             return answered(TheAlert::YES);
         const auto &person = at(guest).masterGuest;
-        const bool isAsked = answer == DocumentOwner::Asked; // the same as beside the form
+        // The same as beside the form: Bill Gray has shown none yet, and may be GRAY WILLIAM.
+        const bool isAsked = answer == DocumentOwner::Asked || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
                                                 document["name"].toString(), called(person)),
