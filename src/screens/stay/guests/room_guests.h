@@ -175,7 +175,7 @@ private:
     QVariantMap waiting();
     void askLeft();
     // The user is with another form then, or with another room.
-    bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn || isLeft; }
+    bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn; }
     void checkOffer();
     // Whoever a card doesn't belong to makes way for its holder only when the user says so.
     bool offerHolder(int guest, const Telling &holder, const std::function<void(Meant)> &take);
@@ -225,8 +225,8 @@ private:
         QVariantMap document; // of whoever may share the room
         bool isInHouse;
     };
+    bool isWaiting(const Unanswered &each);
     QList<Unanswered> unanswered;
-    bool isLeft = false;               // the screen, at this moment
     QHash<QString, QVariant> profiles; // that were asked for wishes, by number
     QString profilesOf;                // the stay of these guests
     QHash<QString, QString> visits;    // by number

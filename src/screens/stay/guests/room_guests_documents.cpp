@@ -14,7 +14,6 @@
 
 #include <QApplication>
 #include <QLineEdit>
-#include <QScopedValueRollback>
 #include <QTimer>
 
 // Whose the documents are that are read, and who comes in with them.
@@ -27,14 +26,27 @@ static bool mayBeTheirs(const MasterGuest &guest, DocumentOwner::Answer answer)
     return answer == DocumentOwner::Asked && guest.idNo.isEmpty();
 }
 
+// Whoever laid it down stands at the desk, and in no book.
+static void tellUnread(const QVariantMap &document)
+{
+    const auto name = document["name"].toString(), idNo = document["idNo"].toString();
+    const auto tell = [=](bool isInHouse) {
+        if (isInHouse)
+            return NoticeBar::takeBack("unread" + idNo);
+        NoticeBar::say("unread" + idNo, LanguageUtil::getMessage(Language::text("document_not_in"), name), {},
+                       NoticeBar::WaitingGuest);
+    };
+    MasterIdNoLiving::lookInHouse(idNo, {UserManager::whileLoggedIn(), tell});
+}
+
 void RoomGuests::listen()
 {
     stay.isAwaited = [this] { return !reading.expired() || !waiting().isEmpty(); };
     // Who comes back to the stay is asked all the same.
     connect(&stay, &ShownStay::left, this, [this] {
-        const QScopedValueRollback stillWaits(unanswered);
-        const QScopedValueRollback isGone(isLeft, true);
-        askLeft();
+        for (auto each = unanswered.crbegin(); each != unanswered.crend() && !at(0).isNew(); ++each)
+            if (isWaiting(*each))
+                tellUnread(each->document);
     });
     connect(scanner, &QPushButton::clicked, this, [this] {
         ways.take();
@@ -217,11 +229,15 @@ bool RoomGuests::add()
     return document.isEmpty() ? append() : share(document);
 }
 
+bool RoomGuests::isWaiting(const Unanswered &each)
+{
+    return each.stay == nameOf(at(0)) && holderOf(each.document["idNo"].toString()) < 0;
+}
+
 QVariantMap RoomGuests::waiting()
 {
-    const auto last = std::find_if(unanswered.crbegin(), unanswered.crend(), [this](const Unanswered &each) {
-        return each.stay == nameOf(at(0)) && holderOf(each.document["idNo"].toString()) < 0;
-    });
+    const auto last = std::find_if(unanswered.crbegin(), unanswered.crend(),
+                                   [this](const Unanswered &each) { return isWaiting(each); });
     return last == unanswered.crend() ? QVariantMap() : last->document;
 }
 
@@ -359,12 +375,7 @@ void RoomGuests::askLeft()
     const auto name = document["name"].toString(), idNo = document["idNo"].toString();
     if (isLeftOnceSaved()) {
         isAnswered(idNo);
-        const auto tell = [=](bool isInHouse) {
-            if (!isInHouse)
-                NoticeBar::say("unread" + idNo, LanguageUtil::getMessage(Language::text("document_not_in"), name), {},
-                               NoticeBar::WaitingGuest);
-        };
-        MasterIdNoLiving::lookInHouse(idNo, {UserManager::whileLoggedIn(), tell});
+        tellUnread(document);
         return askLeft();
     }
     const auto take = [=, this] {
