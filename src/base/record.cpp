@@ -131,6 +131,14 @@ QByteArray RecordType::info(const char *key) const
     return index < 0 ? QByteArray() : QByteArray(meta->classInfo(index).value());
 }
 
+QList<RecordField> RecordType::listed(const char *key) const
+{
+    QList<RecordField> listed;
+    for (const auto &name : info(key).split(','))
+        listed << *field(name);
+    return listed;
+}
+
 const RecordType *RecordField::record() const { return RecordType::of(type); }
 
 void RecordField::writeText(void *row, const QString &text) const

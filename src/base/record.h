@@ -123,6 +123,10 @@ public:
     const RecordField *field(QByteArrayView name) const;
     // The text of a Q_CLASSINFO line, own or inherited; empty when there is none.
     QByteArray info(const char *key) const;
+    // Those that such a line names: Q_CLASSINFO("room", "rmtype,rmno")
+    QList<RecordField> listed(const char *key) const;
+    // Without those that it inherits.
+    QList<RecordField> ownFields() const { return fields.sliced(meta->propertyOffset()); }
 
     // A type that RECORDS names. What a record needs of Qt is made there, once, and not in each file that uses it.
     template <class T>

@@ -34,14 +34,12 @@ void tellGuest(Call &call, const MasterBase &room, const FMasterDto &before, con
     if (room.sta == StaySta::IN_HOUSE ? !isOnly || guest.idNo != now.masterGuest.idNo : !isOnly && !isNamed)
         return;
     auto renamed = guest;
-    for (const auto &field : RecordType::of<MasterGuest>().fields) {
+    for (const auto &field : RecordType::of<MasterGuest>().ownFields()) {
         const auto own = field.value(&guest), former = field.value(&booked), changed = field.value(&now.masterGuest);
         // Of who has neither document nor profile nobody knows whose they would be.
         const bool follows = own == former && !(field.name == "idNo" && guest.idNo.isEmpty()) &&
                              !(field.name == "profileId" && guest.profileId.orZero() == 0);
-        if (MasterGuest::staticMetaObject.indexOfProperty(field.name) >=
-                MasterGuest::staticMetaObject.propertyOffset() &&
-            (isOnly ? former != changed : follows))
+        if (isOnly ? former != changed : follows)
             field.setValue(&renamed, changed);
     }
     if (renamed != guest)
@@ -202,11 +200,9 @@ bool hasOwnGuest(Store &store, double id)
     };
     const auto own = guestOf("id"), booked = guestOf("rsv_id");
     const MasterGuest nobody;
-    const auto &meta = MasterGuest::staticMetaObject;
-    return std::ranges::any_of(RecordType::of<MasterGuest>().fields, [&](const auto &field) {
+    return std::ranges::any_of(RecordType::of<MasterGuest>().ownFields(), [&](const auto &field) {
         const auto typed = field.value(&own);
-        return meta.indexOfProperty(field.name) >= meta.propertyOffset() && typed != field.value(&nobody) &&
-               typed != field.value(&booked);
+        return typed != field.value(&nobody) && typed != field.value(&booked);
     });
 }
 

@@ -58,11 +58,12 @@ QVariant knownValue(const QVariant &known, const QByteArray &name)
     return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
 }
 
+const QByteArray ofStay("masterBase.");
+
 std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
 {
-    static constexpr QByteArrayView stay("masterBase.");
-    if (name.startsWith(stay))
-        return {RecordType::of<MasterBase>().field(name.sliced(stay.size())), &guest.masterBase};
+    if (name.startsWith(ofStay))
+        return {RecordType::of<MasterBase>().field(name.sliced(ofStay.size())), &guest.masterBase};
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
@@ -118,6 +119,27 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
 {
     const auto [field, record] = find(guest, name);
     field->setValue(const_cast<void *>(record), value);
+}
+
+const QByteArrayList &MasterUtil::guestFields()
+{
+    static const auto fields = [] {
+        QByteArrayList fields;
+        for (const auto &field : RecordType::of<MasterGuest>().ownFields())
+            fields << field.name;
+        for (const auto &field : RecordType::of<MasterBase>().listed("guest"))
+            fields << ofStay + field.name;
+        return fields;
+    }();
+    return fields;
+}
+
+const char *MasterUtil::captionOf(QByteArrayView name)
+{
+    const bool isOfStay = name.startsWith(ofStay);
+    const auto &meta = isOfStay ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
+    const auto field = name.sliced(isOfStay ? ofStay.size() : 0).toByteArray();
+    return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
 
 bool MasterUtil::isSameName(const QString &a, const QString &b)

@@ -12,6 +12,10 @@ namespace MasterUtil {
 // The fields of a guest are named as in their record; those of the stay itself as "masterBase.memberNo".
 QVariant guestField(const FMasterDto &guest, QByteArrayView name);
 void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
+// All of them.
+const QByteArrayList &guestFields();
+// What forms call one; nothing where they don't show it.
+const char *captionOf(QByteArrayView name);
 
 // Whether a person is known, and not only a name.
 bool isKnown(const MasterGuest &guest);

@@ -10,17 +10,20 @@ namespace {
 const QByteArray Name("name"), Latin("name2"), IdNo("idNo"), Card("masterBase.memberNo");
 const QByteArrayList contacts{"mobile", "phone", "email"};
 const QByteArrayList ofDocument{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
-const QByteArrayList toldFields = contacts + ofDocument + QByteArrayList{Name,        Latin,
-                                                                         IdNo,        Card,
-                                                                         "idCode",    "nation",
-                                                                         "race",      "name3",
-                                                                         "lastName",  "firstName",
-                                                                         "birth",     "street",
-                                                                         "division",  "sex",
-                                                                         "interest",  "profileId",
-                                                                         "photoSign", "zipCode",
-                                                                         "title",     "salutation",
-                                                                         "plateNo",   "masterBase.amenities"};
+
+// Nobody tells them: each record begins with them, or they follow from others.
+const QByteArrayList untoldFields{
+    "profileType", "country", "nameCombine", "masterBase.memberType", "masterBase.innerCardId", "masterBase.isSend"};
+
+const QByteArrayList &toldFields()
+{
+    static const auto fields = [] {
+        auto fields = MasterUtil::guestFields();
+        fields.removeIf([](const QByteArray &field) { return untoldFields.contains(field); });
+        return fields;
+    }();
+    return fields;
+}
 
 bool isEmpty(const QVariant &value)
 {
@@ -267,12 +270,13 @@ ToldFacts::ToldFacts(const FMasterDto &guest, bool isBooking)
     const bool isBooked = guest.masterBase.sta == StaySta::RESERVED;
     // Of whom no more than a name was told, these are still what the form began with.
     const bool isOnlyNamed = !MasterUtil::isKnown(guest.masterGuest) && !guest.masterGuest.birth.isValid();
+    const QByteArrayList begun{"sex", "nation", "race", "language"};
     Telling loaded{isBooked ? Teller::Booking : guest.isNew() ? Teller::Form : Teller::Stay}, form, typed{Teller::Hand};
-    for (const auto &field : toldFields) {
+    for (const auto &field : toldFields()) {
         const auto value = MasterUtil::guestField(guest, field);
         const bool isTyped = guest.isNew() && !isBooked && (field == Name || field == IdNo);
-        const bool isForms = field == "idCode" || (isBooking && contacts.contains(field)) ||
-                             (isOnlyNamed && (field == "sex" || field == "nation" || field == "race"));
+        const bool isForms =
+            field == "idCode" || (isBooking && contacts.contains(field)) || (isOnlyNamed && begun.contains(field));
         if (!isEmpty(value))
             (isTyped ? typed : isForms ? form : loaded).facts[field] = value;
     }
@@ -289,7 +293,7 @@ void ToldFacts::hear(const FMasterDto &guest, const FMasterDto &loaded, Teller b
 {
     const auto now = meant();
     Telling typed{by};
-    for (const auto &field : toldFields)
+    for (const auto &field : toldFields())
         if (const auto value = MasterUtil::guestField(guest, field);
             field != Name && field != IdNo && value != now.value(field)) {
             const bool isLoaded = value == MasterUtil::guestField(loaded, field);
@@ -484,7 +488,7 @@ MeantGuest ToldFacts::meant(const QList<Telling> &told)
 
 void ToldFacts::write(FMasterDto &guest, const MeantGuest &before, const MeantGuest &now)
 {
-    for (const auto &field : toldFields)
+    for (const auto &field : toldFields())
         if (const auto was = before.value(field), is = now.value(field);
             field != Card && was != is && MasterUtil::guestField(guest, field) == was)
             MasterUtil::setGuestField(guest, field, is);

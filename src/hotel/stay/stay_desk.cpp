@@ -330,7 +330,6 @@ StayTime StayDesk::roomDays(const FMasterDto &room)
 
 void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
 {
-    using Base = MasterBase;
     const auto &now = stay.masterBase, &was = before.masterBase;
     if (!stay.isRoomMain()) // the main guest's days don't follow those of a co-guest
         return;
@@ -338,20 +337,19 @@ void StayDesk::shareRoom(FMasterDto &stay, const FMasterDto &before)
         auto &own = sharer.masterBase;
         if (!livesHere(own))
             continue;
-        const auto follow = [&](std::initializer_list<QString Base::*> fields) {
-            for (const auto field : fields)
-                if (own.*field == was.*field)
-                    own.*field = now.*field;
+        const auto follow = [&](const char *which) {
+            for (const auto &field : RecordType::of<MasterBase>().listed(which))
+                if (sameValue(field, &own, &was))
+                    field.setValue(&own, field.value(&now));
         };
-        follow({&Base::rmno, &Base::rmtype, &Base::upRmtype});
+        follow("room");
         const auto days = followed(own, was, now);
         own.arr = days.arr;
         own.dep = days.dep;
         // Who sleeps in the room after the main guest's hours pays for nights.
         if (own.rsvClass != was.rsvClass || (now.isDayuse() && !was.isDayuse() && own.dep > now.dep))
             continue;
-        follow({&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::mktactCode, &Base::market, &Base::src,
-                &Base::rsvType, &Base::channel});
+        follow("sale");
         // A night's close changes the main guest's prices alone, so they needn't have been the same.
         if (own.realRate != Money(0) || was.realRate == Money(0)) {
             own.negoRate = now.negoRate;

@@ -22,10 +22,20 @@ inline constexpr QLatin1String HOUSE_ACCOUNT{"H"};
 inline constexpr QLatin1String GROUP{"G"};
 } // namespace StayClass
 
+// A field of a guest that forms show, and what they call it.
+#define SHOWN(type, name, start, caption)                                                                              \
+    FIELD(type, name, start)                                                                                           \
+    Q_CLASSINFO(#name, caption)
+
 // The stay itself.
 struct MasterBase : OperationInfo
 {
     Q_GADGET
+    // Fields that aren't the stay's own: the guest's, who may take another place; the room's, which all who share it
+    // have alike; and how it is sold, which they have alike unless one of them pays otherwise.
+    Q_CLASSINFO("guest", "amenities,memberNo,memberType,innerCardId,isSend")
+    Q_CLASSINFO("room", "rmno,rmtype,upRmtype")
+    Q_CLASSINFO("sale", "rsvClass,ratecodeCategory,ratecode,mktactCode,market,src,rsvType,channel")
     FIELD(Num, rsvId, 0)          // the reservation it belongs to; its own id on the reservation itself
     FIELD(Num, masterRsvSrcId, 0) // the block this room line was made from
     FIELDS(QString, "", groupCode, groupManager)
@@ -54,13 +64,15 @@ struct MasterBase : OperationInfo
     FIELDS(QString, "F", rmpostSta, isRmposted)
     FIELD(QString, tag0, "")
     FIELDS(Num, 0, companyId, agentId, sourceId)
-    FIELDS(QString, "", memberType, memberNo)
+    FIELD(QString, memberType, "")
+    SHOWN(QString, memberNo, "", "vip_no_colon")
     FIELD(Num, innerCardId)
     FIELDS(QString, "", salesman, arno, building, src, market, rsvType, channel, ratecode)
     FIELD(QString, ratecodeCategory)
     FIELD(QString, cmscode, "")
     FIELD(QString, packages, "") // codes, separated by commas
-    FIELDS(QString, "", specials, amenities)
+    FIELD(QString, specials, "")
+    SHOWN(QString, amenities, "", "guest_house_fix_colon")
     FIELDS(QString, "F", isFixRate, isFixRmno, isSure, isPermanent, isWalkin)
     FIELD(QString, isSecret, "F") // a code of the list "secret"
     FIELD(QString, isSecretRate, "F")
@@ -96,20 +108,34 @@ struct MasterBase : OperationInfo
         memberNo = number;
         innerCardId = inner;
     }
+    // The guest of another stay takes this place.
+    void takeGuest(const MasterBase &from);
 };
 
-// The guest of a stay.
+// The guest of a stay. All of it goes with them when somebody else takes their place.
 struct MasterGuest : OperationInfo
 {
     Q_GADGET
     FIELD(QString, profileType, "")
     FIELD(Num, profileId, 0)
-    FIELDS(QString, "", name, lastName, firstName, name2, name3, nameCombine, sex, language, title, salutation,
-           interest)
-    FIELD(QDateTime, birth)
-    FIELDS(QString, "", race, religion, career, occupation, nation, country, state, city, division, street, zipCode)
+    SHOWN(QString, name, "", "name_colon")
+    SHOWN(QString, name2, "", "name2_colon")
+    SHOWN(QString, idCode, "", "card_no_type_colon")
+    SHOWN(QString, idNo, "", "id_card_no")
+    SHOWN(QString, mobile, "", "cellphone_colon")
+    SHOWN(QString, phone, "", "phone_colon")
+    SHOWN(QString, email, "", "email_colon")
+    SHOWN(QString, sex, "", "sex_colon")
+    SHOWN(QDateTime, birth, , "birthday_colon")
+    SHOWN(QString, nation, "", "nationality_colon")
+    SHOWN(QString, street, "", "address_colon")
+    SHOWN(QString, interest, "", "interest_fav_colon")
+    SHOWN(QString, language, "", "lang_colon")
+    SHOWN(QString, race, "", "nation_colon")
+    SHOWN(QString, plateNo, "", "plate_no")
+    FIELDS(QString, "", lastName, firstName, name3, nameCombine, title, salutation, religion, career, occupation,
+           country, state, city, division, zipCode, fax)
     FIELD(QString, vip, "0")
-    FIELDS(QString, "", phone, mobile, fax, email, idCode, idNo)
     FIELD(QDateTime, idEnd)
     FIELDS(QString, "", visaType, visaNo)
     FIELDS(QDateTime, , visaBegin, visaEnd)
@@ -118,7 +144,6 @@ struct MasterGuest : OperationInfo
     FIELDS(Num, , photoPic, photoSign)
     FIELD(QString, remark, "")
     FIELD(QString, timesIn, "0")
-    FIELD(QString, plateNo, "")
     FIELDS(QString, "0", companyId, agentId, sourceId)
     FIELD(QString, memberNo, "")
 };

@@ -533,11 +533,7 @@ static FMasterDto withSharers(FMasterDto stay)
             continue;
         const auto own = sharer.masterBase;
         sharer.masterBase = StayDesk::newSharer(stay).masterBase;
-        sharer.masterBase.memberNo = own.memberNo;
-        sharer.masterBase.memberType = own.memberType;
-        sharer.masterBase.innerCardId = own.innerCardId;
-        sharer.masterBase.isSend = own.isSend;
-        sharer.masterBase.amenities = own.amenities;
+        sharer.masterBase.takeGuest(own);
         if (joins) {
             sharer.masterBase.arr = days.arr;
             sharer.masterBase.dep = days.dep;

@@ -172,6 +172,28 @@ private Q_SLOTS:
         }
     }
 
+    // Whatever fields a guest's record has.
+    void nothingElseOfThemStays()
+    {
+        FMasterDto former;
+        former.masterBase.id = 8;
+        former.masterBase.sta = StaySta::IN_HOUSE;
+        for (const auto &field : MasterUtil::guestFields())
+            MasterUtil::setGuestField(former, field,
+                                      MasterUtil::guestField(former, field).typeId() == QMetaType::QDateTime
+                                          ? QVariant(QDate(1990, 1, 1).startOfDay())
+                                          : QVariant("7"));
+        auto guest = former;
+        guest.masterGuest.name = "Zhou Min";
+        guest.masterGuest.idNo = "P2";
+        QVERIFY(MasterUtil::forgetFormer(guest, former));
+        QByteArrayList left;
+        for (const auto &field : RecordType::of<MasterGuest>().ownFields())
+            if (field.value(&guest.masterGuest) == field.value(&former.masterGuest))
+                left << field.name;
+        QCOMPARE(left.join(' '), "profileType idCode nameCombine country");
+    }
+
     void aSlipChangesOneCharacter()
     {
         const struct

@@ -1,5 +1,6 @@
 #include "screens/stay/guests/guest_form.h"
 
+#include "hotel/guest/known_guest.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
@@ -21,26 +22,29 @@ QByteArray pathOf(QByteArrayView name)
 
 const FieldRules stay{.locks = {"stay"}};
 
+FormField guestRow(const char *name, QWidget *control, const FieldRules &rules = {})
+{
+    return {pathOf(name), MasterUtil::captionOf(name), control, rules};
+}
+
 FormField sexField()
 {
     auto *sex = new SexButtonBar;
     sex->isAsked = true;
-    return {"masterGuest.sex", "sex_colon", sex, {.locks = {"stay"}, .edited = [sex] { acceptField(sex); }}};
+    return guestRow("sex", sex, {.locks = {"stay"}, .edited = [sex] { acceptField(sex); }});
 }
 
 } // namespace
 
 GuestFields::GuestFields(QWidget *name)
-    : name{"masterGuest.name", "name_colon", name, stay}
-    , idCode{"masterGuest.idCode", "card_no_type_colon", new CodeBaseInput("idcode"), stay}
-    , idNo{"masterGuest.idNo", "id_card_no", idNumberLine(), {.right = "recept!idNo!input", .locks = {"stay"}}}
-    , nation{"masterGuest.nation", "nationality_colon",
-             new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay}
-    , mobile{"masterGuest.mobile", "cellphone_colon", mobileLine(), stay}
-    , memberNo{"masterBase.memberNo",
-               "vip_no_colon",
-               new CardNumberInput,
-               {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}}
+    : name(guestRow("name", name, stay))
+    , idCode(guestRow("idCode", new CodeBaseInput("idcode"), stay))
+    , idNo(guestRow("idNo", idNumberLine(), {.right = "recept!idNo!input", .locks = {"stay"}}))
+    , nation(
+          guestRow("nation", new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), stay))
+    , mobile(guestRow("mobile", mobileLine(), stay))
+    , memberNo(guestRow("masterBase.memberNo", new CardNumberInput,
+                        {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}))
 {
     // A number that is wrong for one kind of document may be right for another.
     idCode.rules.edited = [number = idNo.control] { acceptField(number); };
@@ -52,22 +56,26 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , otherInfo(new QWidget)
 {
     const GuestFields guest(name);
-    main = new FieldTable(this, {guest.name,
-                                 {"masterGuest.name2", "name2_colon", latinNameLine(), stay},
-                                 guest.idCode,
-                                 guest.idNo,
-                                 sexField(),
-                                 {"masterGuest.birth", "birthday_colon", birthdayField()},
-                                 guest.nation,
-                                 {"masterGuest.street", "address_colon", new QLineEdit, stay},
-                                 guest.mobile,
-                                 {"masterGuest.email", "email_colon", latinLine(), stay},
-                                 guest.memberNo});
-    other = new FieldTable(this, {{"masterGuest.language", "lang_colon", new CodeBaseInput("language")},
-                                  {"masterGuest.race", "nation_colon", new CodeBaseInput("race")},
-                                  {"masterGuest.interest", "interest_fav_colon", new QLineEdit},
-                                  {"masterBase.amenities", "guest_house_fix_colon", new CodeBaseInput("amenities")},
-                                  {"masterGuest.plateNo", "plate_no", new QLineEdit}});
+    main = new FieldTable(this, {
+                                    guest.name,
+                                    guestRow("name2", latinNameLine(), stay),
+                                    guest.idCode,
+                                    guest.idNo,
+                                    sexField(),
+                                    guestRow("birth", birthdayField()),
+                                    guest.nation,
+                                    guestRow("street", new QLineEdit, stay),
+                                    guest.mobile,
+                                    guestRow("email", latinLine(), stay),
+                                    guest.memberNo,
+                                });
+    other = new FieldTable(this, {
+                                     guestRow("language", new CodeBaseInput("language")),
+                                     guestRow("race", new CodeBaseInput("race")),
+                                     guestRow("interest", new QLineEdit),
+                                     guestRow("masterBase.amenities", new CodeBaseInput("amenities")),
+                                     guestRow("plateNo", new QLineEdit),
+                                 });
     main->form(2).attachTo(mainInfo);
     other->form(2).attachTo(otherInfo);
     Column{noMargin, mainInfo, otherInfo}.attachTo(this);

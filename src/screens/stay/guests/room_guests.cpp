@@ -277,8 +277,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         const auto id = stay->masterGuest.id;
         stay->masterGuest = next.masterGuest;
         stay->masterGuest.id = id;
-        for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
-            MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
+        stay->masterBase.takeGuest(next.masterBase);
         tracesOf(*stay) = tracesOf(next);
         isLent = tracesOf(next).facts.meant().by("masterBase.memberNo") == Teller::Form;
     }

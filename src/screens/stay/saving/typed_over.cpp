@@ -1,6 +1,7 @@
 #include "screens/stay/saving/typed_over.h"
 
 #include "base/date_utils.h"
+#include "hotel/guest/known_guest.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/rooms_sold.h"
 #include "hotel/staff/session.h"
@@ -11,27 +12,9 @@
 
 namespace {
 
-// What a user would miss, with its caption. Other fields follow from these.
+// What a user would miss, with its caption, beside what forms show of the guests. Other fields follow from these.
 using Facts = QList<std::pair<const char *, const char *>>;
 
-const Facts ofGuest{{"masterGuest.name", "name_colon"},
-                    {"masterGuest.name2", "name2_colon"},
-                    {"masterGuest.idCode", "card_no_type_colon"},
-                    {"masterGuest.idNo", "id_card_no"},
-                    {"masterGuest.mobile", "cellphone_colon"},
-                    {"masterGuest.phone", "phone_colon"},
-                    {"masterGuest.email", "email"},
-                    {"masterGuest.sex", "sex_colon"},
-                    {"masterGuest.birth", "birthday_colon"},
-                    {"masterGuest.nation", "nationality_colon"},
-                    {"masterGuest.street", "address_colon"},
-                    {"masterGuest.interest", "interest_fav_colon"},
-                    {"masterGuest.language", "lang_colon"},
-                    {"masterGuest.race", "nation_colon"},
-                    {"masterGuest.plateNo", "plate_no"},
-                    {"masterBase.amenities", "guest_house_fix_colon"},
-                    {"masterBase.memberNo", "vip_no_colon"},
-                    {"masterBase.remark", "remark"}};
 const Facts ofStay{{"masterBase.rmno", "room_no_colon"},
                    {"masterBase.market", "market_colon"},
                    {"masterBase.src", "source_colon"},
@@ -58,24 +41,33 @@ struct FactValue
 QList<FactValue> factsOf(const FMasterDto &stay)
 {
     QList<FactValue> all;
+    const auto tell = [&](Num id, QByteArray field, const QString &caption, const QVariant &value) {
+        all.append({id.toString().toLatin1() + ' ' + field.replace('.', ' '), caption, value});
+    };
     const auto add = [&](const auto &record, Num id, const Facts &facts, const QString &whose = {}) {
         const auto row = QVariant::fromValue(record);
         for (const auto &[field, caption] : facts)
             if (const auto known = value(row, field); known.isValid())
-                all.append({id.toString().toLatin1() + ' ' + QByteArray(field).replace('.', ' '),
-                            whose + captionText(caption), known});
+                tell(id, field, whose + captionText(caption), known);
+    };
+    const auto addGuest = [&](const FMasterDto &guest, const QString &whose = {}) {
+        const auto id = guest.masterBase.id;
+        for (const auto &field : MasterUtil::guestFields())
+            if (const auto *caption = MasterUtil::captionOf(field))
+                tell(id, field, whose + captionText(caption), MasterUtil::guestField(guest, field));
+        add(guest, id, {{"masterBase.remark", "remark"}}, whose);
     };
     const auto &base = stay.masterBase;
-    add(stay, base.id, ofGuest + ofStay);
+    addGuest(stay);
+    add(stay, base.id, ofStay);
     for (const auto &sharer : stay.masterLiveList)
-        add(sharer, sharer.masterBase.id, ofGuest, sharer.masterGuest.name + ", ");
+        addGuest(sharer, sharer.masterGuest.name + ", ");
     if (stay.rsvSrcList.isEmpty())
         add(base, base.id, ofRoom);
     for (const auto &block : stay.rsvSrcList) {
         const auto whose = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
         add(block, block.id, ofRoom, whose);
-        all.append({block.id.toString().toLatin1() + " rooms", whose + captionText("resrv_rooms_colon"),
-                    block.rmnum + arrangedRooms(stay, block)});
+        tell(block.id, "rooms", whose + captionText("resrv_rooms_colon"), block.rmnum + arrangedRooms(stay, block));
     }
     return all;
 }
