@@ -4,9 +4,9 @@
 
 RECORDS(GuestFile)
 
-// Of all fields of the same name in two records. What is one thing in several fields is taken whole, or not at all.
+// What is one thing in several fields is taken whole, or not at all.
 template <class T>
-static void fill(T &part, const T &other, std::initializer_list<QList<QByteArray>> things)
+static void fill(T &part, const T &other, const QList<QByteArrayList> &things)
 {
     for (const auto &fields : things) {
         if (!value(part, fields.first()).toString().isEmpty())
@@ -18,45 +18,24 @@ static void fill(T &part, const T &other, std::initializer_list<QList<QByteArray
     }
 }
 
+// All that the record has; each field that is in none of the things is one of its own.
+template <class T>
+static void fillAll(T &part, const T &other, QList<QByteArrayList> things = {})
+{
+    for (const auto &field : RecordType::of<T>().ownFields())
+        if (std::ranges::none_of(things, [&](const auto &fields) { return fields.contains(field.name); }))
+            things << QByteArrayList{field.name};
+    fill(part, other, things);
+}
+
 void GuestFile::takeIn(const GuestFile &other)
 {
-    fill(guestBase, other.guestBase,
-         {{"name2"},
-          {"idNo", "idCode", "idEnd"},
-          {"birth"},
-          {"race"},
-          {"language"},
-          {"title"},
-          {"salutation"},
-          {"religion"},
-          {"career"},
-          {"occupation"},
-          {"companyName", "companyId"},
-          {"plateNo"},
-          {"picPhoto"},
-          {"picSign"},
-          {"remark"}});
-    fill(guestLinkBase, other.guestLinkBase,
-         {{"mobile"},
-          {"phone"},
-          {"fax"},
-          {"email"},
-          {"website"},
-          {"msn"},
-          {"qq"},
-          {"sns"},
-          {"blog"},
-          {"linkman1"},
-          {"linkman2"}});
-    fill(guestPrefer, other.guestPrefer,
-         {{"specials"},
-          {"amenity"},
-          {"feature"},
-          {"roomPrefer"},
-          {"interest"},
-          {"preferFront"},
-          {"preferFb"},
-          {"preferOther"}});
+    fillAll(guestBase, other.guestBase,
+            {{"name", "lastName", "firstName", "name3", "nameCombine"},
+             {"idNo", "idCode", "idEnd"},
+             {"companyName", "companyId"}});
+    fillAll(guestLinkBase, other.guestLinkBase);
+    fillAll(guestPrefer, other.guestPrefer);
     fill(guestType, other.guestType,
          {{"manualNo"},
           {"market"},

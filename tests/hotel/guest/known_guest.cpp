@@ -397,6 +397,7 @@ private Q_SLOTS:
         other.guestBase.id = 8;
         other.guestBase.idCode = "02";
         other.guestBase.idNo = "P1";
+        other.guestBase.sex = "2";
         other.guestLinkBase.mobile = "13900002222";
         other.guestPrefer.preferFront = "No nuts";
         other.guestType.comments = "Comes late";
@@ -406,7 +407,7 @@ private Q_SLOTS:
             both.takeIn(other);
             return both.stored(kept);
         };
-        QCOMPARE(merged().guestBase.idCode + merged().guestBase.idNo, "02P1");
+        QCOMPARE(merged().guestBase.idCode + merged().guestBase.idNo + merged().guestBase.sex, "02P12");
         QCOMPARE(merged().guestLinkBase.mobile, "13900001111");
         QCOMPARE(merged().guestPrefer.preferFront + merged().guestType.comments, "No nutsComes late");
         QCOMPARE(merged().street(), "3 Lake Road");
