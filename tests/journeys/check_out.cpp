@@ -89,8 +89,8 @@ private Q_SLOTS:
         Journey journey("lost-charge");
         QVERIFY(journey.openFolio());
         journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
-        journey.tellHotel("trouble?call=preAddRoomCharge&kind=cut&times=2");
-        journey.tellHotel("trouble?call=preAddRoomCharge&kind="); // before it leaves
+        journey.tellHotel("trouble?call=listAccountByAccnt&kind=cut&times=2");
+        journey.tellHotel("trouble?call=listAccountByAccnt&kind="); // before it leaves
         journey.key("Alt+H");
         QVERIFY(journey.click(journey.text("promt_day")));
         QVERIFY(journey.shows(journey.text("underway_look")));

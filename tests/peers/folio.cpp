@@ -411,7 +411,7 @@ private Q_SLOTS:
             bool isListed = false; // what looks like it is listed before it leaves
         };
         for (const auto &[call, look, send, adds, isListed] :
-             {Sent{"addRoomCharge", "preAddRoomCharge", charge, 1, true},
+             {Sent{"addRoomCharge", "listAccountByAccnt", charge, 1, true},
               Sent{"revocationCheckOut", "listAccountClose", takeBack, 2},
               Sent{"splitAccount", "listAccountByAccnt", changes(split, "", 1), 1},
               Sent{"balanceAccountReason", "listAccountByAccnt", changes(reverse, "C"), -1},

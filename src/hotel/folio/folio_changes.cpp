@@ -9,25 +9,15 @@
 
 namespace {
 
-// The lines say neither of what they are the charge nor for which order.
+// The hotel gives a mode to what it posts as a room charge. The lines don't say for which order they are.
 void listRoomCharges(const Underway &sent, const Reply<QVariantList> &charges, const Reply<Fault> &failed)
 {
-    const auto request = toRecord<AccountDto>(sent.what);
-    auto *login = UserManager::whileLoggedIn();
-    const auto look = [=](const QVariantList &rooms) {
-        const auto *name = request.fixedCharge->amount == Money(0) ? "halfDay" : "wholeDay";
-        const auto compare = [=](const QList<Account> &lines) {
-            charges(rowsWith(lines, [&](const Account &line) {
-                return std::ranges::any_of(rooms, [&](const QVariant &room) {
-                    return value(room, "rmno").toString() == line.rmno &&
-                           line.charge == Money(value(room, name).toDouble());
-                });
-            }));
-        };
-        const auto accounts = FolioRequest::ids(request.fixedCharge->arrangeCode);
-        AccountFacadeService::listAccountByAccnt(accounts.value(0), true, false, {login, compare}, failed);
+    const auto accounts = FolioRequest::ids(toRecord<AccountDto>(sent.what).fixedCharge->arrangeCode);
+    const auto look = [charges](const QList<Account> &lines) {
+        charges(rowsWith(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
-    FAccountSubFacadeService::preAddRoomCharge(request, {login, look}, failed);
+    AccountFacadeService::listAccountByAccnt(accounts.value(0), true, false, {UserManager::whileLoggedIn(), look},
+                                             failed);
 }
 
 // What was reversed is marked "C" or "CO", what was moved "LT", "LL" or "LA".
