@@ -265,7 +265,7 @@ private Q_SLOTS:
             numbers += checkOut({guest});
         QVERIFY(numbers[0] > 0 && numbers[1] > numbers[0]);
         const auto settlements = ask(AccountFacadeService::listAccountClose, guests[0]);
-        QCOMPARE(value(settlements.value(0), "closeId").toDouble(), numbers[0].toDouble());
+        QCOMPARE(value(settlements.value(settlements.size() - 1), "closeId").toDouble(), numbers[0].toDouble());
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[0]}, {}, numbers[0]}.dto());
         QCOMPARE(cell("select sta from master_base where id = ?", guests[0]), "I");
         QCOMPARE(cell("select sta from master_base where id = ?", guests[1]), "O");
@@ -322,7 +322,8 @@ private Q_SLOTS:
         Num latest;
         Account first;
         const auto readLatest = [&] {
-            latest = value(ask(AccountFacadeService::listAccountClose, guest).value(0), "closeId").toDouble();
+            const auto settlements = ask(AccountFacadeService::listAccountClose, guest);
+            latest = settlements.isEmpty() ? Num() : Num(value(settlements.last(), "closeId").toDouble());
             first = open(guest).value(0);
         };
         const auto takeBack = [&](const Reply<> &done, const Reply<Fault> &failed) {

@@ -348,6 +348,6 @@ Methods settlementMethods()
               "'I') as guests "
               "from (select close_id from account where close_flag = 'B' and accnt = ?1 union select close_id from "
               "departure where close_id > 0 and accnt = ?1) s left join account a on a.close_id = s.close_id and "
-              "a.close_flag = 'B' group by s.close_id order by s.close_id desc")},
+              "a.close_flag = 'B' group by s.close_id order by s.close_id")},
     };
 }

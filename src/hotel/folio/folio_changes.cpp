@@ -106,6 +106,16 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
     sendNewOnce(order, send, listRoomCharges, done, failed);
 }
 
+void FolioChanges::listSettlements(Num account, const Reply<QVariantList> &listed)
+{
+    const auto sort = [listed](QVariantList settlements) {
+        std::ranges::sort(settlements, std::greater(),
+                          [](const QVariant &row) { return value(row, "closeId").toDouble(); });
+        listed(settlements);
+    };
+    AccountFacadeService::listAccountClose(account, {UserManager::whileLoggedIn(), sort});
+}
+
 void FolioChanges::takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<> &done,
                             const Reply<Fault> &failed)
 {

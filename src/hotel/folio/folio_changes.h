@@ -13,6 +13,8 @@ namespace FolioChanges {
 // A room, or several that are linked, for a day or half of it.
 void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Reply<> &posted,
                    const Reply<Fault> &failed);
+// The settlements of an account, the latest first.
+void listSettlements(Num account, const Reply<QVariantList> &listed);
 // Who left with it is in the house again.
 void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<> &done, const Reply<Fault> &failed);
 // Lines are reversed, split or moved together. They are given as they stand when that is done, which tells it from what

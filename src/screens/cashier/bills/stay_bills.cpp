@@ -5,6 +5,7 @@
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
 #include "hotel/cashier/article_sale.h"
+#include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
@@ -76,7 +77,7 @@ void listSettlements(Num stay, std::function<void(const QVariantList &rows)> lis
         }
         listed(rows);
     };
-    AccountFacadeService::listAccountClose(stay, {UserManager::whileLoggedIn(), list});
+    FolioChanges::listSettlements(stay, {UserManager::whileLoggedIn(), list});
 }
 
 } // namespace

@@ -281,7 +281,7 @@ void takeSettlementBack(const View &view, const Done &done)
         const bool othersCome = guests > view.sharedBy({view.stay.masterBase.id}).size();
         othersCome ? TheAlert::offer(question.join(u'\n'), yes) : TheAlert::ask(question.join(u'\n'), yes);
     };
-    AccountFacadeService::listAccountClose(account, {login(), ask});
+    FolioChanges::listSettlements(account, {login(), ask});
 }
 
 // A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
