@@ -339,7 +339,7 @@ total(iif(a.ta_code > '92', a.pay, 0)) other from open_cashier o join user u on 
 left join (select taken.* from taken join business_day using (biz_date)) a on a.create_user = o.user_code where #CONDITION# group by o.user_code
 
 -- list_card_accountMaster_f
-select id accnt, card_id, tag, name, remark, sta, pay, charge, credit, charge_limit, freeze, charge_pt, times_pay, times_charge
+select id accnt, tag, name, remark, sta, pay, charge, credit, freeze, times_pay, times_charge
 from card_account_sum where #CONDITION# order by tag <> 'BASE', id
 
 -- ListCardAccount_f

@@ -13,7 +13,7 @@ struct CardTrace
     QString list, condition;
     QVariantMap fields;
 
-    static CardTrace entry(const CardAccountMaster &account, const QVariantMap &fields);
+    static CardTrace entry(const CardAccountMaster &account, const QVariantMap &fields = {});
     static CardTrace points(const CardBase &card, const QVariantMap &fields);
     // Those that look like it, of what the hotel answers for the list.
     QVariantList in(const QVariantList &rows) const;

@@ -55,7 +55,7 @@ void topUp(const CardView &view, const Done &done)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
         const auto sum = Money(amount->value()).toString();
         auto change = view.change("card_top_up_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}, {"ta_code", typed["code"]}});
+        change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
                                               {}, typed["remark"].toString(), done, failed);
@@ -92,7 +92,7 @@ void charge(const CardView &view, const Done &done)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = Money(amount->value()).toString();
         auto change = view.change("card_charge_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}, {"ta_code", typed["code"]}});
+        change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
                                                     view.card.cardBase.password, sum, typed["code"].toString(), {}, "",
@@ -126,10 +126,10 @@ void takeUses(const CardView &view, const Done &done)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = QString::number(int(count->value()));
         auto change = view.change("card_uses_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"times_charge", count->value()}});
+        change.trace = CardTrace::entry(view.account);
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeTimes(
-                view.account.cardId, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
+                view.card.cardBase.id, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
                 {login(),
                  [done](Num left) {
                      done();
@@ -158,8 +158,8 @@ void adjust(const CardView &view, const Done &done)
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
         auto change = view.change("card_adjustment_of", sum, begun, typed);
-        const char *field = counts ? (adds ? "times_pay" : "times_charge") : (adds ? "pay" : "charge");
-        change.trace = CardTrace::entry(view.account, {{field, std::abs(by->value())}, {"ta_remark", reason}});
+        change.trace = CardTrace::entry(
+            view.account, counts ? QVariantMap() : QVariantMap{{adds ? "pay" : "charge", std::abs(by->value())}});
         change.send = [=](const Answer &done, const Failure &failed) {
             if (counts)
                 CardFacadeService::adjustAccountTimes(idOf(view), accountOf(view), sum, "", "", "", "", reason, done,
@@ -231,11 +231,7 @@ void reverse(const CardView &view, const Done &done)
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &reversed) {
         auto change = view.change("card_reversal_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")},
-                                                       {"charge", -of("charge")},
-                                                       {"times_pay", -of("times_pay")},
-                                                       {"times_charge", -of("times_charge")},
-                                                       {"ta_code", value(view.entry, "ta_code").toString()}});
+        change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")}, {"charge", -of("charge")}});
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", plainText(value(view.entry, "id")), "",
                                              typed["remark"].toString(), done, failed);

@@ -40,7 +40,7 @@ CardChange paymentOf(const CardView &view, const CardAccountMaster &account, con
             CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
     };
     auto change = view.change("card_top_up_of", sum, begun, typed);
-    change.trace = CardTrace::entry(account, {{"ta_code", code}});
+    change.trace = CardTrace::entry(account);
     change.send = send;
     return change;
 }

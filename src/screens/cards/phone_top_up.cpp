@@ -8,7 +8,6 @@
 #include "hotel/cashier/scan_pay_service.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
-#include "local/codes/pay_kind.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cards/card_forms.h"
@@ -203,19 +202,18 @@ void topUpByPhone(const CardView &view, const Done &done)
 
 void whenWhole(const CardView &view, const Reply<> &whole, const Reply<Fault> &failed)
 {
-    if (!ScanPayUtils::isScanPay(value(view.entry, "ta_code").toString()))
-        return whole();
     const auto look = [=](const QVariantList &payments) {
         const auto isIt = [&](const QVariant &payment) { return value(payment, "id") == value(view.entry, "id"); };
         const auto payment = std::ranges::find_if(payments, isIt);
-        const Money paid = payment == payments.end() ? 0 : value(*payment, "pay").toDouble();
-        const auto judge = [=](Num left) {
+        if (payment == payments.end())
+            return whole();
+        const auto judge = [=, paid = Money(value(*payment, "pay").toDouble())](Num left) {
             if (paid > Money(0) && Money(left.orZero()) == paid)
                 whole();
             else
                 TheAlert::show(Language::text("card_phone_refunded"));
         };
-        CardFacadeService::getRemainFee({}, payment == payments.end() ? "" : value(*payment, "ta_remark").toString(),
+        CardFacadeService::getRemainFee({}, value(*payment, "ta_remark").toString(),
                                         {UserManager::whileLoggedIn(), judge}, failed);
     };
     FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", paidByPhone(view),

@@ -76,7 +76,7 @@ struct Buyer
         return {.card = "coupon " + who,
                 .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), what, who),
                 .begun = begun,
-                .trace = {"couponDetailList", condition, fields}};
+                .trace = {"listCouponDetailByCon", condition, fields}};
     }
 };
 
