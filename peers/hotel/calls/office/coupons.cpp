@@ -63,7 +63,8 @@ Container ofMember(Call &call, const QVariant &, const QString &owner, int kind,
                    const QString &code, const QString &page, const QString &size)
 {
     const auto all = call.store.objects(
-        "select *, coupon_no as no from coupon where card_id in (select inner_card_no from member_card where ?1 = "
+        "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date from coupon where card_id in "
+        "(select inner_card_no from member_card where ?1 = "
         "iif(?2 = 1, member_id, inner_card_no)) and (sta <> 'I') = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
         "order by id desc",
         {owner.toLongLong(), kind, history, sta.isNull() ? "" : sta, code.isNull() ? "" : code});

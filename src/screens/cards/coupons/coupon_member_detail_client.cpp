@@ -35,7 +35,7 @@ ListView *CouponMemberDetailClient::makeList(int history)
     };
     return new ListView(
         {.source = find,
-         .columns = {{"couponNo", "couponno", 130},
+         .columns = {{"no", "couponno", 130},
                      {"couponCode", "code", 90},
                      {"couponName", "coupon", 220},
                      chosenColumn("sta", "status", 90, couponStates),

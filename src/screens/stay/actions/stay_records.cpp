@@ -393,7 +393,7 @@ StayRecords coupons()
 {
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
-                        {"couponNo", "couponno", 110},
+                        {"no", "couponno", 110},
                         {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
             .load =
                 [](const FMasterDto &stay, const ListAnswer &rows) {
@@ -406,7 +406,7 @@ StayRecords coupons()
             .other = isOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
             .otherCall =
                 [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
-                    const auto number = value(coupon, "couponNo").toString();
+                    const auto number = value(coupon, "no").toString();
                     const auto use = [=, base = stay.masterBase](const QVariantList &found) {
                         if (const auto fault = CouponRules::useFault(found, DateUtils::serverTime()); !fault.isEmpty())
                             return void(TheAlert::show(fault));
