@@ -321,7 +321,7 @@ a.create_datetime from company_type a join company_base b on b.id = a.company_id
 select a.accnt, a.rmno, a.name, a.arr, a.dep, a.nights, a.ratecode, a.production_rm, a.production_ttl, a.biz_date from stay_production a where #CONDITION# order by a.arr desc, a.accnt desc
 
 -- codeRsvSpecial
-select code, descript, descript_en descriptEn from code_base where parent_code = 'rsv_special' and #CONDITION#
+select code, descript, descript_en from code_base where parent_code = 'rsv_special' and #CONDITION#
 
 -- list_phoneExtno_f
 select a.id, a.rmno, a.extno, a.extno_long, r.rmtype, r.floor from phone_extno a left join room_no r on r.code = a.rmno

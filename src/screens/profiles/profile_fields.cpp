@@ -79,19 +79,25 @@ ProfileField keptForever(const QByteArray &name)
 
 QList<ProfileField> preferences(const QByteArray &part, const char *unknown)
 {
-    const auto several = [&](const char *name, const char *caption, const SuggestSource &source, const auto &meaning) {
-        const auto control = [source] { return new SuggestDataInput(SuggestMultCodeDescript, source); };
+    const auto several = [&](const char *name, const char *caption, const SuggestSource &source, const auto &meaning,
+                             const CodeList &list = SuggestMultCodeDescript) {
+        const auto control = [source, list] { return new SuggestDataInput(list, source); };
         return ProfileField{part + name, caption, control, {.unknown = unknown}, meaning};
     };
     const auto coded = [&](const char *name, const char *caption, const char *catalogue) {
         const auto codes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
         return several(name, caption, codes, meaningIn(catalogue));
     };
+    // Its rows have the names of the hotel's tables.
+    static constexpr CodeList specials{.descript = "descript|descript_en",
+                                       .match = {"descript_en", "descript"},
+                                       .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
+                                       .multiple = true};
     return {coded("Prefer.amenity", "guest_house_fix_colon", "amenities"),
             coded("Prefer.feature", "guest_info4_feather", "room_feature"),
             coded("Prefer.interest", "guest_info4_interest", "interest"),
             several("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
-                    nameIn("code_rsv_special")),
+                    nameIn("code_rsv_special"), specials),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", note},
             {part + "Prefer.preferFb", "guest_info4_pos", note},
