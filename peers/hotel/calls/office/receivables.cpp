@@ -321,13 +321,8 @@ Methods receivableMethods()
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &like) {
              return call.store.objects(
-                 "select a.*, c.biz_date as charge_date, c.guest_name, c.rmno, c.ta_descript as descript, "
-                 "c.ta_descript_en as descript_en, p.biz_date as pay_date, p.ta_descript as pay_descript, "
-                 "p.ta_descript_en as pay_descript_en from ar_apply_detail_dto a join ar_account c on c.accnt = "
-                 "a.accnt "
-                 "|| '' and c.number = a.number || '' join ar_account p on p.accnt = a.accnt || '' and p.number = "
-                 "a.inumber || '' where a.accnt = ?1 and (?2 = 0 or a.close_id = ?2) and (?3 = 0 or ?3 in (a.number, "
-                 "a.inumber)) order by a.close_id desc, a.id",
+                 "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
+                 "in (number, inumber)) order by close_id desc, id",
                  {like.accnt.toId(), like.closeId.orZero(), like.number.orZero()});
          }},
         {"arFacadeService.updateApplyBack", undoWriteOff},

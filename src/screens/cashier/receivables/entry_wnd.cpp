@@ -57,16 +57,40 @@ QPushButton *billOf(const ArAccount &entry, QWidget *window)
 
 } // namespace
 
+// A pair says only the numbers of its entries.
+void listCovered(const ArApplyDetailDto &like, const ListAnswer &show)
+{
+    const auto name = [=](const QList<ArAccount> &entries) {
+        const auto entryOf = [entries](const QVariant &number) {
+            for (const auto &entry : entries)
+                if (entry.number.toDouble() == number.toDouble())
+                    return QVariant::fromValue(entry);
+            return QVariant();
+        };
+        const auto named = [=](const QVariantList &pairs) {
+            QVariantList rows;
+            for (const auto &pair : pairs) {
+                auto row = toMap(pair);
+                row.insert({{"entry", entryOf(row["number"])}, {"payment", entryOf(row["inumber"])}});
+                rows << row;
+            }
+            show(rows);
+        };
+        ArAccountFacade::listArApplyDetail(like, {show, named});
+    };
+    ArAccountFacade::findArAccountByAccnt(like.accnt.toString(), {show, name});
+}
+
 QList<GridColumn> coveredColumns()
 {
-    return {{"chargeDate", "date", 85, GridColumn::Text, dayFormat},
-            {"rmno", "room_no", 65},
-            {"guestName", "guest_name", 95},
-            {"descript|descriptEn", "descript", 100},
+    return {{"entry.bizDate", "date", 85, GridColumn::Text, dayFormat},
+            {"entry.rmno", "room_no", 65},
+            {"entry.guestName", "guest_name", 95},
+            {"entry.taDescript|entry.taDescriptEn", "descript", 100},
             amountColumn("charge", "amount", 80),
             {.title = "ar_covered_by", .width = 150, .text = [](const QVariant &pair) -> QVariant {
-                 return localValue(pair, "payDescript|payDescriptEn").toString() +
-                        value(pair, "payDate").toDateTime().toString(" yyyy-MM-dd");
+                 return localValue(pair, "payment.taDescript|payment.taDescriptEn").toString() +
+                        value(pair, "payment.bizDate").toDateTime().toString(" yyyy-MM-dd");
              }}};
 }
 
@@ -79,7 +103,7 @@ void showEntry(const ArAccount &entry)
                                           ArApplyDetailDto like;
                                           like.accnt = entry.accnt.toDouble();
                                           like.number = entry.number.toDouble();
-                                          ArAccountFacade::listArApplyDetail(like, show);
+                                          listCovered(like, show);
                                       },
                                   .columns = coveredColumns(),
                                   .opensLoaded = true,

@@ -10,7 +10,8 @@ void showEntry(const ArAccount &entry);
 // The same, to be audited there.
 void auditEntry(const ArAccount &entry, const Done &audited);
 
-// A charge with the payment that covers it.
+// Charges with the payments that cover them, of one write-off or of one entry.
+void listCovered(const ArApplyDetailDto &like, const ListAnswer &show);
 QList<GridColumn> coveredColumns();
 
 // The accounts that belong together.

@@ -192,15 +192,14 @@ void showWriteOffs(const QString &account, const Reply<> &changed)
                      {"createUser", "user", 60}},
          .identity = "closeId",
          .nothingFound = "no_hex_note"});
-    auto *pairs =
-        new ListView({.source =
-                          [account, list](const ListQuery &, const ListAnswer &show) {
-                              ArApplyDetailDto like;
-                              like.accnt = account.toDouble();
-                              like.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                              like.closeId > 0 ? ArAccountFacade::listArApplyDetail(like, show) : show(QVariantList());
-                          },
-                      .columns = coveredColumns()});
+    auto *pairs = new ListView({.source =
+                                    [account, list](const ListQuery &, const ListAnswer &show) {
+                                        ArApplyDetailDto like;
+                                        like.accnt = account.toDouble();
+                                        like.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
+                                        like.closeId > 0 ? listCovered(like, show) : show(QVariantList());
+                                    },
+                                .columns = coveredColumns()});
     pairs->showDetailsOf(list, "a.close_id = ?", "closeId");
     auto *actions = new ListActions(
         list, {{.caption = "cancel_hex",
