@@ -170,6 +170,7 @@ private Q_SLOTS:
         entry = ReceivableChanges::entryOf("801", transfer, 100, newMoment());
         trouble(*hotel, "addaccount", "cut");
         trouble(*hotel, "findArAccountByAccnt", "fail");
+        trouble(*hotel, "findArAccountByAccnt", ""); // before it leaves
         QVERIFY(sent(order));
         entry.taCode = "9310";
         const auto why = sent(order);

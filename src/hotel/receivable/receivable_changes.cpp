@@ -1,6 +1,5 @@
 #include "hotel/receivable/receivable_changes.h"
 
-#include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
@@ -27,27 +26,19 @@ Underway orderOf(const char *subject, const QString &account, const char *text, 
 
 using Found = Reply<std::optional<Num>>;
 
-void findEntry(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+void listEntries(const Underway &sent, const Reply<QVariantList> &entries, const Reply<Fault> &failed)
 {
     const auto entry = toRecord<ArAccount>(sent.what);
-    const auto look = [=](const QList<ArAccount> &entries) {
-        for (const auto &other : entries)
-            if (sent.isMine(QVariant::fromValue(other)) && other.taCode == entry.taCode &&
-                other.charged() == entry.charged() && other.paid() == entry.paid() &&
-                DateUtils::datetimeCompare(other.genDate, entry.genDate) == 0)
-                return found(other.id);
-        found({});
+    const auto look = [=](const QList<ArAccount> &known) {
+        entries(rowsWith(known, [&](const ArAccount &other) {
+            return other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid();
+        }));
     };
-    ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed);
-}
-
-// The phone may have paid before the hotel could post it.
-void findPayment(const Underway &sent, const Found &found, const Reply<Fault> &failed)
-{
+    const auto list = [=] { ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed); };
     if (!sent.onPhone)
-        return findEntry(sent, found, failed);
-    ArAccountFacade::getLastScan({}, value(sent.what, "accnt").toDouble(),
-                                 {login(), [=](const QVariant &) { findEntry(sent, found, failed); }}, failed);
+        return list();
+    // The phone may have paid before the hotel could post it.
+    ArAccountFacade::getLastScan({}, entry.accnt.toDouble(), {login(), [list](const QVariant &) { list(); }}, failed);
 }
 
 void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
@@ -65,21 +56,8 @@ void takeAccount(const Underway &sent, const QVariant &row, const Found &found, 
     ArAccountFacade::findArByArid(plainText(value(row, "id")), "0", {login(), look}, failed);
 }
 
-const SendOnce<Num> anyEntry{.find = findPayment};
+const SendOnce<Num> anyEntry{.alike = listEntries};
 const LostKind lostEntries("receivable ", LostKind::Receivable, anyEntry);
-
-// The write-off that answers to the test.
-void findWriteOff(const QString &account, const std::function<bool(const QVariant &)> &test,
-                  const Reply<std::optional<Num>> &found, const Reply<Fault> &failed)
-{
-    const auto look = [=](const QVariantList &known) {
-        for (const auto &one : known)
-            if (test(one))
-                return found(Num(value(one, "closeId").toDouble()));
-        found({});
-    };
-    ArAccountFacade::findArApplyByAccount(account, {login(), look}, failed);
-}
 
 } // namespace
 
@@ -165,7 +143,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               UserManager::getHotelId(), ScanPayUtils::channelOf(entry.taCode), "", "",
                                               "", "", done, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .find = findPayment}(posted, failed);
+    SendOnce<Num>{.request = order, .send = send, .alike = listEntries}(posted, failed);
 }
 
 void ReceivableChanges::afterEarlier(Num account, const Reply<> &free, const Reply<Fault> &told)
@@ -188,13 +166,11 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
         ArAccountFacade::updateOutAmount(sent, done, failed);
     };
-    const auto find = [account](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-        const auto isIt = [begun = sent.what.toDateTime()](const QVariant &known) {
-            return DateUtils::datetimeCompare(value(known, "createDatetime").toDateTime(), begun) == 0;
-        };
-        findWriteOff(account, isIt, found, failed);
+    const auto list = [account](const Underway &, const Reply<QVariantList> &known, const Reply<Fault> &failed) {
+        const auto name = [known](const QVariantList &rows) { known(withId(rows, "closeId")); };
+        ArAccountFacade::findArApplyByAccount(account, {login(), name}, failed);
     };
-    SendOnce<Num>{.request = order, .send = send, .find = find}({login(), [done](Num) { done(); }}, failed);
+    SendOnce<Num>{.request = order, .send = send, .alike = list}({login(), [done](Num) { done(); }}, failed);
 }
 
 void ReceivableChanges::takeBack(const QString &account, Num closeId, const QDateTime &begun, const Reply<> &done,
@@ -206,13 +182,11 @@ void ReceivableChanges::takeBack(const QString &account, Num closeId, const QDat
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { done(closeId); }}, failed);
     };
     const auto find = [=](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-        const auto isIt = [number = sent.what.toString()](const QVariant &known) {
-            return plainText(value(known, "closeId")) == number;
+        const auto look = [=, number = sent.what.toString()](const QVariantList &known) {
+            const auto isIt = [&](const QVariant &one) { return plainText(value(one, "closeId")) == number; };
+            found(std::ranges::any_of(known, isIt) ? std::nullopt : std::optional(closeId));
         };
-        const auto isGone = [=](const std::optional<Num> &known) {
-            found(known ? std::nullopt : std::optional(closeId));
-        };
-        findWriteOff(account, isIt, {login(), isGone}, failed);
+        ArAccountFacade::findArApplyByAccount(account, {login(), look}, failed);
     };
     SendOnce<Num>{.request = order, .send = send, .find = find}({login(), [done](Num) { done(); }}, failed);
 }
