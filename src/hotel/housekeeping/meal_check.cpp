@@ -3,7 +3,6 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/calls/send_once.h"
-#include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/breakfast_service.h"
 #include "hotel/member/card_changes.h"
@@ -82,6 +81,21 @@ void listUses(const Underway &sent, const Reply<QVariantList> &uses, const Reply
     breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::whileLoggedIn(), look}, failed);
 }
 
+// On the folio of the room, by the code of the station.
+void listPosted(const Underway &sent, const Reply<QVariantList> &posted, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto look = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
+        posted(rowsWith(lines, [&](const Account &line) { return line.taCode == code; }));
+    };
+    const auto list = [=](const QList<BreakFastGuestInfoDto> &guests) {
+        if (guests.isEmpty())
+            return posted({});
+        AccountFacadeService::listAccountByAccnt(guests.first().accnt.toDouble(), true, false, {login, look}, failed);
+    };
+    bfGuestDetail(value(sent.what, "rmno").toString(), {login, list}, failed);
+}
+
 // Who was told to ask again does so with the same.
 void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &failed)> &order, const Reply<> &done,
               const Reply<Fault> &failed)
@@ -156,28 +170,16 @@ void findEaten(const QList<PackageBfDetail> &meals, const Reply<int> &eaten, con
 
 void postMeal(const QString &rmno, const PosBfStation &station, const Reply<> &posted, const Reply<Fault> &failed)
 {
-    // By the workstation's clock, as it is sent, and each at a second of its own.
-    static qint64 last = 0;
-    last = std::max(last + 1, DateUtils::localTime().toSecsSinceEpoch());
-    const auto now = QDateTime::fromSecsSinceEpoch(last);
-    const auto find = [](const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed) {
-        const auto line =
-            sqlText(u"a.rmno = ? AND a.ta_code = ? AND a.gen_date = ?",
-                    {value(sent.what, "rmno"), value(sent.what, "taCode"), value(sent.what, "now").toDateTime()});
-        const auto look = [=](const Container &lines) {
-            found(std::ranges::any_of(lines.results, [&](const QVariant &row) { return sent.isMine(row); }));
-        };
-        AccountFacadeService::findByCondition(line, "compositeAccoutQuery_f", 0, 10,
-                                              {UserManager::whileLoggedIn(), look}, failed);
-    };
     const auto order =
         request("breakfast on " + rmno, rmno + u' ' + LanguageUtil::localName(station.taDescript, station.taDescriptEn),
-                QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}, {"now", now}});
+                QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto send = [=](const Reply<> &done, const Reply<Fault> &failed) {
-        savePosAccntToMaster({}, DateUtils::bizDate, now, rmno, station.taCode, station.packageCat, done, failed);
+        savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
+                             done, failed);
     };
-    sendMeal([=](const Reply<> &done, const Reply<Fault> &failed) { sendOnce(order, send, find, done, failed); },
-             posted, failed);
+    sendMeal(
+        [=](const Reply<> &done, const Reply<Fault> &failed) { sendNewOnce(order, send, listPosted, done, failed); },
+        posted, failed);
 }
 
 void payMeal(const QString &rmno, const QString &cardNo, Num points, const Reply<> &paid, const Reply<Fault> &failed)
