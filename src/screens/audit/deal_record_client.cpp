@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/audit/audit_service.h"
 #include "hotel/member/member_service.h"
@@ -126,6 +127,12 @@ void update(const Rows &rows, const QString &state, const QString &kind, const Q
         done);
 }
 
+// That of an outlet is its bill.
+QString accountOf(const QVariant &row)
+{
+    return plainText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
+}
+
 // What the dialog says of one record; of several only how many they are.
 QList<FormField> about(const Rows &rows)
 {
@@ -137,8 +144,15 @@ QList<FormField> about(const Rows &rows)
     if (rows.size() > 1)
         return {label("deal_record_chosen", QString::number(rows.size()))};
     const auto text = [&](const char *field) { return value(rows[0], field).toString(); };
-    return {label("name", text("name")), label("deal_record_change", text("valueBefore") + " → " + text("valueAfter")),
-            label("deal_record_by", text("createUser")), label("deal_record_why", text("remark"))};
+    QList<FormField> fields{label("accnt_gridColumn", accountOf(rows[0]))};
+    const auto change = text("valueAfter").isEmpty() ? QString() : text("valueBefore") + " → " + text("valueAfter");
+    for (const auto &[caption, said] : {std::pair("name", text("name")),
+                                        {"deal_record_change", change},
+                                        {"deal_record_by", text("createUser")},
+                                        {"deal_record_why", text("remark")}})
+        if (!said.isEmpty()) // a hotel may say less
+            fields << label(caption, said);
+    return fields;
 }
 
 void decide(const Rows &rows, const Done &done)
@@ -178,6 +192,7 @@ ListView::Table records()
             .columns = {chosen("state", "status", 80, states, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
                         chosen("accntType", "deal_record_kind", 80, kinds, nullptr),
+                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = accountOf},
                         {"name", "name", 120},
                         {"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
                         {"valueBefore", "deal_record_before", 75},
