@@ -100,7 +100,8 @@ QString ArticleSale::paidText() const
     QStringList texts;
     for (const auto &payment : payments) {
         const auto &line = *payment.line;
-        texts += LanguageUtil::localName(line.taDescript, line.taDescriptEn) + u' ' + line.pay.toString();
+        const auto amount = line.pay == Money(0) ? QString() : line.pay.toString(); // the list of sales may not say it
+        texts += (LanguageUtil::localName(line.taDescript, line.taDescriptEn) + u' ' + amount).trimmed();
     }
     return texts.join(QStringLiteral(", "));
 }

@@ -30,10 +30,11 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     Row buttons{stretch};
     for (const auto &[caption, field, days] :
          {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
-        Money sum = 0;
+        Money sum; // none where the hotel doesn't say it
         for (const auto &room : rooms)
-            sum += Money(value(room, field).toDouble());
-        auto *button = new QPushButton(Language::text(caption) + "  " + sum.toString());
+            if (const auto amount = value(room, field); !amount.isNull())
+                sum += Money(amount.toDouble());
+        auto *button = new QPushButton((Language::text(caption) + "  " + sum.toString()).trimmed());
         button->setEnabled(!rooms.isEmpty());
         connect(button, &QPushButton::clicked, this, [this, request, days = days] {
             auto chosen = request;
