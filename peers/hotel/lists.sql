@@ -82,7 +82,7 @@ select code, descript, descript_en descriptEn from code_base a where parent_code
 
 -- list_company_f
 select b.id, b.name, b.name descript, b.name2 descriptEn, a.market, a.src, a.saleman, a.sys_cat, a.code1, a.code3, b.id companyId,
-b.phone, b.linkman1 linkMan from company_type a join company_base b on b.id = a.company_id where a.sta = 'I' and #CONDITION#
+b.linkman1 from company_type a join company_base b on b.id = a.company_id where a.sta = 'I' and #CONDITION#
 
 -- descReason
 select code, descript, descript_en descriptEn from code_reason a where coalesce(code_category, '') in ('', 'DSC') and

@@ -32,8 +32,7 @@ QString factsOf(const QVariant &company)
         {"source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, text("src"))},
         {"salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman"))},
         {"commission_code_colon", text("code3")},
-        {"contact_info_colon", text("linkMan")},
-        {"phone_colon", text("phone")}};
+        {"contact_info_colon", text("linkman1")}};
     auto lines = "<p><b>" + text("name").toHtmlEscaped() + "</b><br>" + kindText(company).toHtmlEscaped() + "</p><p>";
     for (const auto &[caption, fact] : facts)
         if (!fact.isEmpty())
