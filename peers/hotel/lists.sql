@@ -115,7 +115,7 @@ select code, descript, descript_en descriptEn from room_type a where is_halt = '
 select code, descript, descript_en descriptEn from room_floor a where is_halt = 'F' and #CONDITION#
 
 -- card_level_f
-select code, descript, descript_en descriptEn from card_level a where is_halt = 'F' and #CONDITION#
+select code, descript, descript_en descriptEn, card_type from card_level a where is_halt = 'F' and #CONDITION#
 
 -- list_sysOption_f
 select a.* from sys_option a where #CONDITION# order by a.catalog, a.item

@@ -8,6 +8,8 @@ insert into card_type(code, descript, descript_en, is_group_card, grp_card_ctl) 
 alter table member_card add column card_type text default 'LAKE';
 alter table member_card add column card_master text default '';
 update member_card set card_type = 'GROUP' where card_no = 'V80002';
+alter table card_level add column card_type text default 'LAKE';
+update card_level set card_type = 'GROUP' where code = 'PLA';
 
 create table card_account_type(code text, tag text, descript text, descript_en text, times_allow integer default 1, charge_pt numeric);
 insert into card_account_type values ('MON', 'MONEY', '餐饮储值', 'Dining Account', 1, 500),
