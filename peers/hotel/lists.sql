@@ -101,8 +101,9 @@ where a.sta in ('I', 'R', 'S') and (a.sta <> 'R' or a.rsv_id <> a.id or a.id in 
 and #CONDITION#
 
 -- list_guest_profile_f
-select max(a.id) id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.street address, a.nation country, a.race, a.division
-from master_guest a where #CONDITION# group by a.id_no order by a.name limit 20
+select a.id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.address, a.nation country, a.race, a.division
+from (select b.*, g.street address, g.division, max(g.id) from known_guest k join guest_base b on b.id = k.id
+left join master_guest g on g.profile_id = b.id group by b.id) a where #CONDITION# order by a.name limit 20
 
 -- ListMemberCard
 select c.card_no, c.inner_card_no, c.member_id memberId, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, c.is_account isAccount, m.name, m.name2, m.id_no, m.mobile
