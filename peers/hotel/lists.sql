@@ -41,7 +41,7 @@ from code_ratecode a
 where is_halt = 'F' and #CONDITION#
 
 -- list_ratecode_detail_f
-select code, rmtype, date, date rsvDate, rate1, rate1 realRate, rate1 negoRate, packages from code_ratecode_detail a where #CONDITION#
+select code, rmtype, date rsvDate, rate1 realRate, rate1 negoRate from code_ratecode_detail a where #CONDITION#
 
 -- list_rsvrate_f
 select a.rmtype, a.rsv_date rsvDate, a.ratecode, a.nego_rate negoRate, a.real_rate realRate from rsv_rate a where #CONDITION#

@@ -19,17 +19,15 @@
 
 namespace {
 
-QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecode)
+// A reservation keeps its prices as texts, a rate code as numbers.
+QVariant priceOf(const QVariant &night, const char *field)
 {
-    const auto stored = value(night, field);
-    return stored.isValid() ? stored : value(night, ofRatecode);
+    const auto price = value(night, field);
+    return price.toString().isEmpty() ? QVariant() : price.toDouble();
 }
 
-// A reservation keeps its prices as texts, a rate code as numbers.
-QVariant priceOf(const QVariant &night, const char *field) { return firstOf(night, field, "rate1").toDouble(); }
-
 const QList<GridColumn> nightColumns{
-    {.title = "date", .width = 120, .text = [](const QVariant &night) { return firstOf(night, "rsvDate", "date"); }},
+    {"rsvDate", "date", 120},
     {.field = "type",
      .title = "daily_roomrate",
      .width = 110,
@@ -202,8 +200,7 @@ void PriceFields::showNights()
 {
     pricing.listNights({this, nightly([this](const QVariantList &nights) {
                             const auto isToday = [](const QVariant &night) {
-                                return firstOf(night, "rsvDate", "date").toDateTime().date() ==
-                                       DateUtils::bizDate.value().date();
+                                return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
                             };
                             const auto today = std::find_if(nights.begin(), nights.end(), isToday);
                             todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
