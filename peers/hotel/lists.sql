@@ -125,7 +125,7 @@ select a.* from sys_option a where #CONDITION# order by a.catalog, a.item
 select id, code, descript, descript_en descriptEn from user_auth a where coalesce(parent_code, '') = '' and #CONDITION# order by a.id
 
 -- list_bill_printer
-select id, bill_code, descript printDescript, station_code, printer1, printer2, list_order, is_halt isHalt, create_user, create_datetime,
+select id, bill_code, descript printDescript, printer1, printer2, list_order, is_halt isHalt, create_user, create_datetime,
 modify_user, modify_datetime from bill_printer a where #CONDITION# order by a.list_order, a.id
 
 -- list_bill_template_f

@@ -26,7 +26,6 @@ BillPrinter printersOf(const QVariant &row)
 {
     auto bill = toRecord<BillPrinter>(row);
     bill.billCode = value(row, "bill_code").toString();
-    bill.stationCode = value(row, "station_code").toString();
     bill.descript = value(row, "printDescript").toString();
     bill.listOrder = value(row, "list_order").toString();
     bill.createUser = value(row, "create_user").toString();
@@ -36,14 +35,13 @@ BillPrinter printersOf(const QVariant &row)
     return bill;
 }
 
-void savePrinters(BillPrinter bill, const BillPrinter &before, const Stored<BillPrinter>::Saved &saved)
+// The printers are those of the workstation where they are saved.
+void savePrinters(BillPrinter bill, const Stored<BillPrinter>::Saved &saved)
 {
     bill.hotelGroupId = HotelIds().group;
     bill.hotelId = HotelIds().hotel;
     bill.descriptEn = bill.descript;
-    // Printers are those of the workstation where they were chosen.
-    if (bill.printer1 != before.printer1 || bill.printer2 != before.printer2)
-        bill.stationCode = UserManager::getWorkStationCode();
+    bill.stationCode = UserManager::getWorkStationCode();
     (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
 }
 
@@ -56,7 +54,7 @@ const Stored<BillPrinter> printers{
                      now(rows.isEmpty() ? std::nullopt : std::optional(printersOf(rows.first())));
                  }});
         },
-    .add = [](const BillPrinter &bill, const auto &saved) { savePrinters(bill, {}, saved); },
+    .add = savePrinters,
     .change = savePrinters};
 
 void editPrinters(const BillPrinter &bill, const Done &done)
