@@ -135,9 +135,8 @@ select code, descript, descript_en descriptEn from bill_template a where #CONDIT
 select code, descript, descript_en descriptEn, template from bill_define where #CONDITION#
 
 -- list_bill_sceneCode_yun
-select a.id, a.scene_code sceneCode, a.bill_code billCode, d.descript, d.descript_en descriptEn, a.is_default isDefault,
-a.is_halt isHalt, a.list_order listOrder, a.copies from bill_scene_link a join bill_define d on d.code = a.bill_code
-where #CONDITION# order by a.list_order
+select a.id, a.scene_code sceneCode, a.bill_code billCode, a.is_default isDefault, a.is_halt isHalt, a.list_order listOrder, a.copies
+from bill_scene_link a where #CONDITION# order by a.list_order
 
 -- checkoutBill
 select a.accnt, a.gen_date, a.ta_code, a.ta_descript, a.gen_date, a.charge, a.pay from account a where #CONDITION# order by

@@ -1,6 +1,8 @@
 #include "hotel/bill/bill_pages.h"
 
+#include "base/rows.h"
 #include "hotel/bill/bill_service.h"
+#include "hotel/calls/common_service.h"
 #include "remote/compress.h"
 
 void findBillPages(const BillView &bill, const ReportPages::Window &pages, const Reply<QString> &answer)
@@ -11,6 +13,24 @@ void findBillPages(const BillView &bill, const ReportPages::Window &pages, const
                                          CompressedUtil::tryDecompressROResult(result);
                                          answer(result.result.toString());
                                      }});
+}
+
+void listSceneBills(const QString &condition, const Reply<QVariantList> &links)
+{
+    const auto name = [links](QVariantList found, const QVariantList &bills) {
+        for (auto &link : found) {
+            const auto isIt = [&](const QVariant &bill) { return value(bill, "code") == value(link, "billCode"); };
+            const auto bill = rowsWith(bills, isIt).value(0);
+            for (const auto *text : {"descript", "descriptEn"})
+                setValue(link, text, value(bill, text));
+        }
+        links(found);
+    };
+    const auto take = [=](const QVariantList &found) {
+        FCommonFacadeService::listBySyslistMeta({}, "billCodeList", {},
+                                                {links, [=](const QVariantList &bills) { name(found, bills); }});
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, take});
 }
 
 Document asDocument(const BillView &bill)

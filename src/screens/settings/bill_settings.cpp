@@ -1,5 +1,6 @@
 #include "app/records/list_screen.h"
 #include "base/text/language.h"
+#include "hotel/bill/bill_pages.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
@@ -183,7 +184,7 @@ QWidget *billScenesTab()
     auto *scene = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
-        {.source = sceneList,
+        {.source = [](const ListQuery &query, const ListAnswer &answer) { listSceneBills(query.condition, answer); },
          .columns = {{"billCode", "bill_define_no", 100},
                      {"descript|descriptEn", "descript", 260},
                      {"listOrder", "rates_order", 70},

@@ -5,7 +5,6 @@
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/bill/bill_pages.h"
-#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
@@ -129,9 +128,8 @@ void choose(const BillScene &scene, const QVariantList &bills)
 
 void BillPrintWndPM::printBill(const BillScene &scene)
 {
-    FCommonFacadeService::listBySyslistMeta(
-        {}, "list_bill_sceneCode_yun", sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
-        {UserManager::whileLoggedIn(), [scene](const QVariantList &bills) { choose(scene, bills); }});
+    listSceneBills(sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
+                   {UserManager::whileLoggedIn(), [scene](const QVariantList &bills) { choose(scene, bills); }});
 }
 
 void BillUtil::show(const BillView &bill)
