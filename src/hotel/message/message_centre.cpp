@@ -52,7 +52,7 @@ void whereGuestsAre(QList<AlarmClock> calls, const Reply<QList<AlarmClock>> &kno
     const auto name = [=](const QVariantList &stays) mutable {
         for (auto &call : calls) {
             const auto stay = rowsWith(stays, [&](const QVariant &row) {
-                                  return value(row, "accnt").toDouble() == call.accnt.toDouble();
+                                  return value(row, "id").toDouble() == call.accnt.toDouble();
                               }).value(0);
             call.nameRoomOf(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Somebody else may sleep there by now.

@@ -352,7 +352,7 @@ StayRecords linkedRooms()
     auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     const auto linked = std::make_shared<Num>();
     const auto check = [room, linked](const QVariant &rmno) -> QString {
-        const bool isItself = value(room->selectedItem(), "accnt").toDouble() == *linked;
+        const bool isItself = value(room->selectedItem(), "id").toDouble() == *linked;
         return rmno.toString().isEmpty() ? "house_no_not_null" : isItself ? "room_link_itself" : "";
     };
     return {.columns = {{"masterBase.rmno", "room_no", 75},
@@ -379,7 +379,7 @@ StayRecords linkedRooms()
                                               [room](const QVariantMap &link, const auto &saved) {
                                                   FMasterFacadeService::updateAddMasterLink(
                                                       {}, link["with"].toDouble(),
-                                                      value(room->selectedItem(), "accnt").toDouble(), saved);
+                                                      value(room->selectedItem(), "id").toDouble(), saved);
                                               }},
             .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);

@@ -116,7 +116,7 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
         {this, [this, guest, idNo, open = asking()](QVariantList stays) {
              // Two who share the room may change places.
              stays.removeIf([&](const QVariant &row) {
-                 const auto *own = StayDesk::guestOf(*stay, value(row, "accnt").toDouble());
+                 const auto *own = StayDesk::guestOf(*stay, value(row, "id").toDouble());
                  return own && own->masterGuest.idNo != idNo;
              });
              // By the time of a late answer the guest may be checked in, and is found, or have another number.
