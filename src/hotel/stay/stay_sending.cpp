@@ -227,17 +227,18 @@ FMasterDto onto(const FMasterDto &there, FMasterDto stay)
     return stay;
 }
 
-void listHouseAccounts(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
+void listHouseAccounts(const Underway &, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
 {
-    const auto look = [=, name = toRecord<FMasterDto>(sent.what).masterGuest.name](const QVariantList &rows) {
-        accounts(rowsWith(rows, [&](const QVariant &row) { return value(row, "name").toString() == name; }));
-    };
-    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, {UserManager::whileLoggedIn(), look}, failed);
+    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
 }
 
-void loadStay(const Underway &, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+void loadHouseAccount(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
 {
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), found, failed);
+    const auto compare = [=, name = toRecord<FMasterDto>(sent.what).masterGuest.name](const auto &there) {
+        found(there && there->masterGuest.name == name ? there : std::nullopt);
+    };
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::whileLoggedIn(), compare},
+                                         failed);
 }
 
 void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
@@ -253,7 +254,7 @@ SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
                           const Reply<Fault> &failed) { updateHouseAccount(onto(there, account), done, failed); },
             .alike = listHouseAccounts,
-            .take = loadStay};
+            .take = loadHouseAccount};
 }
 
 QList<RsvSrc> newBlocks(const FMasterDto &reservation)
@@ -300,7 +301,7 @@ void findBlocks(const Underway &sent, const Found &found, const Reply<Fault> &fa
 const LostKind lostReservations[]{
     {"reservation ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listReservations, .take = loadReservation}},
     {"blocks ", LostKind::Nobody, SendOnce<FMasterDto>{.find = findBlocks}},
-    {"house account ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listHouseAccounts, .take = loadStay}},
+    {"house account ", LostKind::Nobody, SendOnce<FMasterDto>{.alike = listHouseAccounts, .take = loadHouseAccount}},
 };
 
 // What was typed since goes into the blocks that arrived.
