@@ -133,6 +133,9 @@ QWidget *optionsTab()
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},
                      {.field = "setValue", .title = "setting_value", .width = 200, .text = valueOf}},
+         .identity = [](const QVariant &row) -> QString {
+             return value(row, "catalog").toString() + u'/' + value(row, "item").toString();
+         },
          .search = {{.caption = "settings_find", .field = new QLineEdit, .keeps = isMeant}}},
         {{.caption = "modify_label",
           .icon = "edit",
