@@ -203,6 +203,17 @@ private Q_SLOTS:
         const auto answer = ask(listBySyslistMeta, HotelIds{2, 9}, list, condition);
         QCOMPARE(fault.faultString.isEmpty() ? int(answer.size()) : -1, rows);
     }
+    void everyListCanBeRead()
+    {
+        QFile file(":/lists.sql");
+        QVERIFY(file.open(QFile::ReadOnly));
+        const auto lists = QString::fromUtf8(file.readAll()).split("\n-- ").sliced(1);
+        for (const auto &list : lists) {
+            const auto code = list.section(u'\n', 0, 0);
+            ask(listBySyslistMeta, HotelIds{2, 9}, code, QString("1=1"));
+            QVERIFY2(fault.faultString.isEmpty(), qPrintable(code + ": " + fault.faultString));
+        }
+    }
 
     void answersWhatTheHomeScreenAsks_data()
     {
