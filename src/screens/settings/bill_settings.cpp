@@ -47,14 +47,14 @@ void savePrinters(BillPrinter bill, const Stored<BillPrinter>::Saved &saved)
 }
 
 const Stored<BillPrinter> printers{
-    .find =
-        [](const BillPrinter &one, const Reply<std::optional<BillPrinter>> &now) {
-            FCommonFacadeService::listBySyslistMeta(
-                {}, "list_bill_printer", sqlText(u"a.id = ?", {QVariant::fromValue(one.id)}),
-                {UserManager::whileLoggedIn(), [now](const QVariantList &rows) {
-                     now(rows.isEmpty() ? std::nullopt : std::optional(printersOf(rows.first())));
-                 }});
-        },
+    .find = foundIn<BillPrinter>([](const BillPrinter &, const ListAnswer &bills) {
+        const auto take = [bills](QVariantList rows) {
+            for (auto &row : rows)
+                row = QVariant::fromValue(printersOf(row));
+            bills(rows);
+        };
+        FCommonFacadeService::listBySyslistMeta({}, "list_bill_printer", {}, {UserManager::whileLoggedIn(), take});
+    }),
     .add = savePrinters,
     .change = savePrinters};
 

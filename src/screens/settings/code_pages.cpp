@@ -207,7 +207,7 @@ Action<CodeTransaction> haltAction(bool halts)
                         CodeFacadeService::updateCode(QVariant::fromValue(code), {}, thenJournal(code, told));
                     };
                     FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
-                                                            sqlText(u"a.id = ?", {QVariant::fromValue(shown.id)}),
+                                                            sqlText(u"id = ?", {QVariant::fromValue(shown.id)}),
                                                             {UserManager::whileLoggedIn(), halt});
                 }};
 }
