@@ -82,7 +82,7 @@ QDate freeNight(const QVariantList &nights, const StayTime &days, const QDate &t
             return day;
         next = std::max(next, day.addDays(1));
     }
-    return next < days.dep.date() ? next : QDate();
+    return !nights.isEmpty() && next < days.dep.date() ? next : QDate();
 }
 
 bool isRoomRate(const QVariant &night)

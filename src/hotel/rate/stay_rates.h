@@ -31,7 +31,7 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
 // The dearest night, for which one rate a night has to be allowed. What the guest pays now was allowed already.
 std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const QList<CodeRatecodeDetail> &prices);
 // A night without a price from today on, of those that are reserved at one or of those after the rate code's last;
-// invalid when there is none.
+// invalid when there is none, or the hotel keeps no prices by night for the stay.
 QDate freeNight(const QVariantList &nights, const StayTime &days, const QDate &today);
 // What a night costs, or what a market activity changes in that.
 bool isRoomRate(const QVariant &night);

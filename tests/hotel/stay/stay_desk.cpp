@@ -510,6 +510,7 @@ private Q_SLOTS:
         QCOMPARE(freeNight({night(3, "0"), night(4, "388"), night(5, "427")}, days, today), QDate());
         QCOMPARE(freeNight({night(4, "388"), night(5, "0")}, days, today), day(5).date());
         QCOMPARE(freeNight({night(3, "388"), night(4, "388")}, days, today), day(5).date()); // the rate code ends
+        QCOMPARE(freeNight({}, days, today), QDate());
     }
 
     // Who pays less than the rate code says may go on doing so.
