@@ -6,9 +6,12 @@
 namespace StaticConst {
 
 // Lists of codes
+inline constexpr QLatin1String LANGUAGE{"language"};
 inline constexpr QLatin1String HOTEL_JOB{"hotel_job"};
 inline constexpr QLatin1String SEX{"sex"};
+inline constexpr QLatin1String SALE_TERRITORY{"sale_territory"};
 inline constexpr QLatin1String MARKET{"market_code"};
+inline constexpr QLatin1String MARKET_CATEGORY{"market_category"};
 inline constexpr QLatin1String SRC{"src_code"};
 inline constexpr QLatin1String CHANNEL{"channel"};
 inline constexpr QLatin1String RATECODE_CATEGROY{"ratecode_categroy"};
@@ -19,6 +22,7 @@ inline constexpr QLatin1String CODE_TDJ{"2"}; // travel agent (group)
 inline constexpr QLatin1String CODE_XYJ{"3"}; // company
 inline constexpr QLatin1String CODE_ZJJ{"4"}; // booking centre
 inline constexpr QLatin1String CODE_HYJ{"5"}; // member
+inline constexpr QLatin1String CODE_CXJ{"6"}; // promotion
 inline constexpr QLatin1String CODE_LBJ{"7"}; // has own defaults
 inline constexpr QLatin1String CODE_LFJ{"8"}; // zero rate
 inline constexpr QLatin1String CODE_ZDF{"9"}; // hour room (day use)
@@ -37,8 +41,12 @@ inline constexpr QLatin1String DEFAULT_SRC{"default_src"};
 inline constexpr QLatin1String DEFAULT_HOURMRAKET{"default_hourmarket"};
 inline constexpr QLatin1String DEFAULT_HOUR_CODERATETYPE{"default_dayuse_ratecode"};
 inline constexpr QLatin1String ROOMBASEHOUR{"hourRoom_basehour"};
+inline constexpr QLatin1String CHECK_SAME_IDNO{"check_same_idno"};
 inline constexpr QLatin1String DEFAULT_RATECODE_C{"default_ratecode_c"};
 inline constexpr QLatin1String DEFAULT_DATECODE_S{"default_ratecode_s"};
+inline constexpr QLatin1String MAX_LIVEDAY_ITEM{"allow_live_maxday"};
+inline constexpr QLatin1String ALLOW_LIVE_MAXHOUSE_NUM{"allow_live_maxhouse_num"};
+inline constexpr QLatin1String DEFAULT_ARR_TIME{"default_arr_time"};
 inline constexpr QLatin1String DEFAULT_DEP_TIME{"default_dep_time"};
 inline constexpr QLatin1String DEFAULT_KEEP_TIME{"default_keep_time"};
 inline constexpr QLatin1String DEFAULT_MARKET_C{"default_market_c"};
@@ -47,6 +55,15 @@ inline constexpr QLatin1String DEFAULT_MARKET_M{"default_market_m"};
 inline constexpr QLatin1String DEFAULT_MARKET_L{"default_market_l"};
 inline constexpr QLatin1String DEFAULT_RATECODE_L{"default_ratecode_l"};
 inline constexpr QLatin1String DEFAULT_CHANNEL_L{"default_channel_l"};
+
+// Modules that may use a transaction code
+inline constexpr QLatin1String APP_SCOPE_FRONT{"F"};
+inline constexpr QLatin1String APP_SCOPE_AR{"A"};
+inline constexpr QLatin1String APP_SCOPE_POS{"p"};
+
+// A record's name in Chinese and in other languages
+inline constexpr QLatin1String DESCRIPT{"descript"};
+inline constexpr QLatin1String DESCRIPT_EN{"descriptEn"};
 
 // What the gateway puts into a reply field while the service asked for isn't running
 inline constexpr QStringView SERVER_NOT_START{u"服务未开启"};

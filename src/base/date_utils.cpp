@@ -15,6 +15,7 @@ QString weekformat = QStringLiteral("EEEE");
 QString timeformat = QStringLiteral("YYYY-MM-DD JJ:NN:SS");
 QString hmsformat = QStringLiteral("JJ:NN:SS");
 QString hmformat = QStringLiteral("JJ:NN");
+QString YMD_SHORT = QStringLiteral("YY-MM-DD");
 
 namespace {
 
@@ -48,6 +49,8 @@ void setLastTimestamp(qint64 milliseconds)
 QDateTime atServer(const QDateTime &moment) { return moment.addMSecs(serverIsAhead); }
 
 QDateTime localTime() { return QDateTime::currentDateTime(); }
+QDateTime today() { return cutDateTime(localTime()); }
+QString currDateTimeString() { return format(localTime(), timeformat); }
 
 QDateTime toDate(const QVariant &value)
 {
@@ -124,7 +127,13 @@ QString formatTimestamp(qint64 milliseconds, const QString &mask)
 
 QString serverDateStr(const QString &mask) { return format(serverTime(), mask.isEmpty() ? dateformat : mask); }
 
+QString convertFormat(const QString &text, const QString &fromMask, const QString &toMask)
+{
+    return format(stringToDate(text, fromMask), toMask);
+}
+
 QString getWeekNameOfDayNum(int sundayIsZero) { return weekday(sundayIsZero ? sundayIsZero : Qt::Sunday, true); }
+QString getWeekNameOfDay(const QDateTime &date) { return weekday(day(date).dayOfWeek(), true); }
 
 QDateTime parseDateString(const QString &text)
 {
@@ -165,6 +174,7 @@ QDateTime addDays(const QDateTime &date, double days)
     return addHours(date.toLocalTime().addDays(qint64(whole)), (days - whole) * 24);
 }
 
+QDateTime addWeeks(const QDateTime &date, double weeks) { return addDays(date, weeks * 7); }
 QDateTime cutDateTime(const QDateTime &date) { return day(date).startOfDay(); }
 
 QDateTime getFisrtDayOfMonth(const QDateTime &date)
@@ -173,6 +183,9 @@ QDateTime getFisrtDayOfMonth(const QDateTime &date)
 }
 
 int dayDifference(const QDateTime &from, const QDateTime &to) { return int(day(from).daysTo(day(to))); }
+double hourDifference(const QDateTime &from, const QDateTime &to) { return minutesDifference(from, to) / 60; }
+double minutesDifference(const QDateTime &from, const QDateTime &to) { return double(from.msecsTo(to)) / 60000; }
+double secondDifference(const QDateTime &a, const QDateTime &b) { return double(std::abs(a.msecsTo(b))) / 1000; }
 
 int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(day(b).daysTo(day(a))); }
 
@@ -188,6 +201,22 @@ int datetimeCompare(const QDateTime &a, const QDateTime &b)
 
 bool dateEquals(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) == 0; }
 bool datetimeEqual(const QDateTime &a, const QDateTime &b) { return a == b; }
+bool lessEqual(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) <= 0; }
+QDateTime max(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) < 0 ? b : a; }
+QDateTime min(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) < 0 ? a : b; }
+
+bool less(const QVariant &a, const QVariant &b, bool byDay)
+{
+    const auto first = toDate(a), second = toDate(b);
+    if (!first.isValid() || !second.isValid())
+        return !first.isValid();
+    return (byDay ? dateCompare(first, second) : datetimeCompare(first, second)) < 0;
+}
+
+bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime &start2, const QDateTime &end2)
+{
+    return lessEqual(start2, end1) && lessEqual(start1, end2);
+}
 
 } // namespace DateUtils
 
@@ -223,6 +252,16 @@ std::optional<DateParts> dateParts(const QString &text, const QString &mask)
     if (parts[DateParts::Year].size() == 2)
         *result.numbers[DateParts::Year] += result.orZero(DateParts::Year) < 70 ? 2000 : 1900;
     return result;
+}
+
+QString DateFormatUtils::format(const QVariant &value, const QVariant &mask)
+{
+    return mask.typeId() == QMetaType::QString ? DateUtils::format(value, mask.toString()) : QString();
+}
+
+std::function<QString(const QVariant &)> DateLabelFunctionFactory::bind(const QByteArray &field)
+{
+    return [field](const QVariant &row) { return DateUtils::format(value(row, field)); };
 }
 
 QDateTime momentAt(QDate day, QTime time)

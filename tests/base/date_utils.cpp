@@ -111,10 +111,12 @@ private Q_SLOTS:
         const auto eve = at("2024-03-09 12:00");
         QCOMPARE(addDays(eve, 1), at("2024-03-10 12:00"));
         QCOMPARE(addDays(eve, -0.5), at("2024-03-09 00:00"));
+        QCOMPARE(addWeeks(eve, 1), at("2024-03-16 12:00"));
         QCOMPARE(addHours(eve, 24), at("2024-03-10 13:00"));
         QVERIFY(!addDays({}, 1).isValid());
         QCOMPARE(dayDifference(eve, at("2024-03-11 01:00")), 2);
         QCOMPARE(dayDifference(eve, {}), 0);
+        QCOMPARE(hourDifference(at("2024-03-01 10:00"), at("2024-03-02 09:00")), 23.0);
         QCOMPARE(getFisrtDayOfMonth(eve), at("2024-03-01"));
         QCOMPARE(shortDate(eve), cutDateTime(eve));
         // Half past one comes twice, and is the same on the hotel's clock.
@@ -128,6 +130,15 @@ private Q_SLOTS:
         QCOMPARE(dateCompare(morning, evening), 0);
         QCOMPARE(datetimeCompare(evening, morning), 1);
         QCOMPARE(datetimeCompare(morning, morning.addMSecs(1)), 0);
+        QCOMPARE(max(morning, evening), morning);
+        QCOMPARE(min(morning, evening), evening);
+        QVERIFY(less(QVariant(), morning));
+        QVERIFY(!less(morning, QVariant()));
+        QVERIFY(less("2024-04-30", morning));
+        QVERIFY(!less(morning, evening));
+        QVERIFY(less(morning, evening, false));
+        QVERIFY(isOverlaps(morning, third, third, at("2024-05-05")));
+        QVERIFY(!isOverlaps(morning, at("2024-05-02"), third, at("2024-05-05")));
     }
 
     void keepsTheServersTimeBetweenAnswers()

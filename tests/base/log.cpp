@@ -59,8 +59,7 @@ private Q_SLOTS:
         LogUtil::start(folder.path(), days);
         LogUtil::clean();
         const auto dayFolder = [&](int ago) {
-            return folder.filePath(
-                DateUtils::format(DateUtils::addDays(DateUtils::localTime(), -ago), "log/YYYYMM/DD"));
+            return folder.filePath(DateUtils::format(DateUtils::addDays(DateUtils::today(), -ago), "log/YYYYMM/DD"));
         };
         for (int ago = 0; ago < 50; ++ago)
             QVERIFY(QDir().mkpath(dayFolder(ago) + "/deep"));

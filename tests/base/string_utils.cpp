@@ -16,15 +16,17 @@ private Q_SLOTS:
     void tellsContentFromNothing_data()
     {
         QTest::addColumn<QString>("text");
+        QTest::addColumn<bool>("empty");
         QTest::addColumn<bool>("notEmpty");
-        QTest::addRow("missing") << QString() << false;
-        QTest::addRow("blanks") << " \t" << false;
-        QTest::addRow("null") << "null" << false;
-        QTest::addRow("name") << " Li " << true;
+        QTest::addRow("missing") << QString() << true << false;
+        QTest::addRow("blanks") << " \t" << false << false;
+        QTest::addRow("null") << "null" << false << false;
+        QTest::addRow("name") << " Li " << false << true;
     }
     void tellsContentFromNothing()
     {
         QFETCH(QString, text);
+        QTEST(isEmpty(text), "empty");
         QTEST(isNotEmpty(text), "notEmpty");
     }
 
@@ -38,9 +40,12 @@ private Q_SLOTS:
         };
         row("number", isNumeric, {"1", "-.5", "1.5e-3"}, {"1.", "a", "1 "});
         row("mail", isEmailAddress, {"li.wei@hotel.cn", "a@b.travel"}, {"li@hotel", "a b@c.cn"});
+        row("address", isURL, {"https://www.hotel.com/a?b", "www.hotel.com:8080/x"}, {"上海路 1", "http://a b"});
         row("mobile", isMobileNO, {"13812345678", "+8613812345678", "(+852)+1"}, {"12812345678", "1381234567"});
         row("identity", isIDCardNO, {"11010519491231002X", "11010519491231002x", "1101*"},
             {"110105194912310021", "11010519491231002", "11010518991231002X"});
+        row("card", isCardNo, {"VIP12345", "12345"}, {"VIP1234", "1a23456"});
+        row("name", isName, {"Li Wei", "王小明"}, {"王Li", "abcdefghijklmnopqrstu"});
     }
     void testsTypedText()
     {
@@ -53,11 +58,43 @@ private Q_SLOTS:
             QVERIFY2(!test(text), qPrintable(text));
     }
 
-    void readsAndFillsTexts()
+    void changesTexts_data()
     {
-        QCOMPARE(LanguageUtil::fillMessage("{0}{1}{1}", {"{1}", "x"}), "{1}xx"); // what is filled in stays as it is
-        QCOMPARE(between("PC-1[A;B]", "[", "]"), "A;B");
-        QCOMPARE(between("PC-1", "[", "]"), "");
+        QTest::addColumn<QString>("result");
+        QTest::addColumn<QString>("expected");
+        const auto row = [](const QString &result, const QString &expected) {
+            QTest::addRow("%s", qPrintable(expected)) << result << expected;
+        };
+        row(trim(" \r\na b\f"), "a b");
+        row(removeExtraWhitespace(" a \t b "), "a b");
+        row(padLeft("7", "0", 2), "07");
+        row(padLeft("x", "ab", 4), "ababx");
+        row(capitalize(" front desk"), "Front desk");
+        row(capitalize("josé maría", true), "José María");
+        row(properCase("- WELL, I AM. BACK"), "- Well, I am. back");
+        row(properCase("ÉLAN"), "Élan");
+        row(swapCase("-Ab"), "-ab");
+        row(reverseWords("a bc  d"), "dbca");
+        row(stripTags("<b>a</b> < b"), "a < b");
+        row(quote("a\"\\\n"), "\"a\\\"\\\\\\n\"");
+        row(StringUtils::truncate("hello world", 8), "hello...");
+        row(StringUtils::truncate("hello world", 2), "hello world");
+        row(StringUtils::truncate("hello big world", 11), "hello...");
+        row(getLimitString("ab王明", 4), "ab王");
+        row(format("{0}{1}{1}", {"{1}", "x"}), "{1}xx"); // what is filled in stays as it is
+        row(block("One. Two and three", 8).join("|"), "One.| Two...||...|");
+        row(afterFirst("a=b=c", "="), "b=c");
+        row(afterLast("a=b=c", "="), "c");
+        row(beforeLast("a=b=c", "="), "a=b");
+        row(between("PC-1[A;B]", "[", "]"), "A;B");
+        row(between("PC-1", "[", "]"), "");
+        row(replaceTemplateAllByLinkBreak("a#nb"), "a\nb");
+        row(remove("aXbx", "x", false), "ab");
+    }
+    void changesTexts()
+    {
+        QFETCH(QString, result);
+        QTEST(result, "expected");
     }
 
     void writesAmountsInCapitals_data()
@@ -84,6 +121,19 @@ private Q_SLOTS:
         Language::setLocale("zh_TW");
         QCOMPARE(ChineseNumberLowerToUpper::conver(1.15), "1.15");
         Language::setLocale("zh_CN");
+    }
+
+    void measures()
+    {
+        QCOMPARE(trim(QString()).isNull(), false);
+        QCOMPARE(countOf("aaa", "aa"), 1);
+        QCOMPARE(wordCount("two words, 王"), 2);
+        QCOMPARE(editDistance("kitten", "sitting"), 3);
+        QCOMPARE(similarity("abcd", "abce"), 75.0);
+        QCOMPARE(similarity("", ""), 100.0);
+        QVERIFY(equalSplitIgnoreCase("a, VIP ,b", "vip"));
+        QVERIFY(RegStatic::CH_EN_NAME_REG.match("1王").hasMatch());
+        QVERIFY(RegStatic::MAIL_REG.match("a@b.travel").hasMatch());
     }
 };
 

@@ -132,6 +132,12 @@ QStringList Language::wordings(const QString &key)
 
 QString Language::infoAlert() { return BasicLanguage::text("info_alert"); }
 QString Language::warningAlert() { return BasicLanguage::text("warning_alert"); }
+QString Language::closeLabel() { return BasicLanguage::text("close_label"); }
+QString Language::addLabel() { return BasicLanguage::text("add_label"); }
+QString Language::backLabel() { return BasicLanguage::text("back_label"); }
+QString Language::modifyLabel() { return BasicLanguage::text("modify_label"); }
+QString Language::deleteLabel() { return BasicLanguage::text("delete_label"); }
+QString Language::quitLabel() { return BasicLanguage::text("quit_label"); }
 
 QString Language::locale() { return currentLocale.isEmpty() ? QStringLiteral("zh_CN") : currentLocale; }
 

@@ -23,6 +23,12 @@ public:
 
     static QString infoAlert();
     static QString warningAlert();
+    static QString closeLabel();
+    static QString addLabel();
+    static QString backLabel();
+    static QString modifyLabel();
+    static QString deleteLabel();
+    static QString quitLabel();
 
     // "zh_CN", "zh_TW", "en_US" or "ko_KR".
     static QString locale();

@@ -9,18 +9,222 @@ namespace {
 using Pattern = QRegularExpression;
 
 bool isSpace(QChar c) { return c == u' ' || (c >= u'\t' && c <= u'\r' && c != u'\v'); }
+bool isWord(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
+
+const Pattern spaces(QStringLiteral("[ \\t\\n\\f\\r]+"));
+
+// Puts the first character that the pattern finds in capitals.
+QString raised(QString text, const QString &pattern)
+{
+    if (const auto i = text.indexOf(Pattern(pattern, Pattern::UseUnicodePropertiesOption)); i >= 0)
+        text[i] = text[i].toUpper();
+    return text;
+}
 
 } // namespace
 
 namespace StringUtils {
 
-bool isNotEmpty(const QString &text) { return text != u"null" && !std::all_of(text.begin(), text.end(), isSpace); }
+const QString Empty = QStringLiteral("");
+
+bool isNotEmpty(const QString &text) { return text != u"null" && hasText(text); }
+bool hasText(const QString &text) { return !std::all_of(text.begin(), text.end(), isSpace); }
+bool equalIgnoreCase(const QString &a, const QString &b) { return trim(a).toUpper() == trim(b).toUpper(); }
+
+bool containsIgnoreCase(const QString &text, const QString &part)
+{
+    return trim(text).contains(trim(part), Qt::CaseInsensitive);
+}
+
+bool equalSplitIgnoreCase(const QString &list, const QString &value)
+{
+    const auto pieces = list.split(u',');
+    return std::any_of(pieces.begin(), pieces.end(), [&](const auto &piece) { return equalIgnoreCase(piece, value); });
+}
+
+QString trim(const QString &text) { return trimLeft(trimRight(text)); }
+
+QString trimLeft(const QString &text)
+{
+    return Empty + text.mid(std::find_if_not(text.begin(), text.end(), isSpace) - text.begin());
+}
+
+QString trimRight(const QString &text)
+{
+    return Empty + text.left(text.rend() - std::find_if_not(text.rbegin(), text.rend(), isSpace));
+}
+
+QString removeExtraWhitespace(const QString &text) { return trim(text).replace(spaces, QStringLiteral(" ")); }
+
+QString padLeft(QString text, const QString &pad, int length)
+{
+    while (text.size() < length && !pad.isEmpty())
+        text.prepend(pad);
+    return text;
+}
+
+QString padRight(QString text, const QString &pad, int length)
+{
+    while (text.size() < length && !pad.isEmpty())
+        text.append(pad);
+    return text;
+}
+
+QString remove(QString text, const QString &part, bool caseSensitive)
+{
+    return text.remove(part, caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive);
+}
+
+QString replaceTemplateAllByLinkBreak(QString text, const QString &token, const QString &replacement)
+{
+    return isNotEmpty(text) ? text.replace(token, replacement) : text;
+}
+
+QString replaceTemplateAllByTabSign(const QString &text, const QString &token, const QString &replacement)
+{
+    return replaceTemplateAllByLinkBreak(text, token, replacement);
+}
+
+QString reverse(QString text)
+{
+    std::reverse(text.begin(), text.end());
+    return text;
+}
+
+QString reverseWords(const QString &text)
+{
+    auto words = text.split(spaces);
+    std::reverse(words.begin(), words.end());
+    return words.join(QString());
+}
+
+QString capitalize(const QString &text, bool allWords)
+{
+    auto result = trimLeft(text);
+    for (qsizetype i = 0; i < result.size() && (allWords || !i); ++i)
+        if (!i || !isWord(result[i - 1]))
+            result[i] = result[i].toUpper();
+    return result;
+}
+
+QString properCase(const QString &text)
+{
+    return raised(raised(text.toLower(), QStringLiteral("^[^.?;!]*?\\K\\w")), QStringLiteral("\\bi\\b"));
+}
+
+QString swapCase(QString text)
+{
+    if (const auto c = std::find_if(text.begin(), text.end(), isWord); c != text.end())
+        *c = c->isUpper() ? c->toLower() : c->toUpper();
+    return text;
+}
+
+QString stripTags(QString text) { return text.remove(Pattern(QStringLiteral("</?[^>]+>"))); }
+
+QString quote(QString text)
+{
+    text.replace(u'\\', QLatin1String("\\\\"))
+        .replace(u'\r', QLatin1String("\\r"))
+        .replace(u'\n', QLatin1String("\\n"));
+    return u'"' + text.replace(u'"', QLatin1String("\\\"")) + u'"';
+}
+
+QString truncate(const QString &text, int length, const QString &suffix)
+{
+    const auto limit = length - suffix.size();
+    if (limit < 0 || text.size() <= limit)
+        return Empty + text;
+    auto result = text.left(limit);
+    if (!isSpace(text[limit]))
+        result.remove(Pattern(QStringLiteral("(\\w+|\\s+)\\z")));
+    return trimRight(result) + suffix;
+}
+
+QString getLimitString(QString text, int width)
+{
+    qsizetype end = 0;
+    for (; end < text.size() && (width -= text[end] > QChar(0xff) ? 2 : 1) >= 0;)
+        ++end;
+    return text.left(end);
+}
+
+QString format(const QString &text, const QStringList &values) { return LanguageUtil::fillMessage(text, values); }
+
+QStringList block(const QString &text, int length, const QString &delimiter)
+{
+    QStringList pieces;
+    if (length < 1 || !text.contains(delimiter))
+        return pieces;
+    for (qsizetype at = 0; at < text.size();) {
+        const auto window = text.mid(at, length);
+        const auto last = window.lastIndexOf(delimiter);
+        const auto taken = last < 0 ? window.size() : last + delimiter.size();
+        if (last < 0)
+            pieces << truncate(window, int(taken)) << Empty;
+        else
+            pieces << window.left(taken);
+        at += taken;
+    }
+    return pieces;
+}
+
+QString afterFirst(const QString &text, const QString &separator)
+{
+    const auto at = text.indexOf(separator);
+    return at < 0 ? Empty : text.mid(at + separator.size());
+}
+
+QString afterLast(const QString &text, const QString &separator)
+{
+    const auto at = text.lastIndexOf(separator);
+    return at < 0 ? Empty : text.mid(at + separator.size());
+}
+
+QString beforeFirst(const QString &text, const QString &separator)
+{
+    return text.left(std::max<qsizetype>(0, text.indexOf(separator)));
+}
+
+QString beforeLast(const QString &text, const QString &separator)
+{
+    return text.left(std::max<qsizetype>(0, text.lastIndexOf(separator)));
+}
 
 QString between(const QString &text, const QString &start, const QString &end)
 {
-    const auto from = text.indexOf(start);
-    const auto to = from < 0 ? -1 : text.indexOf(end, from + start.size());
-    return to < 0 ? QString("") : text.mid(from + start.size(), to - from - start.size());
+    return beforeFirst(afterFirst(text, start), end);
+}
+
+int countOf(const QString &text, const QString &part, bool caseSensitive)
+{
+    const auto byCase = caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    return part.isEmpty() ? 0 : int(text.split(part, Qt::KeepEmptyParts, byCase).size()) - 1;
+}
+
+int wordCount(const QString &text)
+{
+    return int(text.split(Pattern(QStringLiteral("\\W+")), Qt::SkipEmptyParts).size());
+}
+
+int editDistance(const QString &a, const QString &b)
+{
+    QList<int> row(b.size() + 1);
+    std::iota(row.begin(), row.end(), 0);
+    for (const QChar c : a) {
+        int diagonal = row[0]++;
+        for (qsizetype i = 0; i < b.size(); ++i) {
+            const int changed = diagonal + (c != b[i]);
+            diagonal = row[i + 1];
+            row[i + 1] = std::min({changed, diagonal + 1, row[i] + 1});
+        }
+    }
+    return row.last();
+}
+
+double similarity(const QString &a, const QString &b)
+{
+    const auto longer = std::max(a.size(), b.size());
+    return longer ? 100 * (1 - editDistance(a, b) / double(longer)) : 100;
 }
 
 std::optional<quint32> colour(QString text)
@@ -40,6 +244,12 @@ bool isNumeric(const QString &text)
 bool isEmailAddress(const QString &text)
 {
     return text.contains(Pattern(QStringLiteral("^[a-zA-Z0-9._%+-]+@[a-zA-Z0-9.-]+\\.[a-zA-Z]{2,}$")));
+}
+
+bool isURL(const QString &text)
+{
+    return !text.isEmpty() && text.contains(Pattern(QStringLiteral("^((ht|f)tps?://)?(ww([\\w-]+\\.)+\\w{2,5})?"
+                                                                   "(:\\d{1,5})?[a-zA-Z0-9/_?.,&]*$")));
 }
 
 bool isMobileNO(const QString &text)
@@ -64,11 +274,25 @@ bool isIDCardNO(const QString &text)
     return number.back() == u"10X98765432"[rest];
 }
 
+bool isCardNo(const QString &text) { return text.contains(Pattern(QStringLiteral("^[a-zA-Z]*\\d{5,}$"))); }
+
+bool isName(const QString &text)
+{
+    return text.contains(Pattern(QStringLiteral("^[a-zA-Z\\s]{1,20}$|^[一-龥]{1,10}$")));
+}
+
 } // namespace StringUtils
 
 namespace RegStatic {
 const Pattern MAIL_REG(QStringLiteral("^[\\w.-]+@([a-zA-Z0-9-]+\\.)+[a-zA-Z0-9]{2,}$"));
 const Pattern MOBILE_PHONE_REG(QStringLiteral("^1[0-9]{10}$"));
+const Pattern ID_REG(QStringLiteral("^\\d{15}$|^\\d{17}[\\dXx]$"));
+const Pattern CH_EN_NAME_REG(QStringLiteral("^[a-zA-Z\\s]{1,20}$|[一-龥]"));
+const Pattern CHINESE_REG(QStringLiteral("[一-龥]{1,5}"));
+const Pattern ALL_CHARACTER(QStringLiteral("^[a-zA-Z]+$"));
+const Pattern R_N_CHARACTER(QStringLiteral("\\r\\n"));
+const Pattern N_CHARACTER(QStringLiteral("\\n"));
+const Pattern BR_CHARACTER(QStringLiteral("&amp;lt;br/&amp;gt;"));
 } // namespace RegStatic
 
 QString ChineseNumberLowerToUpper::conver(double amount)

@@ -1,0 +1,44 @@
+#include "base/class_util.h"
+
+QString ClassUtil::getClassName(const QVariant &recordOrName)
+{
+    const auto *type = RecordType::of(recordOrName.metaType());
+    QString name = type ? QString::fromLatin1(type->wireName) : recordOrName.toString();
+    if (const auto colons = name.indexOf(QLatin1String("::")); colons >= 0)
+        name.replace(colons, 2, u'.');
+    return name;
+}
+
+QString ClassUtil::getClassShortName(const QVariant &recordOrName)
+{
+    return getClassName(recordOrName).section(u'.', -1);
+}
+
+const RecordType *ClassUtil::getClassByName(const QString &name)
+{
+    const QString full = name.contains(PACKAGE_NAME, Qt::CaseInsensitive) ? name : PACKAGE_NAME + u'.' + name;
+    return RecordType::named(getClassName(full).toLatin1());
+}
+
+QVariant ClassUtil::generateInstance(const QString &name, const QString &parameters)
+{
+    const auto *type = RecordType::named(getClassName(name).toLatin1());
+    if (!type)
+        return {};
+    QVariant record(type->type);
+    for (const auto &item : parameters.split(u'&', Qt::SkipEmptyParts)) {
+        const QByteArray path = item.section(u'=', 0, 0).toLatin1();
+        const QString text = item.section(u'=', 1, 1);
+        if (!setValue(record, path, text))
+            setValue(record, path, text.toDouble());
+    }
+    return record;
+}
+
+void BeanUtils::copyProperties(const QVariant &source, QVariant &target, const QStringList &except)
+{
+    const auto fields = toMap(source);
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        if (!except.contains(field.key()))
+            setValue(target, field.key().toLatin1(), *field);
+}
