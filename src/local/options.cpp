@@ -42,6 +42,11 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
     return codeRows<SysOption>("catalog = ?", {catalog});
 }
 
+QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
+{
+    return codeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
+}
+
 QString interfaceSetting(const QString &item, const QString &fallback)
 {
     for (const auto &setting : {EncryptedLocalStoreUtil::getItem(item),

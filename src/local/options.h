@@ -16,6 +16,8 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
                                            const QString &fallback = QStringLiteral("F"));
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
+// Those of this program.
+QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Of the catalog "interface", such as a device gateway's address: this workstation's own setting, else the hotel's,
 // else the fallback. Either may be "config", which sets nothing.
 QString interfaceSetting(const QString &item, const QString &fallback = {});

@@ -40,6 +40,19 @@ QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QS
         "WHERE province IS ifnull(?, province) AND city IS ifnull(?, city) ORDER BY id", {province, city});
 }
 
+QList<ListProvinceVO> listProvince()
+{
+    return hotels().find<ListProvinceVO>(
+        QStringLiteral("SELECT province FROM RegisterHotel GROUP BY province ORDER BY min(id)"));
+}
+
+QList<ListCityVO> listCity(const QString &province)
+{
+    return hotels().find<ListCityVO>(QStringLiteral("SELECT province, city FROM RegisterHotel WHERE province IS ? "
+                                                    "GROUP BY city ORDER BY min(id)"),
+                                     {province});
+}
+
 void setServerItem(const QString &code, const QString &url, Num speed)
 {
     if (code.isNull())

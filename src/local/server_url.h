@@ -53,6 +53,8 @@ void registerHotel(const QStringList &fields);
 QList<RegisterHotel> listRegisteredHotel();
 // A null province or city stands for all of them.
 QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QString &city);
+QList<ListProvinceVO> listProvince();
+QList<ListCityVO> listCity(const QString &province);
 
 // Makes the address the hotel's line in use.
 void setServerItem(const QString &code, const QString &url, Num speed);

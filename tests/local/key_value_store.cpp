@@ -29,6 +29,8 @@ private Q_SLOTS:
         setItem(key, "second");
         setItem({}, "nothing");
         QCOMPARE(getItem(key), QString("second"));
+        QCOMPARE(getItemList().size(), 2);
+        QCOMPARE(getItemList("FSERVER_").value(0).value, QString("10.0.0.1"));
         setItem(key, {});
         QVERIFY(getItem(key).isNull());
         deleteItem(key);
@@ -47,6 +49,8 @@ private Q_SLOTS:
         QCOMPARE(listRegisteredHotel()[0].descript, QString("Harbour Inn"));
         QCOMPARE(listRegisteredHotelByAddr("", {}).size(), 1);
         QCOMPARE(listRegisteredHotelByAddr("South", "Shore").value(0).code, QString("H3"));
+        QCOMPARE(listProvince().size(), 2);
+        QCOMPARE(listCity("South").size(), 2);
     }
 
     void aHotelIsKnownWithoutTheSettings()

@@ -1,10 +1,14 @@
 #include "own_codes.h"
 
+#include "base/class_util.h"
+#include "local/codes/code_help.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_kind.h"
 #include "local/codes/pay_ways.h"
+#include "local/codes/work_sheet.h"
 #include "local/options.h"
 #include "local/store/key_value_store.h"
+#include "local/store/sql_helper.h"
 #include "local/store/storage.h"
 
 #include <QTemporaryDir>
@@ -121,6 +125,8 @@ private Q_SLOTS:
         QCOMPARE(getCodeBaseByParentCode("sex").size(), 2);
         QCOMPARE(getCodeBaseByParentCode("sex")[0].code, QString("1"));
         QCOMPARE(getCodeBaseByParentCodeAndFileSql("sex", "and flag = 'm'").size(), 1);
+        QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "2"), QString("女"));
+        QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "3"), QString(""));
 
         addCode<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
         addCode<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
@@ -129,6 +135,9 @@ private Q_SLOTS:
         QCOMPARE(getCodeArticleFuzzyQuery().size(), 2);
 
         QCOMPARE(getCashierByCode("9"), QString("error"));
+        QCOMPARE(getCashierDes("9"), QString("9"));
+        QVERIFY(!execSqlScript("no such").isValid());
+        QCOMPARE(execSqlScript("1 + 2").toInt(), 3);
     }
 
     void defaultPaymentCodes()
@@ -149,7 +158,7 @@ private Q_SLOTS:
     {
         payment("9000", "", {{"appScope", "FA"}, {"catPosting", "LCV"}});
         payment("9001", "0050", {{"appScope", "A"}, {"isShow", "F"}});
-        payment("1000", "", {{"arrangeCode", "1099"}, {"appScope", "FP"}});
+        payment("1000", "", {{"arrangeCode", "1099"}, {"appScope", "FP"}, {"catPosting", "RM"}});
         payment("1001", "", {{"arrangeCode", "9"}});
         QCOMPARE(getCodeTransactionCharge().size(), 1);
         QCOMPARE(getCodeTransactionCharge(true, "p").size(), 1);
@@ -157,6 +166,13 @@ private Q_SLOTS:
         QCOMPARE(getCodeTransactionPay(false).size(), 2);
         QCOMPARE(getCodeTransactionFilterPay(true, true, false).size(), 0);
         QCOMPARE(getCodeTransactionFilterPay(false).size(), 1);
+
+        addCode<CodeBase>({{"parentCode", "posting_category"}, {"code", "RM"}});
+        addCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "C"}});
+        addCode<CodeBase>({{"parentCode", "revenue_category"}, {"code", "C"}});
+        QCOMPARE(text(getCodeTransactionChargeOfCategory()), "RM(1000) C(9000 9001)");
+        QCOMPARE(text(getChargeTree("10")), "C(1000:1000/1000/1000 1001:1001/1001/1001)");
+        QCOMPARE(text(getChargeTree("9")), "");
     }
 
     // What is paid in cash goes by no code that may give it back.
@@ -187,6 +203,11 @@ private Q_SLOTS:
         QCOMPARE(text(getPayWay2({.normal = false})), "C(" + auth.trimmed() + ')');
         QCOMPARE(text(getPayWay2({.preAuth = false, .receivables = true})),
                  cash + "C(9001:9001/9001/9001 " + card + " 9070:9070/9070/9070) J:9070/9070/9070");
+        QCOMPARE(text(getPayWay()), QString(":9001/9001/9001 :9010/9010/9010 :9051/9051/-"));
+        QCOMPARE(text(getPayWay({.preAuth = false, .members = true, .normal = false})), QString(":9080/9080/-"));
+
+        QCOMPARE(text(getPayWayByOneLevel("905")), QString("9050:9050/9050/9050 9051:9051/9051/9051"));
+        QVERIFY(!text(getPayWayByOneLevel()).contains("9070"));
 
         // a typed text keeps the caller's filter, also when nothing matches
         const PaymentFilter balance{.preAuth = false, .members = true, .balance = true};
@@ -206,8 +227,87 @@ private Q_SLOTS:
         option("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB_ANN},{9050},9001:BOB,{9001:BOB:ANN}");
         QVERIFY(!text(getPayWay2()).contains("9010:"));
         QVERIFY(!text(getPayWay3("9010")).contains("9010:"));
+        QVERIFY(!text(getPayWay()).contains("9010"));
         QVERIFY(text(getPayWay2()).contains("9051:"));
         QVERIFY(text(getPayWay2()).contains("(9001:"));
+    }
+
+    void codeHelp()
+    {
+        addCode<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
+        addCode<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
+        addCode<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
+        const auto list = [&](const QString &sql) { return addCode<SysListMeta>({{"sqlDefine", sql}}); };
+        const QString end = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
+        addCode<SysHelp>({{"code", "feature"},
+                          {"descript", "Features"},
+                          {"helpDefine", list("select code from code_base where parent_code = 'room_feature'" + end)},
+                          {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
+        addCode<SysHelp>({{"code", "codebase_help"},
+                          {"helpDefine", list("select code from code_base where parent_code = #CODE#" + end)}});
+        addCode<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
+
+        QCOMPARE(getFindCodeHelpByHelpKey("feature")->result, QVariantList{(QVariantMap{{"code", "sea"}})});
+        QVERIFY(!getFindCodeHelpByHelpKey("feature", "code = 'hill'"));
+        QCOMPARE(getFindCodeHelpByHelpKey("it's")->descript, QString("Title"));
+        QCOMPARE(getFindCodeHelpByHelpKey("window")->winName, QString("GuestWnd"));
+        QCOMPARE(getTranslateCodeHelpByHelpKey("feature", {}, "sea,B")->translateText,
+                 QStringList({"Sea_view", "Of B"}));
+        QCOMPARE(getTranslateCodeHelpByHelpKey("feature", {}, "1=1")->translateText, QStringList());
+    }
+
+    void workSheets()
+    {
+        QCOMPARE(getWorkSheetByWinName("01", "arrivals")->size(), 0);
+        const auto top = addCode<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
+        const auto due = addCode<WorkStatus>({{"workSheetId", top}, {"sta", "R"}, {"listOrder", 2}});
+        addCode<WorkStatus>({{"workSheetId", top}, {"sta", "I"}, {"listOrder", 1}});
+        addCode<WorkBtn>({{"workSheetId", top}, {"descript", "old"}, {"isHalt", "T"}});
+        auto sheets = *getWorkSheetByWinName("01", " arrivals ");
+        QCOMPARE(sheets.size(), 1);
+        QCOMPARE(sheets[0].workStatuses.size(), 2);
+        QCOMPARE(sheets[0].workBtns.size(), 0);
+
+        addCode<WorkSheet>({{"parentId", top}, {"listOrder", 2}, {"descript", "all"}});
+        const auto part = addCode<WorkSheet>({{"parentId", top}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
+        addCode<WorkSheetStatusCfg>({{"workSheetId", part}, {"workStatusId", due}, {"isDefault", "T"}});
+        sheets = *getWorkSheetByWinName("01", "arrivals");
+        QCOMPARE(sheets.size(), 2);
+        QCOMPARE(sheets[0].workStatuses.size(), 1);
+        QCOMPARE(sheets[0].workStatuses[0].isDefault, QString("T"));
+        QCOMPARE(sheets[1].workStatuses.size(), 2);
+        QCOMPARE(sheets[1].sysListMetaIdShow, QString("7"));
+
+        localUser = [] { return LocalUser{"ANN", true}; };
+        QVERIFY(!getWorkSheetByWinName("01", "arrivals"));
+    }
+
+    void statements()
+    {
+        SQLHelper query("SELECT * FROM CodeBase WHERE 1=1");
+        query.appendInSql(" and code", {"a", "b"}).appendOrSql(" or flag = ?", {"x"});
+        query.setFirstResult(20);
+        QCOMPARE(query.getSQL(), QString("SELECT * FROM CodeBase WHERE 1=1 and code IN(?,?)  and ( 1=2 or flag = ?) "
+                                         " LIMIT -1 OFFSET 20"));
+        QCOMPARE(BaseDaoImpl::findShWithClass<CodeBase>(query).size(), 0);
+
+        addCode<CodeBase>({{"code", "a"}});
+        SQLHelper careless("DELETE FROM CodeBase WHERE 1=1");
+        careless.appendInSql(" and code", {});
+        QCOMPARE(BaseDaoImpl::bulkUpdateSh(careless), 0);
+        QCOMPARE(Database::getInstance().select<CodeBase>().size(), 1);
+    }
+
+    void recordsByName()
+    {
+        auto row = ClassUtil::generateInstance("com.ostrel.entity::CodeBase", "code=a&listOrder=3&hotelId=7");
+        QCOMPARE(row.value<CodeBase>().listOrder, 3);
+        QCOMPARE(row.value<CodeBase>().hotelId, Num(7));
+        QCOMPARE(ClassUtil::getClassShortName(row), QString("CodeBase"));
+        QVERIFY(ClassUtil::getClassByName("entity.CodeBase"));
+        BeanUtils::copyProperties(QVariantMap{{"code", "b"}, {"flag", "f"}}, row, {"flag"});
+        QCOMPARE(row.value<CodeBase>().code, QString("b"));
+        QCOMPARE(row.value<CodeBase>().flag, QString(""));
     }
 };
 

@@ -3,7 +3,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/code_service.h"
-#include "local/codes/code_rows.h"
+#include "local/codes/code_help.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
@@ -57,7 +57,7 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 void MivoUtil::companyName(const QString &id, const Reply<QString> &name)
 {
     const auto known = translateToLocalLanguage("company_base", id);
-    const auto help = codeRow<SysHelp>("code = 'searchCompanyProfile' ORDER BY listOrder");
+    const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
     if (known != id || !help || help->translateSql.trimmed().isEmpty())
         return name(known == id ? QString() : known);
     const Background background({name, [name](const Fault &) { name({}); }});

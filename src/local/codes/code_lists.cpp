@@ -1,7 +1,6 @@
 #include "local/codes/code_lists.h"
 
 #include "base/text/language.h"
-#include "local/server_url.h"
 
 template <class T>
 static const T *withCode(const QList<T> &rows, const QString &code)
@@ -37,6 +36,13 @@ std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QS
     const auto codes = getCodeBaseByParentCode(parentCode);
     const auto *found = withCode(codes, code);
     return found ? std::optional(*found) : std::nullopt;
+}
+
+QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
+{
+    const auto codes = getCodeBaseByParentCode(parentCode);
+    const auto *found = withCode(codes, code);
+    return found ? found->descript : QStringLiteral("");
 }
 
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code)
@@ -80,6 +86,23 @@ QList<CodeReason> getCodeReason() { return codeRows<CodeReason>("isHalt = 'F'");
 
 QList<RoomType> getRoomType() { return codeRows<RoomType>("isHalt = 'F' AND quantity <> 0"); }
 
+QList<CodeBase> getRoomFeature() { return codeRows<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'"); }
+
+CardLevel getCardLevelExtraInfo(const QString &code)
+{
+    return CodeRows::rows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code}).value(0);
+}
+
 QString getCashierByCode(const QString &code) { return shift(code, QStringLiteral("error")); }
+
+QString getCashierDes(const QString &code) { return shift(code, code); }
+
+QVariant execSqlScript(const QString &expression)
+{
+    QVariant result;
+    auto &database = Database::getInstance();
+    database.attempt([&] { result = database.value(QLatin1String("SELECT ") + expression); });
+    return result;
+}
 
 } // namespace LocalDBUtil

@@ -10,7 +10,8 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode);
 // The same under a condition that the program wrote: "AND flag = '3'".
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition = {});
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code);
-// An empty text for an unknown code.
+// These answer the empty text for an unknown code.
+QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code);
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code);
 
 // Halted ones too, as in the next two.
@@ -24,8 +25,15 @@ std::optional<CodeArticle> getCodeArticleByCode(const QString &code);
 QList<CodeReason> getCodeReason();
 // Types that have rooms.
 QList<RoomType> getRoomType();
+QList<CodeBase> getRoomFeature();
+// Of any hotel of the group; an empty record for an unknown code.
+CardLevel getCardLevelExtraInfo(const QString &code);
 
-// The name of a cashier shift; "error" for an unknown one.
+// The name of a cashier shift; for an unknown one "error", or the code itself.
 QString getCashierByCode(const QString &code);
+QString getCashierDes(const QString &code);
+
+// The value of an SQL expression; nothing when the database refuses it.
+QVariant execSqlScript(const QString &expression);
 
 } // namespace LocalDBUtil

@@ -34,6 +34,15 @@ QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &code
     return each(parentCode, codes, codeBaseCodeToDescript);
 }
 
+QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
+{
+    if (!text.isEmpty())
+        for (const auto &row : LocalDBUtil::getCodeBaseByParentCode(parentCode))
+            if (row.descript.contains(text))
+                return row.code;
+    return QStringLiteral("HA");
+}
+
 QString translateToLocalLanguage(const QString &catalog, const QString &code)
 {
     return description(LocalDBUtil::getTranslateTableByCatalogAndCode(catalog, code), code, code);

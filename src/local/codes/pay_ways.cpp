@@ -17,7 +17,8 @@ struct Way
     int position;
     char pre, in, out;
 };
-constexpr Way cash{"cash", 0, '1', '2', '3'}, cheque{"cheque", 3, '6', '7', '8'};
+constexpr Way cash{"cash", 0, '1', '2', '3'}, bankCard{"card", 1, '3', '4', '5'}, cheque{"cheque", 3, '6', '7', '8'},
+    transfer{"transfer", 3, '1', 0, 0};
 
 QChar digit(const CodeTransaction &code, int position)
 {
@@ -93,13 +94,21 @@ QStringList reservedToOthers()
     return codes;
 }
 
+bool takesTerminal(const PaymentFilter &filter)
+{
+    return filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+}
+bool takesMembers(const PaymentFilter &filter)
+{
+    return filter.members && getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
+}
+
 // What the filter leaves of the single codes.
 QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order)
 {
-    const bool terminal = filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+    const bool terminal = takesTerminal(filter), members = takesMembers(filter);
     const QString scanPay = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList reserved = reservedToOthers();
-    const bool members = filter.members && getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
     auto codes = payments(order, filter.balance);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!members && isMember(code)) ||
@@ -142,6 +151,40 @@ QString stagedWay(const CodeTransaction &code)
     return {};
 }
 
+QList<PayWay> getPayWay(const PaymentFilter &filter)
+{
+    QList<PayWay> ways;
+    auto codes = payments("rowid", filter.balance);
+    codes.removeIf([reserved = reservedToOthers()](const auto &code) { return reserved.contains(code.code); });
+    const auto add = [&](const char *title, bool wanted, auto fill) {
+        PayWay way;
+        way.descript = way.descriptEn = Language::text(title);
+        if (wanted)
+            fill(way);
+        if (way.preTa)
+            ways.append(way);
+    };
+    const auto staged = [&](const Way &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
+    const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirst(way, codes, test); }; };
+
+    add("now_money", filter.normal, staged(cash));
+    add("bank_card", filter.normal, staged(bankCard));
+    add("pre_auth", filter.preAuth, [&](PayWay &way) {
+        const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
+        if (last != codes.rend())
+            setStages(way, *last, filter.balance);
+    });
+    add("check_bill", filter.normal, staged(cheque));
+    add("fy_shua_card_pay", takesTerminal(filter), first(isTerminal));
+    add("vip_user_saving_card", takesMembers(filter), [&](PayWay &way) {
+        setFirst(way, codes, isMember);
+        way.outTa.reset();
+    });
+    add("AR_hanging_off", filter.receivables, first(isReceivable));
+    add("internal_transfer", filter.normal, staged(transfer));
+    return ways;
+}
+
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
@@ -173,6 +216,40 @@ QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
         if (code.code.contains(text, Qt::CaseInsensitive))
             ways.append(entry(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
+}
+
+QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &asked)
+{
+    PaymentFilter filter = asked;
+    filter.receivables = filter.tba = true; // only transfers to receivables are left out here
+    QList<PayWay> ways;
+    for (const auto &code : offered(filter, "listOrder, code"))
+        if (code.code.startsWith(text, Qt::CaseInsensitive) && (asked.receivables || !isReceivable(code))) {
+            ways.append(entry(code, QStringLiteral("")));
+            setStages(ways.last(), code);
+        }
+    return ways;
+}
+
+QList<PayWay> getChargeTree(const QString &text)
+{
+    QList<PayWay> tree;
+    const auto charges =
+        codeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
+    for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
+        auto node = entry(category, {});
+        for (const auto &code : charges)
+            if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
+                auto way = entry(code, QStringLiteral("B"));
+                setStages(way, code);
+                way.price = u'0';
+                way.tacode = code.code;
+                node.children.append(way);
+            }
+        if (!node.children.isEmpty())
+            tree.append(node);
+    }
+    return tree;
 }
 
 } // namespace LocalDBUtil

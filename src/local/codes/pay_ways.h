@@ -24,9 +24,15 @@ struct PaymentFilter
 bool isPaidNow(const CodeTransaction &code);
 // "cash" or "cheque", which may have a code for each stage of the stay.
 QString stagedWay(const CodeTransaction &code);
+// One entry for each way to pay.
+QList<PayWay> getPayWay(const PaymentFilter &filter = {});
 // The payment categories with their codes; cash, cheque and receivable are an entry by themselves.
 QList<PayWay> getPayWay2(const PaymentFilter &filter = {});
 // The codes that contain a typed text, or the tree when there are none.
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter = {});
+// All codes that begin with the text, in list order.
+QList<PayWay> getPayWayByOneLevel(const QString &text = {}, const PaymentFilter &filter = {});
+// The revenue categories with those of their charges that begin with the text.
+QList<PayWay> getChargeTree(const QString &text = {});
 
 } // namespace LocalDBUtil

@@ -59,4 +59,15 @@ QString PosUtil::posType(const QString &taCode)
     return code ? ofCategory(code->extraCategroy2) : QString(EMPTY);
 }
 
+QString PosUtil::posName(const QString &taCode)
+{
+    const auto type = posType(taCode);
+    for (const auto &family : families)
+        if (family.value == type)
+            return QString::fromUtf8(family.name);
+    return {};
+}
+
 bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
+
+bool PosUtil::useMisposAr() { return option("interface", "use_mispos_ar") != u"F"; }

@@ -12,6 +12,9 @@ inline constexpr QLatin1String EMPTY{"0"}, FYPOS{"1"}, ICBCMIS{"2"}, TLPOS{"3"},
 QString posType();
 // The family of a payment code; without a code that of the options.
 QString posType(const QString &taCode);
+QString posName(const QString &taCode);
 bool posCodeTransaction(const QString &taCode);
+// Whether receivables are paid at a terminal too.
+bool useMisposAr();
 
 } // namespace PosUtil

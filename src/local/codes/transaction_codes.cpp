@@ -23,6 +23,15 @@ QList<CodeTransaction> inScope(QList<CodeTransaction> codes, const QString &scop
     return codes;
 }
 
+PayWay titled(const QString &descript, const QString &descriptEn, const QString &code = {})
+{
+    PayWay way;
+    way.descript = descript;
+    way.descriptEn = descriptEn;
+    way.code = code;
+    return way;
+}
+
 } // namespace
 
 QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
@@ -54,6 +63,30 @@ QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, boo
     return codes;
 }
 
+QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
+{
+    QList<PayWay> groups;
+    const auto add = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto category) {
+        for (const auto &row : getCodeBaseByParentCode(catalogue)) {
+            auto group = titled(row.descript, row.descriptEn, row.code);
+            for (const auto &code : codes)
+                if (code.*category == row.code)
+                    group.children.append(titled(code.descript, code.descriptEn, code.code));
+            if (!group.children.isEmpty())
+                groups.append(group);
+        }
+    };
+    add("posting_category", getCodeTransactionCharge(shownOnly), &CodeTransaction::catPosting);
+    if (payments)
+        add("payment_category", getCodeTransactionPay(shownOnly), &CodeTransaction::categoryCode);
+    return groups;
+}
+
+QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
+{
+    return codeRows<CodeTransaction>(shown + " AND catPosting = ?", {catPosting});
+}
+
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)
 {
     return codeRow<CodeTransaction>((shownOnly ? shown : active) + " AND code = ?", {code});
@@ -62,6 +95,12 @@ std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, boo
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
 {
     return codeRow<CodeTransaction>("code = ?", {code});
+}
+
+QString getArCode()
+{
+    const auto code = codeRow<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
+    return code ? code->code : QString();
 }
 
 QString getRMBWayItem(const QString &stage)
@@ -80,6 +119,14 @@ QString getRMBWayItem(const QString &stage)
     return chosen.isEmpty() ? QStringLiteral("A") : chosen;
 }
 
+PayWay getRMBWayItem2()
+{
+    for (const auto &category : getCodeBaseByParentCode("payment_category"))
+        if (category.flag == u'A')
+            return titled(category.descript, category.descriptEn);
+    return titled(Language::text("now_money"), Language::text("now_money"));
+}
+
 static std::optional<CodeTransaction> preAuthorisation()
 {
     return codeRow<CodeTransaction>(shown + " AND substr(codeTag, 3, 1) = '5'");
@@ -90,5 +137,9 @@ QString getCreditWayItem()
     const auto code = preAuthorisation();
     return code ? code->code : getSysOptionByCatalogItem("account", "accredit_default_code");
 }
+
+CodeTransaction getCreditCodeTransaction() { return preAuthorisation().value_or(CodeTransaction()); }
+
+PayWay getFuiouWayItem() { return titled(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
 
 } // namespace LocalDBUtil

@@ -31,14 +31,22 @@ QList<CodeTransaction> getCodeTransactionPay(bool shownOnly = true, bool balance
 QList<CodeTransaction> getCodeTransactionFilterPay(bool shown = true, bool preAuth = true, bool members = true,
                                                    bool receivables = true, bool balance = false,
                                                    const QString &scope = {});
+// Charges by posting category, and payments by payment category.
+QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool payments = true);
+QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting);
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly = false);
 // Halted and hidden ones too.
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code);
+// The code that transfers to accounts receivable; a null text when there is none.
+QString getArCode();
 
 // What a payment field starts with for cash, at the stage "Pre" (before arrival), "In" (in house) or "Out" (departure).
 QString getRMBWayItem(const QString &stage);
+PayWay getRMBWayItem2();
 // The same for a pre-authorisation.
 QString getCreditWayItem();
+CodeTransaction getCreditCodeTransaction();
+PayWay getFuiouWayItem();
 
 } // namespace LocalDBUtil

@@ -61,4 +61,20 @@ struct WorkSheetBtnCfg : EntityInfo
     FIELD(Num, saveId)
 };
 
+// A sheet as a window shows it.
+struct WorkSheetDto : BaseDto
+{
+    Q_GADGET
+    FIELDS(Num, , hotelGroupId, hotelId)
+    FIELDS(QString, , sysListMetaIdRep, parentId, sysListMetaIdShow, moduCode, winName, descript, descriptEn, realFresh,
+           listOrder, listFilter)
+    FIELD(QList<WorkBtn>, workBtns)
+    FIELD(QList<WorkStatus>, workStatuses)
+};
+
 QList<const RecordType *> workSheetTables();
+
+namespace LocalDBUtil {
+// The sheets that a window shows; nothing for a login to the hotel group.
+std::optional<QList<WorkSheetDto>> getWorkSheetByWinName(const QString &moduleCode, const QString &winName);
+} // namespace LocalDBUtil

@@ -37,4 +37,11 @@ void deleteItem(const QString &key)
         Database::of<LocalStore>().remove(*found);
 }
 
+QList<LocalStore> getItemList(const QString &prefix)
+{
+    return Database::of<LocalStore>().select<LocalStore>("WHERE key LIKE ? ORDER BY id", {prefix + u'%'});
+}
+
+void reset(const QString &version) { setItem(QStringLiteral("sdk_verion"), version); }
+
 } // namespace EncryptedLocalStoreUtil

@@ -1,0 +1,116 @@
+#include "local/codes/code_help.h"
+
+#include "base/text/language.h"
+#include "local/codes/code_rows.h"
+#include "local/store/sql_helper.h"
+
+#include <QRegularExpression>
+
+#include "moc_code_help.cpp"
+
+RECORDS(CodeInputExDto, TranslateCodeInputExDto)
+
+namespace LocalDBUtil {
+
+static QString literal(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
+
+// Fills the places of a statement and runs it; nothing when it fails.
+static std::optional<QList<QVariantMap>> run(const QString &sql, const QString &key, const QString &filter,
+                                             const QString &codes, const HotelIds &hotel)
+{
+    QStringList typed;
+    for (const auto &code : codes.split(u','))
+        typed.append(literal(code));
+    const QHash<QString, QString> places{{"#CODE#", literal(key)},
+                                         {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
+                                         {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
+                                         {"#TRANSLATE_CODE#", typed.join(u',')},
+                                         {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter},
+                                         {"$descript", LanguageUtil::descriptField()}};
+    static const QRegularExpression place("#[A-Z_]+#|1=1|\\$descript");
+    QString filled;
+    qsizetype end = 0;
+    for (auto matches = place.globalMatch(sql); matches.hasNext();) {
+        const auto match = matches.next();
+        filled += sql.mid(end, match.capturedStart() - end) + places.value(match.captured(), match.captured());
+        end = match.capturedEnd();
+    }
+    QList<QVariantMap> rows;
+    const QString error =
+        Database::getInstance().attempt([&] { rows = BaseDaoImpl::findByNativeSQL(filled + sql.mid(end)); });
+    return error.isEmpty() ? std::optional(rows) : std::nullopt;
+}
+
+std::optional<SysHelp> getSysHelp(const QString &key, const HotelIds &hotel)
+{
+    return codeRow<SysHelp>("code = ? ORDER BY listOrder", {key}, hotel);
+}
+
+std::optional<SysListMeta> getSysListMetaById(const QString &id)
+{
+    const auto found = CodeRows::rows<SysListMeta>("id = ?", {id.toDouble()});
+    return found.isEmpty() ? std::nullopt : std::optional(found.first());
+}
+
+std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
+{
+    return codeRow<SysListMeta>("code = ?", {code});
+}
+
+std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
+{
+    const auto own = getSysHelp(key, hotel);
+    const auto help = own ? own : getSysHelp("codebase_help", hotel);
+    if (!help)
+        return {};
+    CodeInputExDto answer;
+    answer.winName = help->helpDefine;
+    answer.winType = help->helpType;
+    answer.translateSql = help->translateSql;
+    if (own) {
+        answer.descript = help->descript;
+        answer.descriptEn = help->descriptEn;
+        if (help->helpType == u"win")
+            return answer;
+    } else if (const auto catalogue = codeRow<CodeBase>("code = ?", {key}, hotel)) {
+        answer.descript = catalogue->descript;
+        answer.descriptEn = catalogue->descriptEn;
+    }
+    const auto list = getSysListMetaById(help->helpDefine);
+    if (!list || list->sqlDefine.isEmpty())
+        return {};
+    answer.formatDefine = list->formatDefine;
+    const auto rows = run(list->sqlDefine, key, filter, {}, hotel);
+    if (!rows || rows->isEmpty())
+        return {};
+    answer.result = QVariantList(rows->begin(), rows->end());
+    return answer;
+}
+
+std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSql, const QString &key,
+                                                      const QString &filter, const QString &codes,
+                                                      const HotelIds &hotel)
+{
+    const auto rows = translateSql.isEmpty() ? std::nullopt : run(translateSql, key, filter, codes, hotel);
+    if (!rows)
+        return {};
+    QStringList descriptions;
+    for (const auto &row : *rows)
+        descriptions.append(row.first().toString());
+    return descriptions;
+}
+
+std::optional<TranslateCodeInputExDto> getTranslateCodeHelpByHelpKey(const QString &key, const QString &filter,
+                                                                     const QString &codes)
+{
+    const auto help = getFindCodeHelpByHelpKey(key, filter);
+    const auto descriptions = help ? translateCodeHelpByHelpKey(help->translateSql, key, filter, codes) : std::nullopt;
+    if (!descriptions)
+        return {};
+    TranslateCodeInputExDto answer;
+    answer.codeInputExDto = *help;
+    answer.translateText = *descriptions;
+    return answer;
+}
+
+} // namespace LocalDBUtil

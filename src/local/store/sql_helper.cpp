@@ -1,0 +1,90 @@
+#include "local/store/sql_helper.h"
+
+#include <QRegularExpression>
+
+SQLHelper &SQLHelper::appendSql(const QString &sql)
+{
+    text += sql;
+    return *this;
+}
+
+SQLHelper &SQLHelper::insertValue(const QVariant &value)
+{
+    bound.append(value);
+    return *this;
+}
+
+SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &list)
+{
+    unrestricted |= list.isEmpty();
+    if (!list.isEmpty())
+        text += column + QLatin1String(" IN(") + QStringList(list.size(), QStringLiteral("?")).join(u',') +
+                QLatin1String(") ");
+    bound += list;
+    return *this;
+}
+
+SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &list)
+{
+    unrestricted |= list.isEmpty();
+    if (!list.isEmpty())
+        text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
+    bound += list;
+    return *this;
+}
+
+void SQLHelper::setSql(const QString &sql)
+{
+    text = sql;
+    bound.clear();
+    unrestricted = false;
+}
+
+QString SQLHelper::getSQL() const
+{
+    QString sql = text;
+    if (count != -1 || first != -1)
+        sql += QStringLiteral(" LIMIT %1").arg(count);
+    if (first != -1)
+        sql += QStringLiteral(" OFFSET %1").arg(first);
+    return sql;
+}
+
+QString SQLHelper::getCountSQL() const
+{
+    return nesting ? QLatin1String("SELECT COUNT(*) FROM ( ") + text + QLatin1String(" ) tab") : text;
+}
+
+namespace BaseDaoImpl {
+
+QList<QVariantMap> findSh(const SQLHelper &query)
+{
+    return Database::getInstance().rows(query.getSQL(), query.values());
+}
+
+int countSh(const SQLHelper &query) { return Database::getInstance().value(query.getSQL(), query.values()).toInt(); }
+
+int bulkUpdateSh(const SQLHelper &query)
+{
+    return query.isUnrestricted() ? 0 : Database::getInstance().execute(query.getSQL(), query.values());
+}
+
+QList<QVariantMap> findByNativeSQL(const QString &sql)
+{
+    // The texts in quotes become values; outside them hotel_id is our hotelId.
+    static const QRegularExpression literal("'((?:[^']|'')*)'|\"((?:[^\"]|\"\")*)\"");
+    QString text;
+    QVariantList values;
+    qsizetype end = 0;
+    for (auto matches = literal.globalMatch(sql); matches.hasNext();) {
+        const auto match = matches.next();
+        text += sql.mid(end, match.capturedStart() - end) + u'?';
+        end = match.capturedEnd();
+        const bool single = match.capturedView().startsWith(u'\'');
+        values.append(single ? match.captured(1).replace("''", "'") : match.captured(2).replace("\"\"", "\""));
+    }
+    text += sql.mid(end);
+    return Database::getInstance().rows(text.remove(u'_'), values);
+}
+
+} // namespace BaseDaoImpl
