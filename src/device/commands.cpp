@@ -66,6 +66,11 @@ DeviceCommand printBill(const Workplace &at, const Document &bill, int copies)
 
 DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", base64(file)}}; }
 
+DeviceCommand printFile2(const QString &text, int number, const QByteArray &file)
+{
+    return {PRINT, {"4", text, QString::number(number), base64(file)}};
+}
+
 DeviceCommand scanIdCard(const QString &command, int number) { return {SCAN, {command, QString::number(number)}}; }
 
 DeviceCommand scanIdCardPic(const QString &idNo, const QString &command) { return {SCAN, {command, idNo}}; }
@@ -136,5 +141,14 @@ DeviceCommand wacomSignature(const QString &operation, const Workplace &at, cons
 }
 
 DeviceCommand helper(const QString &operation) { return {FUZHU, {operation}, false}; }
+
+DeviceCommand bursarOut(int number, const QStringList &texts)
+{
+    return {BURSAR, QStringList{QString::number(number)} + texts};
+}
+
+DeviceCommand bursarOut1(const QStringList &fields) { return posSend(BURSAR, fields.join(u'|')); }
+
+DeviceCommand posSend(QLatin1String channel, const QString &text) { return {channel, text.split(u'|')}; }
 
 } // namespace IntSocketUtil

@@ -51,6 +51,7 @@ namespace IntSocketUtil {
 DeviceCommand printReport(const Workplace &place, const Document &report);
 DeviceCommand printBill(const Workplace &place, const Document &bill, int copies = 1);
 DeviceCommand printFile(const QByteArray &file);
+DeviceCommand printFile2(const QString &text, int number, const QByteArray &file);
 
 DeviceCommand scanIdCard(const QString &command = QStringLiteral("E"), int number = 10); // reads the document
 DeviceCommand scanIdCardPic(const QString &idNo, const QString &command = QStringLiteral("F"));
@@ -70,5 +71,10 @@ DeviceCommand ipdaSignature(const Workplace &place, const Document &bill);
 // folder that it shares with this program.
 DeviceCommand wacomSignature(const QString &operation, const Workplace &place, const QString &path = {});
 DeviceCommand helper(const QString &operation); // "10" hands the guest's screen over
+
+DeviceCommand bursarOut(int number, const QStringList &texts);
+// These two go out as they are.
+DeviceCommand bursarOut1(const QStringList &fields);
+DeviceCommand posSend(QLatin1String channel, const QString &text);
 
 } // namespace IntSocketUtil

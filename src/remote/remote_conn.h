@@ -8,6 +8,7 @@ namespace RemoteConn {
 
 extern QProperty<QString> url; // of the server line, ends in "/"
 extern QString messageEndpoint;
+inline constexpr QLatin1String messageServiceId{"my-polling-amf"};
 extern QProperty<QString> fileServiceURL;
 extern QString GROUP_URL; // of the group server; empty when there is none
 inline constexpr QLatin1String LANGUAGE_HEADER{"flex.messaging.request.language"};

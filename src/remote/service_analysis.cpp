@@ -125,6 +125,18 @@ void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetyp
 
 QList<OperationVO> operations() { return statistics().operations.values(); }
 
+void printTraffic()
+{
+    qCDebug(log) << "操作统计";
+    for (const auto &operation : operations())
+        qCDebug(log).noquote().nospace() << operation.endpoint << '?' << operation.destination << '#'
+                                         << operation.operation << " count:" << operation.count
+                                         << " request:" << operation.request << " response:" << operation.response;
+    qCDebug(log) << "处理中Token统计";
+    for (const auto &id : statistics().waiting.keys())
+        qCDebug(log).noquote() << id;
+}
+
 QString argumentText(const RemotingMessage &call)
 {
     return QString::fromUtf8(QJsonDocument(plain(call.operation, call.body).toArray()).toJson(QJsonDocument::Compact));

@@ -22,6 +22,7 @@ void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizety
 void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault);
 
 QList<OperationVO> operations();
+void printTraffic();
 
 // The arguments as they are logged.
 QString argumentText(const RemotingMessage &call);

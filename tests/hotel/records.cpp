@@ -78,6 +78,18 @@ private Q_SLOTS:
         QCOMPARE(withAttachments("", 3), "3");
     }
 
+    void cellsShowAndReadNumbers()
+    {
+        QCOMPARE(NumberlabelToFix0(-12.9), "-12");
+        QCOMPARE(NumberlabelToFix0("none"), "0");
+        QCOMPARE(NumberlabelToFix2(12), "12.00");
+        QCOMPARE(NumberlabelToFix2("none"), "");
+        QCOMPARE(balanceLableFunction(QVariantMap{{"charge", 100}, {"pay", 30.5}}), "69.50");
+        QCOMPARE(valueParseFunctionNotNaN(""), 0.);
+        QCOMPARE(valueParseFunctionNotNaNRestrict("abc-12.50kg"), -12.5);
+        QCOMPARE(valueParseFunctionNotNaNRestrict("1,5"), 1.);
+    }
+
     void housekeepingAnswersKeepWhatWasAsked()
     {
         RoomCheckReportInfoDto line;

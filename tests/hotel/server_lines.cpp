@@ -66,6 +66,28 @@ private Q_SLOTS:
         QCOMPARE(sizes, QList<int>({1, 10, 100, 500, 1000}));
     }
 
+    void theFastestKeptLineIsInUse()
+    {
+        server.answer = [](const QByteArray &, const QByteArray &) { return TinyServer::page(QByteArray(9999, 'm')); };
+        const auto save = [this](const QString &code, const QList<server_url> &lines) {
+            bool saved = false;
+            ServerUrlUtil::saveUrls(code, lines, {this, [&] { saved = true; }});
+            return QTest::qWaitFor([&] { return saved; });
+        };
+        const auto good = line(' ' + server.url("").chopped(1), 0);
+        QVERIFY(save("H2", {line("127.0.0.1:9", 0), good}));
+        const auto inUse = ServerUrlUtil::getSelectedUrl("H2").value_or(server_url());
+        QCOMPARE(inUse.url, server.url(""));
+        QCOMPARE(RemoteConn::url.value(), server.url(""));
+        ServerUrlUtil::deleteUrl(inUse);
+        QVERIFY(!ServerUrlUtil::getSelectedUrl("H2"));
+        QVERIFY(RemoteConn::endpoint().isEmpty());
+        QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
+        // An open line doesn't take the place of an encrypted one.
+        QVERIFY(save("H3", {line("https://127.0.0.1:9", 0), good}));
+        QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
+    }
+
     void groupServer_data()
     {
         QTest::addColumn<QString>("answer");

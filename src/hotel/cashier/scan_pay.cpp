@@ -2,4 +2,4 @@
 
 #include "moc_scan_pay.cpp"
 
-RECORDS(ScanPayParamDto, QvldCouponDto)
+RECORDS(ScanPayLog, ScanPayParamDto, AlipayAuthPayDto, WxCustomerResponse, QvldCouponDto)

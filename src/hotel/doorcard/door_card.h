@@ -29,6 +29,9 @@ struct DoorcardMakeDto : Record
     FIELD(QString, uniqueFlag)
     FIELD(QString, cardSta, "I")
     FIELD(QString, physicalCardNo)
+
+    // The first card for the same guest.
+    static DoorcardMakeDto doorcardCopy(const DoorcardMakeDto &source);
 };
 
 // The lock of a room. Its ids are texts.

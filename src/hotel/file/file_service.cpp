@@ -102,6 +102,12 @@ Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &fi
     return sendChosen("upload", path, file, transfer, hotel, needExtName);
 }
 
+Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
+                                         const std::optional<HotelIds> &hotel, bool needExtName)
+{
+    return sendChosen("update", path, file, transfer, hotel, needExtName);
+}
+
 Http::Transfer loadFile(const QString &fileId, const Transfer<QByteArray> &transfer)
 {
     return Http::get(address("download", transfer.server, {{"id", fileId}}),

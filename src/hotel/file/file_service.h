@@ -38,6 +38,9 @@ Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const
 // Sends a file of this workstation. With `needExtName` it keeps its extension on the server.
 Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
                                        const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
+// The same in the place of the file with the record's id.
+Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
+                                         const std::optional<HotelIds> &hotel = {}, bool needExtName = false);
 
 Http::Transfer loadFile(const QString &fileId, const Transfer<QByteArray> &transfer);
 // Into a file of this workstation, which is there only when it is whole.

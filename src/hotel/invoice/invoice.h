@@ -44,6 +44,14 @@ struct TaobaoInvoice : OperationInfo
     static void issue(const TaobaoInvoice &request, const Reply<> &issued, const Reply<Fault> &failed);
 };
 
+// Electronic invoices. Their source is one of these.
+namespace InvoiceSource {
+inline constexpr QLatin1String SOURCE_FLAG_PMS{"PMS"};
+inline constexpr QLatin1String SOURCE_FLAG_POS{"POS"};
+inline constexpr QLatin1String SOURCE_FLAG_AR{"AR"};
+inline constexpr QLatin1String SOURCE_FLAG_3RD{"3RD"};
+} // namespace InvoiceSource
+
 struct DaBenInvoiceQueryDto : Record
 {
     Q_GADGET

@@ -11,4 +11,7 @@ inline bool showPassword(const QString &passwordValidate, const QString &passwor
     return passwordValidate == u'T' && (!password.isEmpty() || !isOn("member", "password_empty"));
 }
 
+// Whether members' card levels are shown: "T" or "F".
+inline QString getIsShowCardLevel() { return option("house", "is_card_level"); }
+
 } // namespace MivoUtil

@@ -1,6 +1,7 @@
 #include "hotel/rate/market_codes.h"
 
 #include "base/constants.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
@@ -34,5 +35,20 @@ QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
     });
     return found;
 }
+
+std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)
+{
+    for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET_CATEGORY))
+        if (category.flag == flag)
+            return category;
+    return {};
+}
+
+QString getDefaultMarket(const QString &flag)
+{
+    return option("reserve", QLatin1String("default_market_") + QLatin1Char(RateKind::of(flag).option));
+}
+
+void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }
 
 } // namespace MivoUtil

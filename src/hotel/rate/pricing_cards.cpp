@@ -195,14 +195,15 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyP
         if (member.innerCardNo.isEmpty())
             return use(option("ratecode", "DU-MVC"));
         const Background quiet(unanswered());
-        return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", holder, {this, awaited(use)});
+        return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
+                                                       holder, {this, awaited(use)});
     }
     // On one page who keeps their rate keeps their hour, too.
     const bool keepsHour = guest && (hasAgreedRate() || hasOwnRates());
     if (!member.innerCardNo.isEmpty() && !keepsHour) {
         const Unheard quiet;
         CardFacadeService::getExtraItemByCardId(
-            member.innerCardNo, "CheckOutTime", holder,
+            member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
             {this, [this, asked = record, cardNo = member.cardNo](const QString &time) {
                  if (asked == record && stay().masterBase.memberNo == cardNo)
                      grantDeparture(checkOutTime(time));

@@ -3,4 +3,4 @@
 #include "moc_rate.cpp"
 
 RECORDS(RateQueryDto, CodeRatecode, CodeRatecodeDetail, Sdetail, CodeRatecodeDetailDtoS, RateCodeHourDto,
-        RoomTypeHourDto, RoomDayuseDefine, RsvLimitQueryDto, RmtypeControlNumDto)
+        RoomTypeHourDto, RoomDayuseDefine, DayUseCheckDto, RsvLimitQueryDto, RmtypeControlNumDto)

@@ -116,6 +116,17 @@ struct RoomDayuseDefine : OperationInfo
     FIELD(int, listOrder)
 };
 
+// A day use with what it costs.
+struct DayUseCheckDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , accnt, name, rmno, rsvClass)
+    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, , rmType, sta, masterId, rsvId, remark, rate, charge, addRoomNum)
+    PART(RoomDayuseDefine, roomDayuseDefine)
+};
+
 // How many rooms may be sold beyond those there are.
 struct RsvLimitQueryDto : Record
 {

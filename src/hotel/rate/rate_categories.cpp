@@ -20,6 +20,11 @@ std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
     return {};
 }
 
+std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code)
+{
+    return LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, code);
+}
+
 QList<CodeBase> getRateCodeCategroy(bool individual, bool longStay)
 {
     auto offered = categories();

@@ -9,6 +9,7 @@ namespace MivoUtil {
 
 // The first category with the flag. The user is told when the hotel has none, unless it is that of day uses.
 std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag);
+std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code);
 
 // The categories offered for a new stay: of an individual guest, for a long time or not, or of a group.
 QList<CodeBase> getRateCodeCategroy(bool individual = true, bool longStay = false);

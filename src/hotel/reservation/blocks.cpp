@@ -1,5 +1,6 @@
 #include "hotel/reservation/blocks.h"
 
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/rate_kind.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-int mostOf(const char *item, int usual)
+int mostOf(QLatin1String item, int usual)
 {
     const int most = int(option("reserve", item).toDouble());
     return most < 1 ? usual : most;
@@ -38,7 +39,7 @@ bool lacksReason(const RsvSrc &block, const RsvSrc *taken)
 int mostNights(const RsvSrc &block, const FMasterDto &loaded)
 {
     const auto *taken = takenAs(block, loaded);
-    return qMax(mostOf("allow_live_maxday", 90), taken ? daysOf(*taken).nights() : 0);
+    return qMax(mostOf(StaticConst::MAX_LIVEDAY_ITEM, 90), taken ? daysOf(*taken).nights() : 0);
 }
 
 bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -58,7 +59,7 @@ bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &l
     });
 }
 
-int mostRooms() { return mostOf("allow_live_maxhouse_num", 999); }
+int mostRooms() { return mostOf(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
 
 bool takesRoom(const QString &sta)
 {

@@ -2,14 +2,16 @@
 
 #include "base/date_utils.h"
 #include "base/record.h"
+#include "hotel/stay/front_desk.h"
 
 namespace MivoUtil {
 
 namespace {
 
+using FrontDesk::balance;
+
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
 Money money(const QVariant &row, const char *field) { return Money(value(row, field).toDouble()); }
-Money balance(const QVariant &row) { return money(row, "charge") - money(row, "pay"); }
 
 // By how far the stay has come, the latest reservation first. An unknown state leads.
 void sortByState(QVariantList &rows)

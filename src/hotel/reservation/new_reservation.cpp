@@ -1,6 +1,7 @@
 #include "hotel/reservation/new_reservation.h"
 
 #include "base/date_utils.h"
+#include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
@@ -36,7 +37,7 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         const auto found = toRecord<VipGuestInfoDto>(member);
         category = categoryOf(StaticConst::CODE_HYJ);
         ratecode = found.rateCode.isEmpty() ? option("ratecode", "MVC") : found.rateCode;
-        take(base.market, option("reserve", "default_market_m"));
+        take(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
         reserveFor(reservation, found);
         reservation.masterGuest.name2 = found.name;
         base.setCard(found.cardNo, found.innerCardNo.toDouble());

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -20,7 +21,7 @@ FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)
     base.dep = base.arr.addSecs(3600);
     if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_ZDF))
         base.ratecodeCategory = category->code;
-    if (const auto market = option("reserve", "default_market_t"); !market.isEmpty())
+    if (const auto market = MivoUtil::getDefaultMarket(StaticConst::CODE_ZDF); !market.isEmpty())
         base.market = market;
     base.ratecode = option("ratecode", guestKind == StaticConst::GUEST_VIP ? "DU-MVC" : "DU-RACK");
     return sale;

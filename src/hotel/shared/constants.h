@@ -63,6 +63,8 @@ inline constexpr QLatin1String CLIENT_RSV_LIMIT{"rsvLimitClient"};
 inline constexpr QLatin1String CLIENT_MKT_HOTEL{"mktHotelClient"};
 inline constexpr QLatin1String CLIENT_MKT_LIMIT{"mktLimitClient"};
 inline constexpr QLatin1String CLIENT_MKT_GRP_LIMIT{"mktGroupLimitClient"};
+inline constexpr QLatin1String CLIENT_MEMPRODUCTDETAILS{"memProductDetailClient"};
+inline constexpr QLatin1String CLIENT_MEMDURPRODUCTDETAILS{"memDurProductDetailClient"};
 inline constexpr QLatin1String CLIENT_SELF{"selfClient"};
 inline constexpr QLatin1String CLIENT_CARD_LIST{"cardListClient"};
 inline constexpr QLatin1String CLIENT_RMSUM_WECHAT{"wechartRmsumClient"};
@@ -89,6 +91,11 @@ inline constexpr QLatin1String MASTER_STEP3{"masterStep3"};
 inline constexpr QLatin1String MASTER_STEP4{"masterStep4"};
 inline constexpr QLatin1String MASTER_STEP5{"masterStep5"};
 inline constexpr QLatin1String MASTER_STEP6{"masterStep6"};
+inline constexpr QLatin1String AR_MASTER_STEP1{"arMasterStep1"};
+inline constexpr QLatin1String AR_MASTER_STEP2{"arMasterStep2"};
+inline constexpr QLatin1String AR_MASTER_STEP3{"arMasterStep3"};
+inline constexpr QLatin1String AR_MASTER_STEP5{"arMasterStep5"};
+inline constexpr QLatin1String AR_MASTER_STEP6{"arMasterStep6"};
 inline constexpr QLatin1String GUEST_INFO_STEP1{"guestInfoStep1"};
 inline constexpr QLatin1String GUEST_INFO_STEP2{"guestInfoStep2"};
 inline constexpr QLatin1String GUEST_INFO_STEP3{"guestInfoStep3"};
@@ -109,15 +116,30 @@ inline constexpr QLatin1String GUEST_VIP{"guest_vip"};
 inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
 inline constexpr QLatin1String MEMBER_LOG{"MEMBER_LOG"};
 inline constexpr QLatin1String CARD_LOG{"CARD_LOG"};
+inline constexpr QLatin1String ACTIVE_WAY_AUTO{"AUTO"};
+inline constexpr QLatin1String ACTIVE_WAY_MANU{"MANU"};
+inline constexpr QLatin1String CARD_LEVEL_EXTRA_DEP{"CheckOutTime"};
+inline constexpr QLatin1String CARD_LEVEL_EXTRA_DURRATECODE{"HRateCode"};
+inline constexpr QLatin1String CARD_SCENE_REGISTER{"register"};
+inline constexpr QLatin1String CARD_SCENE_UPDATE{"update"};
+inline constexpr QLatin1String CARD_SCENE_DISABLE{"disable"};
 
 inline constexpr QLatin1String SHOWBAR_DELAY_TIME{"showbar_delay_time"}; // stored setting: when the task bar shows
 inline constexpr QLatin1String DEFAULT_DATE_STRING{"2012-01-01"};        // the day before a bare time of day
 inline constexpr QLatin1String NoName{"NoName"};                         // a guest whose name is not known yet
+inline constexpr QLatin1String CHECKINFO_PUBLIC_PAY{"PUB"}; // room number of what several rooms pay together
 
 } // namespace StaticConst
 
 // Rules of market activities, and the kinds of a stay's daily rates.
 namespace MarketActivityConstant {
+inline constexpr QLatin1String FILTER_RMTYPE{"RMTYPE"};
+inline constexpr QLatin1String FILTER_REV_RMNUM{"REV_RMNUM"};
+inline constexpr QLatin1String FILTER_PREREV_DAYNUM{"PREREV_DAYNUM"};
+inline constexpr QLatin1String FILTER_LIVE_DAYNUM{"LIVE_DAYNUM"};
+inline constexpr QLatin1String FILTER_REV_DATE{"REV_DATE"};
+inline constexpr QLatin1String FILTER_LIVE_DATE{"LIVE_DATE"};
+
 inline constexpr QLatin1String DIS_RMFEE{"RMFEE"};
 inline constexpr QLatin1String DIS_RMFEE_FIX{"RMFEE_FIX"};
 inline constexpr QLatin1String DIS_RMFEE_AD{"RMFEE_AD"};
@@ -136,9 +158,19 @@ inline constexpr QLatin1String DIS_PACKAGE{"PACKAGE"};
 QString translateDis(const QString &discount);
 } // namespace MarketActivityConstant
 
+// Kinds of uploaded files.
+namespace FileConstant {
+inline constexpr QLatin1String FILE_TYPE_ATTACHMENT{"ATTACHMENT"};
+inline constexpr QLatin1String FILE_TYPE_SIGN{"SIGN"};
+inline constexpr QLatin1String FILE_TYPE_PHOTO{"PHOTO"};
+} // namespace FileConstant
+
 // A picture's kind, and whom it belongs to.
 namespace InterfacePictureConstant {
 inline constexpr QLatin1String ID{"ID"};
+
+inline constexpr QLatin1String RESRV_GUEST{"RESRVGUEST"};
+inline constexpr QLatin1String MASTER_GUEST{"MASTERGUEST"};
 inline constexpr QLatin1String GUEST{"GUEST"};
 inline constexpr QLatin1String COMPANY{"COMPANY"};
 inline constexpr QLatin1String VIPCARD{"VIPCARD"};

@@ -55,12 +55,18 @@ Num idOf(const std::optional<Record> &record)
 
 QString getToken();
 inline Num getAppId() { return idOf(session().app); }
+inline QString getAppCode() { return of(session().app, &App::code); }
+inline QString getAppDescript() { return of(session().app, &App::descript); }
+inline std::optional<WorkStation> getWorkStation() { return instance().workStation; }
 inline Num getWorkStationId() { return idOf(session().workStation); }
 inline QString getWorkStationCode() { return of(session().workStation, &WorkStation::code); }
+inline QString getWorkStationDescript() { return of(session().workStation, &WorkStation::descript); }
+inline QString getWorkStationDescriptEn() { return of(session().workStation, &WorkStation::descriptEn); }
 inline QString getWorkStationMac() { return of(session().workStation, &WorkStation::mac); }
 inline QString getWorkStationComputerInfo() { return of(session().workStation, &WorkStation::computerInfo); }
 QString getWorkStationIp();
 inline QString getAuthCodeString() { return session().authCode; }
+inline QStringList getAuthCodeArray() { return getAuthCodeString().split(u',', Qt::SkipEmptyParts); }
 inline std::optional<User> getUser() { return instance().user; }
 inline Num getUserId() { return idOf(session().user); }
 inline QString getUserCode() { return of(session().user, &User::code); }
@@ -71,7 +77,10 @@ inline Num getHotelGroupId() { return idOf(session().hotelGroup); }
 inline QString getHotelGroupCode() { return of(session().hotelGroup, &HotelGroup::code); }
 inline QString getHotelGroupDescript() { return of(session().hotelGroup, &HotelGroup::descript); }
 inline QString getHotelGroupDescriptEn() { return of(session().hotelGroup, &HotelGroup::descriptEn); }
+inline QString getHotelGroupDescriptShort() { return of(session().hotelGroup, &HotelGroup::descriptShort); }
 inline QByteArray getHotelGroupLogo() { return of(session().hotelGroup, &HotelGroup::logo); }
+inline QString getHotelGroupIsSingle() { return of(session().hotelGroup, &HotelGroup::isSingle); }
+inline std::optional<Hotel> getHotel() { return instance().hotel; }
 inline Num getHotelId() { return idOf(session().hotel); }
 inline QString getHotelCode() { return of(session().hotel, &Hotel::code); }
 inline QString getHotelDescript() { return of(session().hotel, &Hotel::descript); }
@@ -79,6 +88,7 @@ inline QString getHotelDescriptEn() { return of(session().hotel, &Hotel::descrip
 inline QString getHotelDescriptShort() { return of(session().hotel, &Hotel::descriptShort); }
 inline QByteArray getHotelLogo() { return of(session().hotel, &Hotel::logo); }
 inline QString getHotelBrandCode() { return of(session().hotel, &Hotel::brandCode); }
+inline QString getHotelDistrictCode() { return of(session().hotel, &Hotel::districtCode); }
 inline QString getLoginType() { return session().loginType; }
 QDateTime getLoginTimeClient();
 QDateTime getLoginTimeAppServer();

@@ -17,8 +17,7 @@ DayUseShow &DayUseShow::getInstance()
 
 int DayUseShow::minutesLeft(const QVariant &row, const QDateTime &now)
 {
-    const auto departure = value(row, "dep").toDateTime();
-    return departure.isValid() ? int(std::ceil(double(now.msecsTo(departure)) / 60'000)) : 0;
+    return int(std::ceil(DateUtils::minutesDifference(now, value(row, "dep").toDateTime())));
 }
 
 QVariantList DayUseShow::due(const QVariantList &rows, const QDateTime &now, const QString &window)

@@ -54,7 +54,7 @@ QTime timeOption(const QString &catalog, const QString &item, QTime fallback)
     return fallback;
 }
 
-QTime arrivalTime() { return timeOption("reserve", "default_arr_time", {18, 0}); }
+QTime arrivalTime() { return timeOption("reserve", StaticConst::DEFAULT_ARR_TIME, {18, 0}); }
 
 QTime departureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
 

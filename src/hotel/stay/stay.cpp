@@ -47,3 +47,12 @@ void FMasterDto::prepareAsCheckInPeople()
     masterBase.isSend = QStringLiteral("F");
     masterGuest.idNo = masterGuest.phone = masterGuest.email = masterGuest.street = empty;
 }
+
+void FMasterDto::prepareAsMasterLive()
+{
+    const auto empty = QStringLiteral("");
+    masterBase.id = masterGuest.id = masterDes.id = Num();
+    masterGuest.name = masterGuest.idNo = masterGuest.mobile = masterGuest.email = masterGuest.street = empty;
+    masterGuest.country = QStringLiteral("CN");
+    masterBase.setCard(empty);
+}

@@ -131,4 +131,11 @@ ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
     return result;
 }
 
+bool isFMasterDtoPriceRight(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    return base.realRate != Money(0) || base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G" ||
+           base.rsvClass == StayClass::HOUSE_ACCOUNT || !isNotEmpty(base.rmtype);
+}
+
 } // namespace MivoUtil

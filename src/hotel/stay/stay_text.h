@@ -27,4 +27,7 @@ struct ActivityRate
 // Tonight's rate from the nights' rate rows of a stay in a market activity. The rows act one after the other.
 ActivityRate getRealRateByMarketActivity(const QVariantList &rows);
 
+// Whether the rate may stand: a stay that costs nothing is of a category for it, or has no room.
+bool isFMasterDtoPriceRight(const FMasterDto &stay);
+
 } // namespace MivoUtil

@@ -3,9 +3,22 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 #include "base/text/language.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_marks.h"
 
+#include <QRegularExpression>
+
 namespace MivoUtil {
+
+QString balanceLableFunction(const QVariant &row) { return FrontDesk::balance(row).toString(); }
+
+QString TorFLabelFunction(const QVariant &row)
+{
+    const auto isMember = value(row, "isMember").toString();
+    return isMember == u'T'   ? Language::text("yesLabel")
+           : isMember == u'F' ? Language::text("noLabel")
+                              : QStringLiteral("");
+}
 
 QString labelFunctionSex(const QVariant &sex)
 {
@@ -20,7 +33,24 @@ QString guestKind(const QVariant &kind)
                                                   : "guest_info1_general");
 }
 
+QString NumberlabelToFix0(const QVariant &value) { return QString::number(qint64(Num(value.toDouble()).orZero())); }
+
+QString NumberlabelToFix2(const QVariant &value)
+{
+    bool isNumber;
+    const Money amount(value.toDouble(&isNumber));
+    return isNumber ? amount.toString() : QStringLiteral("");
+}
+
 QString formatDateToWeekDate(const QDateTime &date) { return DateUtils::format(date, "M.D(EEE)"); }
+
+double valueParseFunctionNotNaN(const QString &text) { return text.toDouble(); }
+
+double valueParseFunctionNotNaNRestrict(const QString &text)
+{
+    static const QRegularExpression number("-?[0-9]+(\\.[0-9]+)?");
+    return number.match(text).captured().toDouble();
+}
 
 QString marketplaceFailure(const QString &message, const QString &detail)
 {
@@ -32,6 +62,18 @@ QString marketplaceFailure(const QString &message, const QString &detail)
 QString withAttachments(QString marks, int files)
 {
     return marks.replace(StayMark::Files, 1, files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
+}
+
+QVariantList getChbTreeSelectedItems(const QVariantList &tree)
+{
+    QVariantList ticked;
+    for (const auto &item : tree) {
+        const auto children = value(item, "children").toList();
+        for (const auto &row : children.isEmpty() ? QVariantList{item} : children)
+            if (value(row, "checked").toString() == u"checked")
+                ticked += row;
+    }
+    return ticked;
 }
 
 } // namespace MivoUtil

@@ -156,6 +156,109 @@ void setSelectedUrl(const QString &address, bool training)
     RemoteConn::fileServiceURL = context + '/' + LoadConfig::varoFileService;
 }
 
+static Database &table()
+{
+    auto &database = Database::of<server_url>();
+    database.loadClass<server_url>();
+    return database;
+}
+
+static void useFastest(const QString &code)
+{
+    if (const auto line = getFastUrl(code))
+        setSelectedUrl(*line, true);
+    else
+        clearSelectedUrl(code);
+}
+
+// Answers them with full addresses and their speed.
+static void measureKept(QList<server_url> lines, const std::function<void(const QList<server_url> &lines)> &tested)
+{
+    for (auto &line : lines) {
+        line.url = fullAddress(line.url.trimmed());
+        line.speed = 0;
+    }
+    measure(lines, {Service::dispatcher(), tested});
+}
+
+QList<server_url> getAllUrlItems(const QString &code)
+{
+    return table().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
+}
+
+std::optional<server_url> getFastUrl(const QString &code)
+{
+    const auto lines = getAllUrlItems(code);
+    QStringList addresses;
+    for (const auto &line : lines)
+        addresses << line.url;
+    const auto safe = safeLines(addresses.join(u',')).split(u',');
+    for (const auto &line : lines)
+        if (safe.contains(line.url) && line.speed.orZero() >= LoadConfig::defaultMinSpeed)
+            return line;
+    return {};
+}
+
+std::optional<server_url> getSelectedUrl(const QString &code)
+{
+    const auto lines = table().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
+    return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
+}
+
+void setSelectedUrl(const server_url &line, bool store)
+{
+    if (store)
+        table().execute("UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
+                        {line.id.toDouble(), line.code});
+    setSelectedUrl(line.url, LoadConfig::isTrain);
+}
+
+void clearSelectedUrl(const QString &code)
+{
+    table().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
+    RemoteConn::url = RemoteConn::messageEndpoint = QString();
+    RemoteConn::fileServiceURL = QString();
+    RemoteConn::setEndpoint({});
+}
+
+void saveUrls(const QString &code, const QList<server_url> &lines, const Reply<> &done)
+{
+    measureKept(lines, [code, done](const QList<server_url> &tested) {
+        for (auto line : tested)
+            if (line.id > 0) {
+                table().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
+                                {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
+            } else {
+                line.code = code;
+                table().save(line);
+            }
+        useFastest(code);
+        done();
+    });
+}
+
+void testUrls(const QList<server_url> &lines, const Reply<> &done)
+{
+    measureKept(lines, [done](const QList<server_url> &tested) {
+        for (const auto &line : tested)
+            table().execute("UPDATE server_url SET speed = ? WHERE id = ?",
+                            {line.speed.toDouble(), line.id.toDouble()});
+        done();
+    });
+}
+
+void deleteUrl(const server_url &line)
+{
+    table().remove(line);
+    if (line.isSelected == u"T")
+        useFastest(line.code);
+}
+
+void deleteSysUrl(const QString &code)
+{
+    table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
+}
+
 QStringList lineNames(const RegisterHotel &hotel)
 {
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;

@@ -27,6 +27,19 @@ QString fullAddresses(const QString &list);
 // Sends calls, files and messages to the line; those who train work in a database of their own.
 void setSelectedUrl(const QString &address, bool training = false);
 
+// The lines that this workstation keeps for a hotel's code, for whoever maintains them. One is in use: the fastest of
+// the safe ones that reaches the least speed, or none.
+QList<server_url> getAllUrlItems(const QString &code); // the fastest first
+std::optional<server_url> getFastUrl(const QString &code);
+std::optional<server_url> getSelectedUrl(const QString &code);
+void setSelectedUrl(const server_url &line, bool store = false);
+void clearSelectedUrl(const QString &code);
+// Both measure the lines first.
+void saveUrls(const QString &code, const QList<server_url> &lines, const Reply<> &done = {});
+void testUrls(const QList<server_url> &lines, const Reply<> &done = {});
+void deleteUrl(const server_url &line);
+void deleteSysUrl(const QString &code);
+
 // The lines by name for the hotel's list: those that the platform gave, else the hotel's own name, numbered.
 QStringList lineNames(const RegisterHotel &hotel);
 // The user has just picked the line; the next opening of the login form takes it as it is.

@@ -4,10 +4,11 @@
 #include "base/constants.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
+#include "hotel/rate/rate_categories.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
-#include "local/codes/code_lists.h"
+#include "local/codes/code_rows.h"
 #include "local/options.h"
 #include "local/store/key_value_store.h"
 #include "local/sync.h"
@@ -165,8 +166,7 @@ void HomeClient::synchronised()
     refresh();
     if (isOn("interface", "qrCode_check_link"))
         LinkWxVerifyView::checkPopFirst();
-    const auto category = option("walkin", "rate_code_category");
-    if (!LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, category))
+    if (!MivoUtil::getRatecodeCatagoryByCode(option("walkin", StaticConst::DEFAULT_CODERATETYPE)))
         TheAlert::show(Language::text("home_rate_category_wrong"));
 }
 

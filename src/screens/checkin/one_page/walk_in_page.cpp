@@ -1,6 +1,7 @@
 #include "screens/checkin/one_page/walk_in_page.h"
 
 #include "app/open_stay.h"
+#include "base/constants.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/options.h"
@@ -121,7 +122,7 @@ void WalkInPage::opened()
 
 void WalkInPage::setPageValues()
 {
-    const int most = option("walkin", "allow_live_maxday").toInt();
+    const int most = option("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
     const int nights = int(stay->masterBase.arr.date().daysTo(stay->masterBase.dep.date()));
     {
         const QSignalBlocker quiet(room->livedayNum); // it still has the nights of the guest before

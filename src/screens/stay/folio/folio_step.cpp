@@ -7,6 +7,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/shared/shared_state.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
@@ -50,10 +51,7 @@ QString postedBy(const QVariant &line)
     return value(line, "cashier").toString() + '-' + user;
 }
 
-QVariant balance(const QVariant &room)
-{
-    return QVariant::fromValue(value(room, "charge").value<Money>() - value(room, "pay").value<Money>());
-}
+QVariant balance(const QVariant &room) { return QVariant::fromValue(FrontDesk::balance(room)); }
 
 const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
                                     {"taCode", "code", 55},

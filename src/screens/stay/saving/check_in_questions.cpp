@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -107,7 +108,7 @@ void giveUpWalkIn(const FMasterDto &arrived)
 
 void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> &left)
 {
-    if (!isOn("walkin", "check_same_idno"))
+    if (!isOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return goOn();
     const auto ask = [walkIn, goOn, left](const QVariantList &expected) {
         auto stays = FrontDesk::reservedFor(walkIn, expected);

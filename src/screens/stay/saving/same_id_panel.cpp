@@ -1,6 +1,7 @@
 #include "screens/stay/saving/same_id_panel.h"
 
 #include "app/window/notice_bar.h"
+#include "base/constants.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
@@ -70,7 +71,7 @@ namespace MasterIdNoLiving {
 
 void find(const MasterBase &own, const QString &idNo, const Reply<QVariantList> &found)
 {
-    if (idNo.trimmed().isEmpty() || !isOn("walkin", "check_same_idno"))
+    if (idNo.trimmed().isEmpty() || !isOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return found({});
     auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
     for (const auto id : {own.id, own.rsvId})

@@ -11,6 +11,7 @@
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
+#include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
@@ -73,7 +74,7 @@ void StayFollowUp::report(const StayDesk::FollowUps::Report &report) const
     file.serviceName = "MasterGuest";
     file.serviceId = id;
     file.realName = id.toString() + "_id.png";
-    file.fileType = "PHOTO";
+    file.fileType = FileConstant::FILE_TYPE_PHOTO;
     auto *login = UserManager::whileLoggedIn();
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
@@ -99,10 +100,10 @@ void StayFollowUp::keepDocument(const FMasterDto &now) const
     if (document.pic.isEmpty())
         return;
     auto picture = ofThisHotel<InterfacePicture>();
-    picture.picType = "ID";
+    picture.picType = InterfacePictureConstant::ID;
     picture.name = document.name;
     picture.remark = 'M' + now.masterBase.id.toString();
-    picture.masterType = "MASTERGUEST";
+    picture.masterType = InterfacePictureConstant::MASTER_GUEST;
     picture.masterId = now.masterBase.id.toString();
     picture.scanText = document.scanText;
     picture.scanPic = document.pic;
