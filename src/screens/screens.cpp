@@ -143,6 +143,8 @@ const QList<Screen> &screens()
         {CLIENT_MKT_HOTEL, make<MktHotelClient>},
         {CLIENT_MKT_LIMIT, make<MktHotelLimit>},
         {CLIENT_MKT_GRP_LIMIT, make<MktGroupLimit>},
+        {CLIENT_MEMPRODUCTDETAILS},
+        {CLIENT_MEMDURPRODUCTDETAILS},
         {CLIENT_SELF, make<SelfClient>},
         {CLIENT_CARD_LIST, makeCardListClient},
         {CLIENT_RMSUM_WECHAT, make<WechatRmsumClient>},

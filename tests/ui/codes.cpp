@@ -571,6 +571,13 @@ private Q_SLOTS:
         goTo(contains.field);
         contains.press("120\n");
         QTRY_COMPARE(contains.field->text(), "9001");
+
+        Screen from(SuggestRmnoMaster, [rooms] { return rooms; });
+        from.press(">");
+        QCOMPARE(shown(from, "3"), "0301 0302 305A");
+        QCOMPARE(shown(from, "05"), "305A 1209 9001");
+        from.press(">");
+        QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
     }
 
     void theButtonsBelowStayFree()

@@ -92,6 +92,11 @@ void previewByReportAuditId(Num entry, const Run &run)
     ReportFacadeService::getReportCenterByReportAuditId(entry, runs(run));
 }
 
+void previewByExpressReportId(Num entry, const Run &run)
+{
+    ReportFacadeService::getReportCenterByExpressReportId(entry, runs(run));
+}
+
 void exportReport(QWidget *parent, const ReportCenter &report)
 {
     FileUtil::saveFile(parent, report.code.trimmed() + ".xml", definitionFile(report).toUtf8());

@@ -21,6 +21,7 @@ void previewByReportCenterId(Num report, const Run &run = {});
 // By an entry of a user's own list, of the list to be audited or of those that a shift prints.
 void previewByMyReportId(Num entry, const Run &run = {});
 void previewByReportAuditId(Num entry, const Run &run = {});
+void previewByExpressReportId(Num entry, const Run &run = {});
 void previewReportCenter(const ReportCenter &report, const Run &run = {});
 
 // A definition as a file, and back.

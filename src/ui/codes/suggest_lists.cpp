@@ -159,6 +159,23 @@ QWidget *roomFilter(SuggestDataGrid *panel)
     });
 }
 
+QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
+{
+    return roomControls(panel, [](const QVariant &room, const QString &typed) {
+        bool isNumber = false;
+        const double number = typed.toDouble(&isNumber);
+        const auto is = [&](const QString &text, auto compare) {
+            bool valid = text.isEmpty();
+            const double other = valid ? 0 : text.toDouble(&valid);
+            return isNumber && valid && compare(other, number);
+        };
+        if (typed.size() < 3)
+            return is(value(room, "floor").toString(), std::equal_to<>());
+        const auto code = value(room, "code").toString();
+        return is(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
+    });
+}
+
 QWidget *workStationFilter(SuggestDataGrid *panel)
 {
     const auto states = boxes(stationStates);

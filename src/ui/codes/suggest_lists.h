@@ -14,6 +14,7 @@ QVariant availableBalance(const QVariant &row); // the same with credit and with
 void activityName(const QString &code, const Reply<QString> &name);
 void isRoom(const QString &code, const Reply<bool> &answer);
 QWidget *roomFilter(SuggestDataGrid *panel);
+QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
@@ -34,6 +35,8 @@ inline constexpr CodeList SuggestCodeLabel{.descript = "label",
 // Rates and room types
 inline constexpr CodeList SuggestRateCode{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}, .kept = "rate_code"};
+inline constexpr CodeList SuggestRateCodeWithCompany{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}}, .kept = "rate_code"};
 inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
                                                            SuggestLists::descript,
                                                            {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
@@ -56,6 +59,12 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
                                       .exists = SuggestLists::isRoom,
                                       .controls = SuggestLists::roomFilter};
+// The same, looked through by floor or from a number on.
+inline constexpr CodeList SuggestRmnoMaster = [] {
+    auto list = SuggestRmno;
+    list.controls = SuggestLists::roomFilterFromNumber;
+    return list;
+}();
 
 // People and companies
 inline constexpr CodeList SuggestUserList{

@@ -198,6 +198,8 @@ QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, co
     return DateMask(format).read(text, base);
 }
 
+QString DateField::dateToString(const QDateTime &date, const QString &format) { return DateMask(format).write(date); }
+
 RangeDateField::RangeDateField(QWidget *parent)
     : DayField(parent, DropPolicy::Opens)
 {

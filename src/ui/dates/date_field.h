@@ -105,6 +105,7 @@ public:
 
     // What is blank or zero in the text comes from the base.
     static QDateTime stringToDate(const QDateTime &base, const QString &text, const QString &format);
+    static QString dateToString(const QDateTime &date, const QString &format);
 
 protected:
     DayPad *makePad() override { return new DatePad(this); }

@@ -67,6 +67,12 @@ void EditMaskInput::setMasks(const QList<MaskPlace> &masks)
     updateGeometry();
 }
 
+void EditMaskInput::setDefaultCharacter(QChar character)
+{
+    editManager.defaultCharacter = character;
+    setText(text());
+}
+
 void EditMaskInput::setText(const QString &text)
 {
     const int caret = shown().caret;

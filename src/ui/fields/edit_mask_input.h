@@ -42,6 +42,7 @@ public:
     static bool isDigit(QChar character) { return character >= u'0' && character <= u'9'; }
 
     void setMasks(const QList<MaskPlace> &masks);
+    void setDefaultCharacter(QChar character);
     // Takes the characters that may stand where they are.
     void setText(const QString &text);
 

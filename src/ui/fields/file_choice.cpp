@@ -30,6 +30,11 @@ void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const
     choose(parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); });
 }
 
+void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters)
+{
+    choose(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
+}
+
 QString safeName(const QString &name)
 {
     auto safe = name.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1).simplified();

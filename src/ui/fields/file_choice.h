@@ -9,6 +9,7 @@ namespace FileUtil {
 
 // Filters are written "Pictures (*.png *.jpg)"; without any, all files are offered.
 void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters = {});
+void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters = {});
 
 // The part of a name from outside that may be proposed to the user: it chooses no folder and hides nothing.
 QString safeName(const QString &name);

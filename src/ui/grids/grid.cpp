@@ -77,6 +77,12 @@ void Grid::setRowColour(RowColour function)
     viewport()->update();
 }
 
+void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
+{
+    records->treeIcon = std::move(icon);
+    viewport()->update();
+}
+
 void Grid::setRows(const QVariantList &rows)
 {
     const auto isTypedIn = [this](const QVariant &row) {

@@ -37,6 +37,8 @@ public:
     // Whether a new row was made of one that was selected, which is then the selected one in its place.
     std::function<bool(const QVariant &row, const QVariant &before)> isMadeOf;
     void setRowColour(RowColour function);
+    // The picture before the first column of a tree.
+    void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
     // Off, a press with Ctrl selects only the pressed row.
     bool useCtrlKey = true;
 

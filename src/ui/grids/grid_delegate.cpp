@@ -209,6 +209,13 @@ GridHeader::GridHeader(QWidget *parent, Density density)
     setMinimumSectionSize(Theme::size(21));
 }
 
+void GridHeader::setMaxDisplayedLines(int lines)
+{
+    maxDisplayedLines = lines;
+    updateGeometry();
+    viewport()->update();
+}
+
 void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     const bool hovered = isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
@@ -245,8 +252,11 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     painter->setFont(Theme::font(Theme::Secondary, true));
     painter->setPen(Theme::colour(!isEnabled() ? Theme::TextDisabled : current ? Theme::Accent : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
-    painter->drawText(room, side | Qt::AlignVCenter,
-                      painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
+    if (maxDisplayedLines > 1)
+        painter->drawText(room, side | Qt::AlignVCenter | Qt::TextWordWrap, text);
+    else
+        painter->drawText(room, side | Qt::AlignVCenter,
+                          painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
 }
 
 int GridHeader::captionWidth(int section) const
@@ -258,8 +268,10 @@ int GridHeader::captionWidth(int section) const
 
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
+    const int line = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
+    const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * line;
     return {captionWidth(section) + Theme::size(Theme::Gap + arrowSide),
-            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow)};
+            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + lines};
 }
 
 void dressGrid(QTableView *table, Density density)

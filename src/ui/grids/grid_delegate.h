@@ -50,6 +50,8 @@ class GridHeader : public QHeaderView
 {
 public:
     explicit GridHeader(QWidget *parent = nullptr, Density density = Density::Normal);
+    // The most lines that a caption takes, one at first.
+    void setMaxDisplayedLines(int lines);
     // The section's size has room for the arrow of a sorted one besides.
     int captionWidth(int section) const;
 
@@ -59,6 +61,7 @@ protected:
 
 private:
     Density density;
+    int maxDisplayedLines = 1;
 };
 
 // Gives a table the program's look: delegate, header, row heights, selection by row.

@@ -350,7 +350,9 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
         }
         return {};
     case Qt::DecorationRole:
-        return column.icon ? column.icon(row) : QVariant();
+        if (column.icon)
+            return column.icon(row);
+        return tree && index.column() == 0 && treeIcon ? treeIcon(row, shown[index.row()]->open) : QVariant();
     case Qt::TextAlignmentRole:
         return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     case Qt::BackgroundRole:

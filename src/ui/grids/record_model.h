@@ -72,6 +72,7 @@ public:
     RowIdentity identity;
     QByteArrayList names; // the fields that tell a person which row is meant
     RowColour rowColour;
+    std::function<QIcon(const QVariant &row, bool open)> treeIcon;
 
     void setColumns(const QList<GridColumn> &columns);
     void setRows(const QVariantList &rows);
