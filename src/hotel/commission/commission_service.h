@@ -12,6 +12,8 @@ inline constexpr auto destination = "codeCmsFacadeService";
 
 // Codes and their rules
 inline constexpr Remote<QList<CodeCms>(CodeCms example)> listCodeCms{destination, "listCodeCms"};
+inline constexpr Remote<std::optional<CodeCms>(HotelIds, QString code)> findCodeCmsByCode{destination,
+                                                                                          "findCodeCmsByCode"};
 inline constexpr Remote<QList<CodeCmsDetail>(QString code)> listCodeCmsDetailByCode{destination,
                                                                                     "listCodeCmsDetailByCode"};
 inline constexpr Remote<CodeCms(CodeCms)> saveOrUpdateCodeCms{destination, "saveOrUpdateCodeCms"};

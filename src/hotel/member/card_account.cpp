@@ -6,7 +6,7 @@
 
 #include "moc_card_account.cpp"
 
-RECORDS(CardAccountMaster, CardAccount, CardExchange)
+RECORDS(CardAccountMaster, CardAccount, CardExchange, PointCalcDto)
 
 CardAccountMaster CardAccountMaster::of(const QVariant &row)
 {

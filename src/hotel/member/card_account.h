@@ -42,6 +42,16 @@ struct CardExchange : OperationInfo
     FIELDS(QString, , cardId, memberId, itemCode, itemName, amount, point, channel, remark, disHotel, addr)
 };
 
+// What points are worked out from.
+struct PointCalcDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , linkId, cardNo, accnt, subaccnt, haccnt, guestId, consumeHotel, consumeWorkstation, consumeWeek,
+           src, market, channel, rsvType, rateCode, rmtype, fbtype, feeCode, payCode, amount, remark, roomno)
+    FIELD(QDateTime, bizDate)
+};
+
 // What a hotel may do with a card of its group; each has its place among the flags of the card's type.
 enum class CardOperation {
     EnterPoints = 7,

@@ -69,6 +69,10 @@ inline constexpr Remote<void(QString card, QString points, QString kind, QString
     adjustPoint{destination, "adjustPoint", Writes};
 inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>
     transferPoint{destination, "transferPoint", Writes};
+inline constexpr Remote<QVariant(QString)> calcPoint{destination, "calcPoint", Writes};
+inline constexpr Remote<QVariant(PointCalcDto)> calcPointDetail{destination, "calcPointDetail", Writes};
+inline constexpr Remote<QVariant(Num group, QString code)> listCardTypePointTransferByCode{
+    destination, "listCardTypePointTransferByCode"};
 inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination, "pointExchange",
                                                                          Writes}; // "front"
 } // namespace CardFacadeService
