@@ -1,5 +1,6 @@
 #include "hotel/rate/pricing.h"
 
+#include "base/constants.h"
 #include "base/date_utils.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"

@@ -1,5 +1,6 @@
 #include "local/codes/pay_ways.h"
 
+#include "base/text/language.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/pay_kind.h"
 #include "local/options.h"
