@@ -522,7 +522,7 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
     if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
         const auto before = std::exchange(part().ratecodeCategory, category);
         flag = kind().flag;
-        take(market, option("reserve", QStringLiteral("default_market_") + QLatin1Char(kind().option)));
+        take(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(flag))));
         if (kind().price != RateKind::ofCategory(before).price)
             askPrice();
     } else if (asksFor == ForRatecode && !isByHour()) {
