@@ -9,6 +9,7 @@
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "ui/forms/layout.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -547,6 +548,7 @@ private Q_SLOTS:
             document.idNo = idNo;
             Q_EMIT tiles->findChild<DocumentScanner *>()->scanned(document);
         }
+        auto keysWait = TypedAhead::pause(tiles); // for the save that goes on
         QVERIFY(press("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;
@@ -555,6 +557,8 @@ private Q_SLOTS:
         stay->replace(saved);
         QTRY_VERIFY(NoticeBar::says("unreadP7700"));
         QVERIFY(!NoticeBar::says("unread" + elsewhere));
+        keysWait.reset();
+        QTRY_VERIFY(!TypedAhead::waits());
     }
 
     void threeShareTheRoomWithTheGuest()

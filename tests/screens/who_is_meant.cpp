@@ -6,6 +6,7 @@
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/room_guests.h"
 #include "ui/fields/inputs.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QApplication>
@@ -494,16 +495,20 @@ private Q_SLOTS:
     }
 
     // The next guest lays down the document while the room is saved, and shares it no more than if that had gone well.
+    // Whoever does so while the refusal is read belongs to this room.
     void whoeverWasReadDuringARefusedSaveHasTheNextRoom()
     {
-        open(known(StaySta::RESERVED.data(), "KIM YUNA", ""), {.inTurn = true});
+        open(known(StaySta::RESERVED.data(), "KIM YUNA", ""), {.isSaving = [] { return true; }, .inTurn = true});
         lay(document("KIM YUNA", "M12045678"));
-        auto *refusal = TheAlert::show("The connection broke off.");
+        auto keysWait = TypedAhead::pause(form.get());
         Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
-        guests->notSaved();
+        auto *refusal = TheAlert::show("The connection broke off.");
+        Q_EMIT scanner->scanned(document("KIM MINA", "M300"));
+        keysWait.reset();
         refusal->dismiss();
         settled();
-        QCOMPARE(guests->count(), 1);
+        QCOMPARE(guests->count(), 2);
+        QCOMPARE(guests->at(1).masterGuest.name, "KIM MINA");
         guests->saved(guests->at(0));
         auto next = known(StaySta::RESERVED.data(), "", "");
         next.masterBase.id = 8;

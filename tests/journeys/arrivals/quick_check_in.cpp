@@ -377,9 +377,11 @@ private Q_SLOTS:
         QVERIFY(journey.click("307"));
         QVERIFY(journey.shows("307 Amy"));
         QVERIFY(journey.goTo(journey.text("name")));
+        journey.tellHotel("slow?ms=700"); // who is read takes the place of half a name, however long it is spelled
         journey.type("Zh");
         QVERIFY(journey.tellDevice("101", "lay"));
         QVERIFY(journey.shows("307 郑伟"));
+        journey.tellHotel("slow?ms=0");
         QTest::qWait(1000); // keys right after it would still be of the name
         journey.key("Alt+S");
         QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "307 郑伟")));

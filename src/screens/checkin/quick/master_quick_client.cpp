@@ -140,7 +140,8 @@ MasterQuickClient::MasterQuickClient()
     setDefaultButton(okBtn);
 
     guestStep->stepName = GuestStep;
-    guestStep->turnToRoomOf = [this](const ScannedGuest &document) { return goToRoomOf(document); };
+    guestStep->turnToRoomOf = [this](const auto &...document) { return goToRoomOf(document...); };
+    guestStep->isSaving = [this] { return !saving.expired(); };
     deposit->stepName = DepositStep;
     steps->setStepContent({guestStep, deposit});
     for (const auto *step : steps->stepContent())
@@ -336,7 +337,7 @@ void MasterQuickClient::goTo(int next)
     showLines(resrvDetailList); // this one as long as nothing else came
 }
 
-bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
+bool MasterQuickClient::goToRoomOf(const ScannedGuest &document, const QString &laidFor)
 {
     using Guest = const MasterGuest &;
     const auto hasNumber = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -366,6 +367,8 @@ bool MasterQuickClient::goToRoomOf(const ScannedGuest &document)
     // Who comes after somebody may share their room.
     if (rooms.isEmpty() && isWaiting && !hasSomebody(*room, isPartlyNamed))
         rooms = roomsOf(StaySta::IN_HOUSE, isPartlyNamed) + roomsOf(StaySta::RESERVED, isPartlyNamed);
+    if (rooms.isEmpty() && !laidFor.isEmpty())
+        rooms << laidFor.toDouble();
     if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
         return false;
     // The save of this room remembers what follows it for longer than keys may wait.
@@ -464,7 +467,9 @@ void MasterQuickClient::save(const std::function<void()> &then)
 {
     if (Popup::covers(this)) // what was typed last has opened a question
         return;
-    guestStep->confirm({whileOpen(), confirmed([this, then, keysWait = TypedAhead::pause(this)] {
+    const auto keysWait = TypedAhead::pause(this);
+    saving = keysWait;
+    guestStep->confirm({whileOpen(), confirmed([this, then, keysWait] {
                             guestStep->getPageValues();
                             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
                                 guestStep->begin();
@@ -534,7 +539,6 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
     const auto isShown = room.stillOn(this);
     const auto notSaved = [this] {
         setSaving(false);
-        guestStep->notSaved();
         nextRoom.reset();
     };
     connect(save, &StaySave::declined, this, notSaved);

@@ -42,7 +42,7 @@ private:
     void goTo(int line);
     // People come in any order: who was typed into one of the rooms has that one, and whose name stands in one that is
     // still reserved.
-    bool goToRoomOf(const ScannedGuest &document);
+    bool goToRoomOf(const ScannedGuest &document, const QString &laidFor);
     void load(int line, const Reply<> &shown = {});
     void show(const FMasterDto &stay);
     // Whose stay the summaries and the deposit are about.
@@ -66,6 +66,7 @@ private:
     ShownStay room, guest;
     Latest latest, latestLines, confirmed;
     std::shared_ptr<void> nextRoom; // held by the keys and documents that wait for it
+    std::weak_ptr<void> saving;     // the same while this one is being saved
     Num reservation;                // of the rooms that came in, and may take over its deposit
     Num inTurn;                     // the room that was left for one of them
     // Those that were shown before, by the room's number.

@@ -13,7 +13,9 @@
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(stay,
-                           {.isElsewhere = [this](const ScannedGuest &document) { return isElsewhere(document); },
+                           {.isElsewhere = [this](const ScannedGuest &document,
+                                                  const QString &laidFor) { return isElsewhere(document, laidFor); },
+                            .isSaving = [this] { return isSaving(); },
                             .needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
                             .asksAuthorities = false,
                             .onlyNational = true,
@@ -59,9 +61,9 @@ void MasterQuickClieckStepContainer2::begin()
 
 void MasterQuickClieckStepContainer2::read(const ScannedGuest &document) { guests->read(document); }
 
-bool MasterQuickClieckStepContainer2::isElsewhere(const ScannedGuest &document)
+bool MasterQuickClieckStepContainer2::isElsewhere(const ScannedGuest &document, const QString &laidFor)
 {
-    return scanmodeBtnBar->selectedIndex() == Continuous || turnToRoomOf(document);
+    return scanmodeBtnBar->selectedIndex() == Continuous || turnToRoomOf(document, laidFor);
 }
 
 bool MasterQuickClieckStepContainer2::isKeptForBooker() const { return guests->givesWay(0); }

@@ -16,10 +16,11 @@ public:
     QStringList bookers;
     bool isKeptForBooker() const;
     // Turns to the room that the document's guest is expected in, if that is another one.
-    std::function<bool(const ScannedGuest &document)> turnToRoomOf;
+    std::function<bool(const ScannedGuest &document, const QString &laidFor)> turnToRoomOf;
     void read(const ScannedGuest &document);
-    // Whoever laid theirs down during the save comes into the next room.
-    void notSaved() { guests->notSaved(); }
+    void whenRead(const Reply<> &goOn) { guests->whenRead(goOn); }
+    // Whoever lays theirs down during the save comes into the next room.
+    std::function<bool()> isSaving;
 
     void opened() override;
 
@@ -37,7 +38,7 @@ private:
     void findName(const QString &typed, const SuggestAnswer &answer) override;
     void removeGuest() override;
     // Only offered, or of somebody who is expected in another room.
-    bool isElsewhere(const ScannedGuest &document);
+    bool isElsewhere(const ScannedGuest &document, const QString &laidFor);
 
     std::optional<QStringList> earlier; // whose documents lay there when the form was opened
 };

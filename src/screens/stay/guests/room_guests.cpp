@@ -49,7 +49,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         if (const auto who = nameOf(main); std::exchange(profilesOf, who) != who) {
             profiles.clear();
             // Who arrives is gone on with after a telephone call.
-            unanswered.removeIf(std::mem_fn(&Unanswered::isInHouse));
+            waiting.removeIf(std::mem_fn(&Waiting::isInHouse));
         }
         for (int i = isTyped ? 1 : 0; i < count(); ++i)
             askWishes(i);
@@ -452,6 +452,8 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     return {};
 }
 
+void RoomGuests::whenRead(const Reply<> &goOn) { identity->whenKnown(goOn); }
+
 std::shared_ptr<void> RoomGuests::asking() { return identity->asking(); }
 
 // What was told of the number isn't of interest any more.
@@ -482,8 +484,8 @@ void RoomGuests::saved(const FMasterDto &answer)
     NoticeBar::takeBack("nameless " + answer.masterBase.rmno);
     // Who was read during the save waits on.
     if (at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name)
-        for (auto &each : unanswered)
-            if (each.stay == nameOf(at(0)))
-                each.stay = nameOf(answer);
-    QTimer::singleShot(0, this, &RoomGuests::askLeft); // once the answer is shown
+        for (const auto &each : std::as_const(waiting))
+            if (each->stay == nameOf(at(0)))
+                each->stay = nameOf(answer);
+    QTimer::singleShot(0, this, ways.inTurn ? &RoomGuests::goOn : &RoomGuests::askLeft); // once the answer is shown
 }

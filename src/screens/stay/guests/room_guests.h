@@ -53,8 +53,11 @@ public:
     {
         std::function<void()> take{}; // writes into the guests what was typed
         std::function<int()> shown{}; // whom the user is with
-        // Whether the document is for no guest of this room.
-        std::function<bool(const ScannedGuest &document)> isElsewhere{};
+        // Whether the document is for no guest of this room. It may have been laid down for the guests of another one,
+        // which is named by its stay.
+        std::function<bool(const ScannedGuest &document, const QString &stay)> isElsewhere{};
+        // Whoever lays down a document while the room is being saved comes for the next one.
+        std::function<bool()> isSaving{};
         int mostSharers = MasterUtil::mostSharers;
         MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
         bool asksAuthorities = true; // whether a number can be, where the hotel wants that
@@ -84,7 +87,7 @@ public:
     // The scanner reads as long as the owner lives. A document that was asked for is read at once; one that is only
     // laid down has its turn among the keys that wait.
     void open(QObject *owner);
-    void read(const ScannedGuest &document) { read(document, {}); }
+    void read(const ScannedGuest &document) { read(document, {}, Seen); }
 
     // Somebody else in the room: whose document waits for an answer, or a guest with what most who travel together
     // share. Says so when it is full.
@@ -107,12 +110,12 @@ public:
     // What the guest lacks first: the field and the text for it.
     MasterUtil::GuestFault faultOf(int guest);
     void confirm(const Reply<> &allowed);
+    // Goes on once the documents that are being read are somebody's.
+    void whenRead(const Reply<> &goOn);
     // Held by what else a save waits for.
     std::shared_ptr<void> asking();
     // The stay is saved: the documents of its guests are where they belong.
     void saved(const FMasterDto &answer);
-    // It wasn't: who was read meanwhile waits until it is.
-    void notSaved() { isUnsaved = true; }
 
 Q_SIGNALS:
     void changed(int guest);
@@ -135,13 +138,27 @@ private:
         std::shared_ptr<void> due;       // a save waits for it, too
         Occasion pressed = Occasion::now();
     };
-    // Among the keys that wait, or after a question that stands above the form.
-    void readInTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
-    void takeTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
+    // A document that is nobody's yet.
+    struct Waiting
+    {
+        ScannedGuest document;
+        std::shared_ptr<Scan> scan{};
+        QString stay{};         // a question about its room came up before this one had its turn
+        bool isNext = false;    // for the room after that one
+        bool isOffered = false; // has had its turn, and waits for an answer
+        bool isInHouse = false;
+    };
+    // They have their turns in the order in which they were laid down, among the keys that wait, and none below a
+    // question.
+    void wait(const std::shared_ptr<Waiting> &each);
+    void goOn();
+    void takeTurn(const std::shared_ptr<Waiting> &each);
     // Goes on with the Latin name, too, by which the guest may have been typed or booked.
     void spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
-    void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan);
-    DocumentOwner ownerOf(const QVariantMap &document, const std::shared_ptr<Scan> &scan = {});
+    // Whether the user sees whose place a document takes, or is in the middle of typing the name there.
+    enum Sight { Unseen, Seen, Typed };
+    void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan, Sight sight);
+    DocumentOwner ownerOf(const QVariantMap &document, Sight sight = Unseen, const std::shared_ptr<Scan> &scan = {});
     GuestThere there(int guest);
     // Whatever is typed, read or answered of a guest goes this way: it is told, and the record follows from who is
     // meant.
@@ -165,14 +182,16 @@ private:
     FMasterDto stored(int guest);
     // Asks beside the form whether somebody else comes in a guest's place or beside them, for as long as that can be.
     void offer(int guest, const QString &name, const QString &idNo, const char *question,
-               const std::function<void(const FMasterDto &asked)> &take, const QVariantMap &sharer = {});
+               const std::function<void(const FMasterDto &asked)> &take,
+               const std::optional<ScannedGuest> &sharer = {});
     // Answers false when nobody else may come into the room.
     bool append();
     bool share(const QVariantMap &document);
     // Whoever was read beside the guests is asked about before the save, unless somebody has answered by then.
-    void wait(const QVariantMap &sharer);
+    void waitForAnswer(const ScannedGuest &sharer);
     void isAnswered(const QString &idNo);
-    QVariantMap waiting();
+    bool isUnanswered(const std::shared_ptr<Waiting> &each);
+    std::shared_ptr<Waiting> firstUnanswered();
     void askLeft();
     // The user is with another form then, or with another room.
     bool isLeftOnceSaved() const { return ways.inLines || ways.inTurn; }
@@ -204,11 +223,9 @@ private:
     const Ways ways;
     IdentityCheck *const identity;
     QList<std::shared_ptr<Scan>> scans;
-    std::weak_ptr<void> reading;        // the last one that was asked for
-    QList<ScannedGuest> behindQuestion; // have their turn after it
-    QList<ScannedGuest> behindSave;     // and these once the room is saved, which was refused
-    bool isUnsaved = false;             // says the question
-    QSet<QString> seen;                 // numbers of the documents that were read since the last save
+    std::weak_ptr<void> reading; // the last one that was asked for
+    QList<std::shared_ptr<Waiting>> waiting;
+    QSet<QString> seen; // numbers of the documents that were read since the last save
     // What their record doesn't tell of a guest who isn't saved yet.
     struct Traces
     {
@@ -218,15 +235,7 @@ private:
     };
     Traces &tracesOf(const FMasterDto &guest) { return traces[nameOf(guest)]; }
     std::map<QString, Traces> traces;
-    std::function<bool()> isOffered; // whether the question for another guest still stands
-    struct Unanswered
-    {
-        QString stay;
-        QVariantMap document; // of whoever may share the room
-        bool isInHouse;
-    };
-    bool isWaiting(const Unanswered &each);
-    QList<Unanswered> unanswered;
+    std::function<bool()> isOffered;   // whether the question for another guest still stands
     QHash<QString, QVariant> profiles; // that were asked for wishes, by number
     QString profilesOf;                // the stay of these guests
     QHash<QString, QString> visits;    // by number

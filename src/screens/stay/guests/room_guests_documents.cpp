@@ -27,26 +27,26 @@ static bool mayBeTheirs(const MasterGuest &guest, DocumentOwner::Answer answer)
 }
 
 // Whoever laid it down stands at the desk, and in no book.
-static void tellUnread(const QVariantMap &document)
+static void tellUnread(const ScannedGuest &document)
 {
-    const auto name = document["name"].toString(), idNo = document["idNo"].toString();
-    const auto tell = [=](bool isInHouse) {
+    const auto tell = [document](bool isInHouse) {
         if (isInHouse)
-            return NoticeBar::takeBack("unread" + idNo);
-        NoticeBar::say("unread" + idNo, LanguageUtil::getMessage(Language::text("document_not_in"), name), {},
+            return NoticeBar::takeBack("unread" + document.idNo);
+        NoticeBar::say("unread" + document.idNo,
+                       LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
                        NoticeBar::WaitingGuest);
     };
-    MasterIdNoLiving::lookInHouse(idNo, {UserManager::whileLoggedIn(), tell});
+    MasterIdNoLiving::lookInHouse(document.idNo, {UserManager::whileLoggedIn(), tell});
 }
 
 void RoomGuests::listen()
 {
-    stay.isAwaited = [this] { return !reading.expired() || !waiting().isEmpty(); };
+    stay.isAwaited = [this] { return !reading.expired() || firstUnanswered(); };
     // Who comes back to the stay is asked all the same.
     connect(&stay, &ShownStay::left, this, [this] {
-        for (auto each = unanswered.crbegin(); each != unanswered.crend() && !at(0).isNew(); ++each)
-            if (isWaiting(*each))
-                tellUnread(each->document);
+        for (auto each = waiting.crbegin(); each != waiting.crend() && !at(0).isNew(); ++each)
+            if (isUnanswered(*each))
+                tellUnread((*each)->document);
     });
     connect(scanner, &QPushButton::clicked, this, [this] {
         ways.take();
@@ -65,53 +65,65 @@ void RoomGuests::listen()
         const auto scan = scans.isEmpty() ? nullptr : scans.takeFirst();
         if (!document.idNo.isEmpty()) {
             seen << document.idNo;
-            behindSave.removeIf([&](const ScannedGuest &each) { return each.idNo == document.idNo; });
+            isAnswered(document.idNo); // the earlier one
         }
         if (scan && scan->asked)
-            spell(document, [=, this](const ScannedGuest &document) { read(document, scan); });
-        else
-            readInTurn(document, scan);
+            return spell(document, [=, this](const ScannedGuest &document) { read(document, scan, Seen); });
+        waiting << std::make_shared<Waiting>(Waiting{document, scan});
+        if (Popup::covers(form())) // for the room that the question is about
+            waiting.last()->stay = nameOf(at(0));
+        wait(waiting.last());
     });
     Popup::onChange(this, [this] {
-        QTimer::singleShot(0, this, [this] { // after the answer
-            if (Popup::covers(form()))
-                return;
-            if (std::exchange(isUnsaved, false))
-                behindSave << std::exchange(behindQuestion, {});
-            for (const auto &document : std::exchange(behindQuestion, {}))
-                readInTurn(document, {});
-        });
+        for (const auto &each : std::as_const(waiting))
+            if (each->stay.isEmpty() && Popup::covers(form())) {
+                each->stay = nameOf(at(0));
+                each->isNext = ways.isSaving && ways.isSaving();
+            }
+        QTimer::singleShot(0, this, &RoomGuests::goOn); // after the answer
     });
 }
 
-void RoomGuests::readInTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
+void RoomGuests::goOn()
 {
-    if (Popup::covers(form()) && ways.inTurn)
-        behindQuestion << document;
-    else if (Popup::covers(form()))
-        spell(document, [this](const ScannedGuest &document) { wait(MasterUtil::asRow(document)); });
-    else
-        TypedAhead::inTurn(
-            [=, self = QPointer(this)] {
-                if (self)
-                    self->takeTurn(document, scan);
-            },
-            [=, self = QPointer(this)] {
-                if (self)
-                    self->readInTurn(document, scan);
-            });
+    for (const auto &each : QList(waiting))
+        if (!each->isOffered)
+            wait(each);
 }
 
-void RoomGuests::takeTurn(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
+void RoomGuests::wait(const std::shared_ptr<Waiting> &each)
 {
-    if (!form()->isVisible()) { // what is added there is in no book
-        wait(MasterUtil::asRow(document));
+    if (Popup::covers(form()))
+        return;
+    TypedAhead::inTurn(
+        [=, self = QPointer(this)] {
+            if (self && self->waiting.contains(each) && !each->isOffered)
+                self->takeTurn(each);
+        },
+        [=, self = QPointer(this)] {
+            if (self)
+                self->wait(each);
+        });
+}
+
+void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
+{
+    const bool isHere = each->stay.isEmpty() || each->stay == nameOf(at(0));
+    const bool isInRoom = isHere != each->isNext;
+    // It waits until the other stay is shown.
+    if (!isInRoom && (isHere ? form()->isVisible() : !ways.isElsewhere))
+        return;
+    if (!form()->isVisible() && !at(0).isNew()) { // what is added there is in no book
+        waitForAnswer(each->document);
         return askLeft();
     }
-    spell(document, [=, this](const ScannedGuest &document) {
-        const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-        const bool isTyped = TypedAhead::isTyping(field);
-        read(document, scan);
+    waiting.removeOne(each);
+    const auto room = isInRoom ? nameOf(at(0)) : each->stay;
+    const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    const bool isTyped = TypedAhead::isTyping(field); // not any more once the name is spelled
+    spell(each->document, [=, this](const ScannedGuest &document) {
+        if (room == nameOf(at(0)) || !ways.isElsewhere || !ways.isElsewhere(document, room))
+            read(document, each->scan, isTyped ? Typed : Seen);
         // The rest of a name that was replaced is nobody's.
         if (isTyped && !(field && field->isModified()))
             TypedAhead::refuse({}, TypedAhead::rest);
@@ -124,7 +136,7 @@ void RoomGuests::spell(const ScannedGuest &document, const std::function<void(co
     bool isAsked = bool(ways.isElsewhere); // who is expected in the other rooms isn't known here
     for (int i = 0; i < count(); ++i)
         isAsked |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
-    if (!isAsked || MasterUtil::isLatin(document.name))
+    if (!isAsked || MasterUtil::isLatin(document.name + document.name2))
         return then(document);
     const auto take = [=, keysWait = TypedAhead::pause(form()), open = identity->asking()](const QString &name2) {
         auto spelled = document;
@@ -156,13 +168,13 @@ void RoomGuests::open(QObject *owner)
     });
 }
 
-void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan)
+void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan, Sight sight)
 {
     ways.take();
-    if (ways.isElsewhere && ways.isElsewhere(document))
+    if (ways.isElsewhere && ways.isElsewhere(document, {}))
         return;
     const auto row = MasterUtil::asRow(document);
-    const auto [answer, guest] = ownerOf(row, scan);
+    const auto [answer, guest] = ownerOf(row, sight, scan);
     if (guest < 0 || StayLocks(*stay).all)
         return;
     const auto show = [this, scan, idNo = document.idNo] {
@@ -183,7 +195,7 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
         show();
     } else if (!scan && !ways.inTurn) { // nobody shares the room with themselves
         offer(guest, document.name, document.idNo, "document_in_place", replace,
-              MasterUtil::isSameGuest(person, document) ? QVariantMap() : row);
+              MasterUtil::isSameGuest(person, document) ? std::nullopt : std::optional(document));
     } else { // the user waits for an answer, too: a save would leave out whoever has come
         const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
@@ -225,36 +237,41 @@ bool RoomGuests::share(const QVariantMap &document)
 
 bool RoomGuests::add()
 {
-    const auto document = waiting();
-    return document.isEmpty() ? append() : share(document);
+    // Whom the notice names, which is the last one.
+    const auto last =
+        std::find_if(waiting.crbegin(), waiting.crend(), [this](const auto &each) { return isUnanswered(each); });
+    return last == waiting.crend() ? append() : share(MasterUtil::asRow((*last)->document));
 }
 
-bool RoomGuests::isWaiting(const Unanswered &each)
+bool RoomGuests::isUnanswered(const std::shared_ptr<Waiting> &each)
 {
-    return each.stay == nameOf(at(0)) && holderOf(each.document["idNo"].toString()) < 0;
+    return each->stay == nameOf(at(0)) && !each->isNext && holderOf(each->document.idNo) < 0;
 }
 
-QVariantMap RoomGuests::waiting()
+std::shared_ptr<RoomGuests::Waiting> RoomGuests::firstUnanswered()
 {
-    const auto last = std::find_if(unanswered.crbegin(), unanswered.crend(),
-                                   [this](const Unanswered &each) { return isWaiting(each); });
-    return last == unanswered.crend() ? QVariantMap() : last->document;
+    const auto first = std::ranges::find_if(waiting, [this](const auto &each) { return isUnanswered(each); });
+    return first == waiting.end() ? nullptr : *first;
 }
 
-void RoomGuests::wait(const QVariantMap &sharer)
+void RoomGuests::waitForAnswer(const ScannedGuest &sharer)
 {
-    isAnswered(sharer["idNo"].toString());
-    unanswered.append({nameOf(at(0)), sharer, !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
+    isAnswered(sharer.idNo);
+    waiting << std::make_shared<Waiting>(
+        Waiting{.document = sharer,
+                .stay = nameOf(at(0)),
+                .isOffered = true,
+                .isInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
 void RoomGuests::isAnswered(const QString &idNo)
 {
-    unanswered.removeIf([&](const Unanswered &each) { return each.document["idNo"] == idNo; });
+    waiting.removeIf([&](const std::shared_ptr<Waiting> &each) { return each->document.idNo == idNo; });
     NoticeBar::takeBack("unread" + idNo);
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
-                       const std::function<void(const FMasterDto &)> &take, const QVariantMap &sharer)
+                       const std::function<void(const FMasterDto &)> &take, const std::optional<ScannedGuest> &sharer)
 {
     isOffered = [=, this, asked = at(guest)] {
         const int guest = find(asked);
@@ -271,9 +288,9 @@ void RoomGuests::offer(int guest, const QString &name, const QString &idNo, cons
             take(asked);
     };
     Reply<> isSharer;
-    if (!sharer.isEmpty()) {
-        wait(sharer);
-        isSharer = answer([=, this] { share(sharer); });
+    if (sharer) {
+        waitForAnswer(*sharer);
+        isSharer = answer([=, this] { share(MasterUtil::asRow(*sharer)); });
     }
     offerDocument(name, called(at(guest).masterGuest), answer(replace), question, isSharer, answer([] {}));
 }
@@ -313,7 +330,7 @@ GuestThere RoomGuests::there(int guest)
 
 bool RoomGuests::givesWay(int guest) { return ::givesWay(there(guest)); }
 
-DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, const std::shared_ptr<Scan> &scan)
+DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, Sight sight, const std::shared_ptr<Scan> &scan)
 {
     const int shown = scan && scan->asked ? find(*scan->asked) : ways.shown();
     if (shown < 0)
@@ -323,29 +340,27 @@ DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, const std::shared
     QList<GuestThere> guests;
     for (int i = 0; i < count(); ++i) {
         guests << there(i);
+        guests[i].needsNumber &= sight != Unseen; // who was typed makes way before the user's eyes only
         guests[i].isExchanged = isExchanged(i, read.name, read.idNo);
     }
     auto &guest = guests[shown];
     guest.isAskedFor = scan && !ways.inTurn;
-    guest.isTyped = tracesOf(at(shown)).facts.meant().value("name") != guest.person.name &&
-                    TypedAhead::isTyping(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+    guest.isTyped = sight == Typed && tracesOf(at(shown)).facts.meant().value("name") != guest.person.name;
     return DocumentOwner::of(read, guests, shown);
 }
 
 void RoomGuests::confirm(const Reply<> &allowed)
 {
-    const auto ask = [=, this] {
-        const auto document = waiting();
-        if (document.isEmpty())
-            return askWhoIsMeant(0, allowed);
-        const auto [answer, guest] = ownerOf(document);
+    const auto ask = [=, this](const ScannedGuest &document) {
+        const auto row = MasterUtil::asRow(document);
+        const auto [answer, guest] = ownerOf(row);
         const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(document)))
+            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(row)))
                 return;
             if (const int guest = find(asked); pressed == TheAlert::OK && guest >= 0)
-                become(guest, document);
+                become(guest, row);
             withdrawDocument();
-            isAnswered(document["idNo"].toString());
+            isAnswered(document.idNo);
             confirm(allowed);
         };
         if (answer == DocumentOwner::Theirs)
@@ -355,32 +370,35 @@ void RoomGuests::confirm(const Reply<> &allowed)
         const bool isAsked = answer == DocumentOwner::Asked || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
-                                                document["name"].toString(), called(person)),
+                                                document.name, called(person)),
                        Language::infoAlert(), answers.setFlag(TheAlert::OK, isAsked), nullptr, {this, answered},
                        {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::OK : TheAlert::YES,
                         .okLabel = Language::text("yesLabel"),
                         .yesLabel = Language::text("add_one_house")});
     };
-    identity->whenKnown({this, ask});
+    const auto goOn = [=, this] {
+        const auto each = firstUnanswered();
+        each ? spell(each->document, ask) : askWhoIsMeant(0, allowed);
+    };
+    identity->whenKnown({this, goOn});
 }
 
 // Who was read during the save isn't in the books yet.
 void RoomGuests::askLeft()
 {
-    for (const auto &document : std::exchange(behindSave, {}))
-        readInTurn(document, {});
-    const auto document = waiting();
-    if (document.isEmpty() || at(0).isNew())
+    const auto each = firstUnanswered();
+    if (!each || at(0).isNew())
         return;
-    const auto name = document["name"].toString(), idNo = document["idNo"].toString();
+    const auto document = each->document;
     if (isLeftOnceSaved()) {
-        isAnswered(idNo);
+        isAnswered(document.idNo);
         tellUnread(document);
         return askLeft();
     }
     const auto take = [=, this] {
-        if (share(document))
+        if (share(MasterUtil::asRow(document)))
             stay.whenSaved({});
     };
-    offerDocument(name, {}, {this, take}, "document_left", {}, {this, [=, this] { isAnswered(idNo); }});
+    offerDocument(document.name, {}, {this, take}, "document_left", {},
+                  {this, [=, this] { isAnswered(document.idNo); }});
 }
