@@ -33,7 +33,10 @@ void DeviceButton::letGo()
         held->deleteLater(); // what it tells may be the reason
 }
 
-bool DeviceButton::send(const DeviceCommand &command) { return device && device->send(command); }
+bool DeviceButton::send(const DeviceCommand &command, std::function<void()> sent)
+{
+    return device && device->send(command, std::move(sent));
+}
 
 void DeviceButton::setState(const QString &error)
 {

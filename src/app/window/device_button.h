@@ -18,8 +18,8 @@ protected:
     void hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered,
               std::function<void()> lost = {});
     void letGo();
-    // Answers false while the device isn't held.
-    bool send(const DeviceCommand &command);
+    // Answers false while the device isn't held. `sent` runs when the command has left.
+    bool send(const DeviceCommand &command, std::function<void()> sent = {});
     // Without an error the device is there.
     void setState(const QString &error = {});
 

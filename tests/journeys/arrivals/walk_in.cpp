@@ -369,6 +369,11 @@ private Q_SLOTS:
         QVERIFY(journey.click("506"));
         QVERIFY(journey.shows("506 Ann Able"));
         journey.picture("back");
+        // Who comes after them lays down the document before a room is chosen.
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        QTRY_VERIFY(journey.tellDevice("101", "lay"));
+        QVERIFY(journey.shows("周敏"));
     }
 
     // The hotel finds it while the next guest is being typed.

@@ -94,6 +94,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
 
 void MasterStepContainer2::setPageValues()
 {
+    if (!stay->isNew())
+        delete listening;
     // Who saves goes on with the guest they are with.
     const auto id = stay->masterBase.id;
     const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
@@ -148,13 +150,19 @@ void MasterStepContainer2::showGuest()
 
 void MasterStepContainer2::getPageValues() { form->take(guest()); }
 
+void MasterStepContainer2::listen(QObject *owner)
+{
+    listening = new QObject(owner);
+    guests->open(listening);
+}
+
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
     form->follow(guest());
     lock();
     takeLanguage();
-    guests->open(whileOpen());
+    listening ? warnBtn->lookForDocuments() : guests->open(whileOpen());
     if (!memReadCard->isHidden())
         memReadCard->open(whileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {

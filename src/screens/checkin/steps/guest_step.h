@@ -20,6 +20,8 @@ class MasterStepContainer2 : public StayStep, public GuestEntry
 public:
     explicit MasterStepContainer2(ShownStay &stay);
 
+    // Reads documents also while other steps are shown, until the stay is saved or the owner ends.
+    void listen(QObject *owner);
     void opened() override;
     void closed() override;
     void setPageValues() override;
@@ -73,6 +75,7 @@ private:
 
     QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
 
+    QPointer<QObject> listening;
     Num shownStay;
     QString countryLanguage;
     FMasterDto cardOf;      // whose card is being read

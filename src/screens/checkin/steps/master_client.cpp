@@ -73,6 +73,13 @@ FMasterClient::FMasterClient()
     });
 }
 
+void FMasterClient::opened()
+{
+    CheckInScreen::opened();
+    if (stay->isNew())
+        guestStep->listen(whileOpen()); // whoever stands at the desk lays it down at once
+}
+
 QString FMasterClient::firstStep() const
 {
     return stay.shared()->isNew()                               ? StaticConst::MASTER_STEP1

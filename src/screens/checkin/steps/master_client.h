@@ -13,6 +13,8 @@ class FMasterClient : public CheckInScreen
 public:
     FMasterClient();
 
+    void opened() override;
+
 protected:
     QString firstStep() const override;
     void chooseOtherRoom() override;

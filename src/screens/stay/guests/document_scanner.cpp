@@ -52,7 +52,6 @@ void DocumentScanner::open(QObject *now)
 {
     owner = now;
     connect(now, &QObject::destroyed, this, &DocumentScanner::endUnused);
-    isAsked = false;
     photosDue.isEmpty() ? connectAnew() : lookForDocuments(); // over the line on which they come
 }
 
@@ -86,8 +85,7 @@ void DocumentScanner::lookForDocuments()
 {
     if (option("walkin", "auto_check_interface_status") == u"F")
         return;
-    isAsked = false;
-    send(IntSocketUtil::scanIdCard("E", number));
+    send(IntSocketUtil::scanIdCard("E", number), [this] { isAsked = false; }); // what is laid down earlier is read
 }
 
 void DocumentScanner::askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting)

@@ -26,6 +26,7 @@ public:
     explicit DocumentScanner(int number = 10, bool wantsPhotos = true);
     // What lies on the scanner at this moment is only offered.
     void open(QObject *owner);
+    void lookForDocuments();
 
     // The photo comes later. Who waits for it holds on for some seconds at most.
     void askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting = {});
@@ -44,7 +45,6 @@ Q_SIGNALS:
 private:
     void endUnused();
     void connectAnew();
-    void lookForDocuments();
     void fetchPhoto();
     void givePhotoUp();
     void answered(const DeviceReply &reply);
@@ -62,5 +62,5 @@ private:
     QList<Photo> photosDue;
     QTimer photoLate; // runs while the first of them is on its way
     QPointer<QObject> owner;
-    bool isAsked = false;
+    bool isAsked = true;
 };
