@@ -23,6 +23,9 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
 {
     using Guest = const GuestThere &;
     const auto isNamed = [&](Guest guest) { return isSameGuest(guest.person, read); };
+    const auto isNamedAndBorn = [&](Guest guest) {
+        return isNamed(guest) && read.birth.isValid() && guest.person.birth.isValid(); // on the same day
+    };
     const auto isSlip = [&](Guest guest) {
         const auto &name = guest.person.name;
         return guest.person.idNo.isEmpty() &&
@@ -49,8 +52,9 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [&](Guest guest) { return !read.idNo.isEmpty() && guest.person.idNo == read.idNo; }, Theirs},
         // Their first one, or a newer one than the hotel knows.
         {Anybody, [&](Guest guest) { return isNamed(guest) && (!guest.isRead || guest.isAskedFor); }, Theirs},
-        {Anybody, isNamed, Asked},  // a second one of their own, or a namesake's
-        {Shown, isUnnamed, Theirs}, // a son has his father's family name
+        {Anybody, isNamedAndBorn, Theirs}, // such as their passport after their identity card
+        {Anybody, isNamed, Asked},         // a second one of their own, or a namesake's
+        {Shown, isUnnamed, Theirs},        // a son has his father's family name
         {Anybody, isNearlyNamed, Theirs},
         {Shown, givesWay, Theirs},
         {Anybody, mayBeNamed, Asked},

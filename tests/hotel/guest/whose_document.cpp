@@ -36,6 +36,10 @@ private Q_SLOTS:
         instead.booked = person("Ann Able");
         auto reachable = guest(Hand, "Zhou Min");
         reachable.needsNumber = reachable.lacksNumber = reachable.hasMobile = true;
+        auto born = ann;
+        born.person.birth = QDate(1988, 3, 12).startOfDay();
+        auto passport = person("ABLE ANN", "P9");
+        passport.birth = born.person.birth;
         auto zhouMin = person("周敏", "P3");
         zhouMin.name2 = "Zhou Min";
         const struct
@@ -105,6 +109,7 @@ private Q_SLOTS:
              "theirs 0"},
             {"renewed", {guest(Stay, "Ann Able", "P0")}, person("ABLE ANN", "P1"), "theirs 0"},
             {"second of one's own", {ann}, person("ABLE ANN", "P9"), "asked 0"},
+            {"second of one's own, with the birthday", {born}, passport, "theirs 0"},
             {"second of one's own, place kept", {ann, nobody}, person("ABLE ANN", "P9"), "asked 0", 1},
             {"exchanged",
              {bo, with(guest(Stay, "Ann", "P2"), &GuestThere::isExchanged)},
