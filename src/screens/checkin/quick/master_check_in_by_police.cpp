@@ -542,13 +542,13 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
                                   setBusy(false);
                                   MivoUtil::showFaultMessage(fault);
                               }};
-    const auto take = [this, guest, failed](const std::optional<FMasterDto> &there) {
+    const auto take = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &there) {
         if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
             setBusy(false);
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
         auto both = *there;
-        const auto joined = RegisteredGuests::join(both, guest, *stay).masterBase;
+        const auto joined = RegisteredGuests::join(both, guest, typed).masterBase;
         const auto save = [this, both, there = *there] {
             auto *save = new StaySave(both, there);
             save->isApart = true;
@@ -560,9 +560,10 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
         FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
     };
     // Who is there may have been typed in Latin letters.
-    const auto load = [=, this](const QString &latin) {
-        stay->masterGuest.name2 = latin;
-        StayDesk::load(guest.hasMasterId.toDouble(), false, {this, take}, failed);
+    const auto load = [=, this, typed = *stay](const QString &latin) mutable {
+        typed.masterGuest.name2 = latin;
+        StayDesk::load(guest.hasMasterId.toDouble(), false, {this, [=](const auto &there) { take(typed, there); }},
+                       failed);
     };
     NameSplitUtil::findLatin(stay->masterGuest.name, {this, load});
 }
