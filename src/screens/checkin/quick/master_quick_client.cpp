@@ -437,10 +437,13 @@ void MasterQuickClient::showTitle()
 
 void MasterQuickClient::leaving(const Reply<> &go)
 {
+    const auto leave = [this, go] { // whose document is being read belongs to this room
+        guestStep->whenRead({whileOpen(), [this, go, keysWait = TypedAhead::pause(this)] { settle(go); }});
+    };
     if (const auto open = deposit->unfinished(); !open.isEmpty())
-        TheAlert::ask(open + u'\n' + Language::text("leave_anyway"), {whileOpen(), [this, go] { settle(go); }});
+        TheAlert::ask(open + u'\n' + Language::text("leave_anyway"), {whileOpen(), leave});
     else
-        settle(go);
+        leave();
 }
 
 void MasterQuickClient::settle(const Reply<> &go)
@@ -482,12 +485,15 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             // what was typed besides.
                             const bool isAsBooked = room->masterBase.sta == StaySta::RESERVED &&
                                                     room->masterGuest.name == room.loaded().masterGuest.name;
+                            const auto go = [this, then, keysWait] {
+                                nextRoom = keysWait;
+                                send(then);
+                            };
                             if (isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
                                 return void(TheAlert::offer(
                                     LanguageUtil::getMessage(Language::text("no_document_check_in"), room->called()),
-                                    {whileOpen(), [this, then] { send(then); }}));
-                            nextRoom = keysWait;
-                            send(then);
+                                    {whileOpen(), go}));
+                            go();
                         })});
 }
 

@@ -41,7 +41,7 @@ private:
     int nextOf(int line) const;
     void goTo(int line);
     // People come in any order: who was typed into one of the rooms has that one, and whose name stands in one that is
-    // still reserved.
+    // still reserved. Others have the one whose question stood there when they laid down their document.
     bool goToRoomOf(const ScannedGuest &document, const QString &laidFor);
     void load(int line, const Reply<> &shown = {});
     void show(const FMasterDto &stay);
