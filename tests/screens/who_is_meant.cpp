@@ -454,6 +454,16 @@ private Q_SLOTS:
         Q_EMIT scanner->scanned(document("KIM YUNA", "M30099999"));
         QTRY_VERIFY(button("yesLabel"));
         QVERIFY(saves());
+        // Nor is anybody asked about whom the user has just sent away.
+        open(known(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        QTRY_VERIFY(button("add_one_house"));
+        lay(document("BERG BEN", "P200"));
+        QTRY_VERIFY(button("cancelLabel"));
+        QTest::qWait(500);
+        button("cancelLabel")->click();
+        QTRY_VERIFY(!button("add_one_house"));
+        QVERIFY(saves());
         // Who comes during the save is asked about after it.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

@@ -67,7 +67,7 @@ void RoomGuests::listen()
             seen << document.idNo;
             isAnswered(document.idNo); // the earlier one
         }
-        if (scan && scan->asked)
+        if (scan && scan->asked && !Popup::covers(form()))
             return spell(document, [=, this](const ScannedGuest &document) { read(document, scan, Seen); });
         waiting << std::make_shared<Waiting>(Waiting{document, scan});
         if (Popup::covers(form())) // for the room that the question is about
@@ -198,6 +198,8 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
               MasterUtil::isSameGuest(person, document) ? std::nullopt : std::optional(document));
     } else { // the user waits for an answer, too: a save would leave out whoever has come
         const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
+            isAnswered(document.idNo); // also where the scanner has told of it twice
+            withdrawDocument();
             if (pressed == TheAlert::YES)
                 replace(asked);
             else if (pressed == TheAlert::NO)
