@@ -448,6 +448,13 @@ private Q_SLOTS:
             QVERIFY(saves("yesLabel"));
             QCOMPARE(person().name + QString::number(guests->count()), read + QString("1"));
         }
+        // Nor does anybody who was typed make way while the user is with another step.
+        open(DataUtil::generateInitFMasterDto());
+        name("Bill Gray");
+        form->hide();
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        QTRY_VERIFY(button("add_one_house"));
+        QCOMPARE(person().name, "Bill Gray");
         // Their own passport is nobody else's, such as the renewed one of who was here before.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

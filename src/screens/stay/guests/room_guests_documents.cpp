@@ -121,9 +121,10 @@ void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
     const auto room = isInRoom ? nameOf(at(0)) : each->stay;
     const QPointer field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
     const bool isTyped = TypedAhead::isTyping(field); // not any more once the name is spelled
+    const auto sight = !form()->isVisible() ? Unseen : isTyped ? Typed : Seen;
     spell(each->document, [=, this](const ScannedGuest &document) {
         if (room == nameOf(at(0)) || !ways.isElsewhere || !ways.isElsewhere(document, room))
-            read(document, each->scan, isTyped ? Typed : Seen);
+            read(document, each->scan, sight);
         // The rest of a name that was replaced is nobody's.
         if (isTyped && !(field && field->isModified()))
             TypedAhead::refuse({}, TypedAhead::rest);
