@@ -82,7 +82,7 @@ private Q_SLOTS:
         MivoMenuBar bar;
         bar.show();
         QTEST(shown(bar), "entries");
-        const auto *outlets = button(bar, "Outlet invoices"), *users = button(bar, "Users and rights");
+        const auto *outlets = button(bar, "Outlet invoices"), *users = button(bar, "Users and permissions");
         QVERIFY(outlets && !outlets->isHidden() && users);
         QTEST(!users->isHidden(), "backOffice");
     }
@@ -100,7 +100,7 @@ private Q_SLOTS:
         QTest::keyClick(button(window, "Reports"), Qt::Key_Return);
         QCOMPARE(area->currentKey(), CLIENT_REPORT);
         QTest::mouseClick(button(window, "More"), Qt::LeftButton);
-        auto *rights = button(window, "Users and rights");
+        auto *rights = button(window, "Users and permissions");
         QVERIFY(rights && rights->isVisible());
         QTest::mouseClick(rights, Qt::LeftButton);
         QCOMPARE(area->currentKey(), CLIENT_AUTH);

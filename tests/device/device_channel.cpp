@@ -124,7 +124,7 @@ private Q_SLOTS:
         QTest::newRow("halves") << "206|FAILED|20|空白卡"
                                 << "";
         QTest::newRow("close") << ""
-                               << "The device gateway Kestrin has closed the connection. Please restart Kestrin.";
+                               << "The device gateway Kestrin has closed the connection. Restart Kestrin.";
     }
     void troubles()
     {

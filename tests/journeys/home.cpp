@@ -135,7 +135,7 @@ private Q_SLOTS:
         journey.picture("slow");
         journey.tellHotel("trouble?kind=refuse&call=listCompressedCache");
         QVERIFY(journey.click("Try again"));
-        QVERIFY(journey.shows("The hotel's codes and settings could not be brought up to date"));
+        QVERIFY(journey.shows("Couldn't update the hotel's codes and settings"));
         journey.picture("failed");
         // Nor does a session that is lost meanwhile keep the day's work away.
         journey.tellHotel("lose-sessions");

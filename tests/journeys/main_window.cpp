@@ -28,7 +28,7 @@ private Q_SLOTS:
     {
         QVERIFY(journey.logInAgain("chen"));
         journey.key("Ctrl+W");
-        QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ci Check In"));
+        QVERIFY(journey.shows("You don't have permission for: Reception - recept!fit!ci Check In"));
         journey.picture("no-right");
         journey.type("\n");
         QVERIFY(journey.shows("R10108"));
@@ -41,7 +41,7 @@ private Q_SLOTS:
         journey.stopHotel();
         journey.key("F5");
         QVERIFY(journey.shows(
-            "This could not be done\nThe hotel's server can't be reached. Check the network and try again."));
+            "This couldn't be done\nThe hotel's server can't be reached. Check the network and try again."));
         journey.picture("server-lost");
         journey.type("\n");
         journey.startHotel();

@@ -110,14 +110,14 @@ private Q_SLOTS:
                                     "saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
             journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
         journey.key("Alt+S");
-        QVERIFY(journey.answer("Look again"));
+        QVERIFY(journey.answer("Check again"));
         // The guest is in, and the next one isn't kept waiting by the deposit.
         QVERIFY(journey.shows(
-            "506 Ann Able: The payment of 500.00: The connection broke off. It may have been done all the "
-            "same: look before you try again."));
+            "506 Ann Able: The payment of 500.00: The connection was lost, but it may still have gone through. "
+            "Check before you try again."));
         journey.picture("deposit");
-        QVERIFY(journey.answer("Look again"));
-        QVERIFY(journey.hides("Look again"));
+        QVERIFY(journey.answer("Check again"));
+        QVERIFY(journey.hides("Check again"));
         QCOMPARE(hotel.cell("select group_concat(m.create_user || ' ' || a.pay) from master_base m join account a on "
                             "a.accnt = m.id where m.rmno = '506' and m.sta = 'I'"),
                  "LIN 500");

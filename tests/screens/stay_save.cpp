@@ -168,7 +168,7 @@ private Q_SLOTS:
         QCOMPARE(reported("Ida Berg"), 1);
     }
 
-    // The answer gets lost, and nobody is at the desk to press "Look again".
+    // The answer gets lost, and nobody is at the desk to press "Check again".
     void whatFollowsWaitsForNobody()
     {
         QWidget desk;

@@ -519,7 +519,7 @@ private Q_SLOTS:
         lay(document("KIM YUNA", "M12045678"));
         auto keysWait = TypedAhead::pause(form.get());
         Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
-        auto *refusal = TheAlert::show("The connection broke off.");
+        auto *refusal = TheAlert::show("The connection was lost.");
         Q_EMIT scanner->scanned(document("KIM MINA", "M300"));
         keysWait.reset();
         refusal->dismiss();

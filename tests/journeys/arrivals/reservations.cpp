@@ -399,7 +399,7 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned") && journey.shows("A209"));
         journey.type("a201\n"); // a room, and no name
-        QVERIFY(journey.shows("a201 isn’t in the list."));
+        QVERIFY(journey.shows("a201 isn't in the list."));
         journey.type("a209\n");
         QVERIFY(journey.shows("1 of 5 rooms assigned"));
         journey.key("Alt+4");

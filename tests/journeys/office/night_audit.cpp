@@ -79,7 +79,7 @@ private Q_SLOTS:
         journey.tellHotel("trouble?call=updateAuditProcess&kind=late");
         journey.tellHotel("trouble?call=updateAuditProcess&kind=slow");
         QVERIFY(confirm(journey, "night_audit_close"));
-        QVERIFY(journey.shows("Room charges ..."));
+        QVERIFY(journey.shows("Room charges..."));
         journey.picture("running");
         journey.restart();
         // Meanwhile the desk works.
