@@ -131,7 +131,7 @@ private Q_SLOTS:
         QTest::addRow("halted") << "WU"
                                 << "mivo"
                                 << "en_US"
-                                << "This user is halted";
+                                << "This user is inactive";
     }
     void refusesStrangers()
     {

@@ -64,7 +64,7 @@ SessionDto resetSession(Call &call, SessionDto session)
 {
     const auto user = call.store.first<User>("id = ? and is_halt = 'F'", {session.userId});
     if (!user)
-        throw Refusal{call.say("用户不存在或已停用", "There is no such user, or it is halted")};
+        throw Refusal{call.say("用户不存在或已停用", "There is no such user, or it is inactive")};
     call.hotel.sessions.insert(call.client, {user->code, true, std::max(1, session.cashier.toInt())});
     session.bizDate = call.hotel.businessDate();
     session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
@@ -138,7 +138,7 @@ QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &passw
     if (password.isEmpty() ? scan.isNull() : !isPassword(userCode, password))
         throw Refusal{words.say("用户名或密码不正确", "The user or the password is wrong")};
     if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
-        throw Refusal{words.say("该用户已停用", "This user is halted")};
+        throw Refusal{words.say("该用户已停用", "This user is inactive")};
     const auto token = secret();
     tokens.insert(token, userCode);
     return token;

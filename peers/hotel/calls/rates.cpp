@@ -40,7 +40,7 @@ void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
 {
     const auto known = call.store.cell("select id from code_ratecode where code = ? collate nocase", {ratecode.code});
     if (ratecode.isNew() && !known.isNull())
-        throw Refusal{call.say("房价码已存在", "This rate code exists already")};
+        throw Refusal{call.say("房价码已存在", "This rate code already exists")};
     call.store.save(ratecode);
     call.store.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
     call.store.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "

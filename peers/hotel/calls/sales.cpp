@@ -11,7 +11,7 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
     for (const auto &article : articles)
         open -= value(article, "charge").toDouble();
     if (open != Money(0))
-        throw Refusal{call.say("商品合计与消费金额不符", "The articles don't add up to the charge")};
+        throw Refusal{call.say("商品合计与消费金额不符", "The products don't add up to the charge")};
     open = charge["charge"].toDouble();
     for (const auto &payment : payments)
         open -= value(payment, "pay").toDouble();

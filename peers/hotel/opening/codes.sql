@@ -92,7 +92,7 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 ('9001', '退现金', 'Cash Returned', '98', 'A', 'RF', 'F', 'F', '3000', '', '9000', 'FAP'),
 ('9100', '银行卡', 'Bank Card', '98', 'C', '', 'T', 'F', '0400', '', '9100', 'FAP'),
 ('9110', '外卡', 'Foreign Card', '98', 'C', '', 'T', 'F', '0300', '', '9110', 'FAP'),
-('9120', '银行卡预授权', 'Card Pre-authorisation', '98', 'C', '', 'T', 'F', '0050', '9100', '', 'F'),
+('9120', '银行卡预授权', 'Card Pre-authorization', '98', 'C', '', 'T', 'F', '0050', '9100', '', 'F'),
 ('9200', '支付宝', 'Alipay', '98', 'S', '', 'F', 'F', '0000', '', '9200', 'FAP'),
 ('9210', '微信支付', 'WeChat Pay', '98', 'S', '', 'F', 'F', '0000', '', '9210', 'FAP'),
 ('9300', '支票', 'Cheque', '98', 'B', '', 'F', 'F', '0006', '', '', 'FA'),

@@ -174,7 +174,7 @@ private Q_SLOTS:
         QVERIFY(leaves(journey));
         Store(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
         journey.type("\n\n\n");
-        const auto isRefused = [&] { return !journey.texts().filter("This AR account is stopped: 806").isEmpty(); };
+        const auto isRefused = [&] { return !journey.texts().filter("This AR account is inactive: 806").isEmpty(); };
         QVERIFY(journey.waitsFor(isRefused));
         journey.picture("refused");
         journey.key("Escape");

@@ -79,7 +79,7 @@ Methods budgetMethods()
         {"budgetFacadeService.saveBudgetMessage",
          [](Call &call, BudgetEnter item) {
              if (!sameItems(call, item).isEmpty())
-                 throw Refusal{call.say("此编码/描述已存在", "This code or name exists already")};
+                 throw Refusal{call.say("此编码/描述已存在", "This code or name already exists")};
              item.level = item.parentId > 0 ? 2 : 1;
              call.store.save(item);
          }},

@@ -8,7 +8,7 @@ void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &
 {
     const auto types = call.store.objects("select * from coupon_type where code = ? and is_halt = 'F'", {code});
     if (types.isEmpty())
-        throw Refusal{call.say("此类型优惠券已停用", "This type of coupon is stopped")};
+        throw Refusal{call.say("此类型优惠券已停用", "This type of coupon is inactive")};
     for (int i = 0; i < count; ++i) {
         auto coupon = buyer;
         coupon.insert({{"couponCode", code},

@@ -97,7 +97,7 @@ void moveEntries(Call &call, const QVariantList &entries, const QString &account
         moved << entryOf(call, id.toString());
         if (!moved.last().isAudited() || moved.last().charge9.toDouble() != 0 || moved.last().pay9.toDouble() != 0)
             throw Refusal{call.say("未审核或已核销的账目不能转账：",
-                                   "Only audited entries that aren't matched yet can be transferred: ") +
+                                   "Only approved entries that aren't matched yet can be transferred: ") +
                           moved.last().number};
     }
     for (auto &entry : moved) {
@@ -213,8 +213,9 @@ void demandReceivable(Call &call, const QString &account, const QString &taCode)
 {
     const auto sta = call.store.cell("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
     if (sta != "I")
-        throw Refusal{sta.isEmpty() ? call.say("没有这个应收账户：", "There is no such AR account: ") + account
-                                    : call.say("应收账户已停用，不能入账：", "This AR account is stopped: ") + account};
+        throw Refusal{sta.isEmpty()
+                          ? call.say("没有这个应收账户：", "There is no such AR account: ") + account
+                          : call.say("应收账户已停用，不能入账：", "This AR account is inactive: ") + account};
     const auto allowed =
         call.store.cell("select ta_codes from ar_account_sub where accnt = ?", {account}).toString().split(',');
     const bool isCharge = !taCode.isEmpty() && taCode < "9";

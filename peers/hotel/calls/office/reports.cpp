@@ -328,7 +328,7 @@ Methods reportMethods()
          [](Call &call, const ReportCenter &report) {
              const auto job = call.store.cell("select job from user where code = ?", {call.session->userCode});
              if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
-                 throw Refusal{call.say("您没有权限查看报表：", "You have no right to this report: ") +
+                 throw Refusal{call.say("您没有权限查看报表：", "You don't have permission for this report: ") +
                                call.say(report.descript.toUtf8(), report.descriptEn.toUtf8())};
          }},
         {"auditFacadeService.updateGetJieDaiDto", ledgerOf},

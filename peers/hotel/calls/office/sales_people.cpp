@@ -19,7 +19,7 @@ std::optional<SalesManDto> personOf(Call &call, const QString &code, const QVari
 void keepPerson(Call &call, SalesManDto person)
 {
     if (person.salesman.isNew() && call.store.first<SalesMan>("code = ? collate nocase", {person.salesman.code}))
-        throw Refusal{call.say("代码已存在", "This code exists already")};
+        throw Refusal{call.say("代码已存在", "This code already exists")};
     person.salesmanBusiness.salesMan = person.salesman.code;
     call.store.save(person.salesman);
     call.store.save(person.salesmanBusiness);
@@ -40,7 +40,7 @@ void keepGroup(Call &call, SalesGroup group)
     const auto taken =
         call.store.first<SalesGroup>("code = ? collate nocase and id <> ?", {group.code, group.id.orZero()});
     if (taken)
-        throw Refusal{call.say("代码已存在", "This code exists already")};
+        throw Refusal{call.say("代码已存在", "This code already exists")};
     call.store.save(group);
 }
 
