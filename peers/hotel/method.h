@@ -33,7 +33,7 @@ struct Call
 
     QString say(const char *chinese, const char *english) const
     {
-        return QString::fromUtf8(locale.startsWith("zh") ? chinese : english);
+        return QString::fromUtf8(locale.startsWith("zh") && !readsEnglish ? chinese : english);
     }
 };
 

@@ -98,6 +98,9 @@ static void putInEnglish(Store &store)
     store.runAll(sql("english"));
     runOnTexts(store, "update `%1` set `%2` = english from word where own = `%2`");
     store.runAll("drop table word");
+    // The program shows the Chinese descriptions in Taiwan, too.
+    runOnTexts(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
+               "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
 }
 
 // A new hotel. The business day is the day it is made.

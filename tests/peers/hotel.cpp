@@ -600,7 +600,8 @@ private Q_SLOTS:
         QCOMPARE(hotel.store.cell("select group_concat(text) from (select name as text from master_guest union select "
                                   "name from guest_base union select name from member union select rsv_man from "
                                   "master_base union select header || body from async_message union select header || "
-                                  "body from alarm_clock union select content from message_locator) where text glob "
+                                  "body from alarm_clock union select content from message_locator union select "
+                                  "descript from room_type) where text glob "
                                   "'*[一-龥]*'"),
                  QVariant());
     }
