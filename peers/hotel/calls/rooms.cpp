@@ -257,12 +257,14 @@ QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const
 {
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.store.objects(
-             "select c.*, g.name as all_name, coalesce(g.vip, '0') as member_type, m.rsv_class, m.arr, m.dep, m.sta as "
-             "m_sta, m.is_walkin, (select count(*) from rental where accnt = m.id and sta = 'I') || '' as is_rental "
-             "from "
-             "room_check c left join master_base m on m.id = c.accnt left "
-             "join master_guest g on g.id = m.id where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = "
-             "'s' or c.sta not in ('9', 'O')) order by c.create_datetime",
+             "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
+             "m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
+             "m.grp_accnt, p.name as group_name, b.name as credit_company, "
+             "(select count(*) from rental where accnt = m.id and sta = 'I') || '' as is_rental "
+             "from room_check c left join master_base m on m.id = c.accnt left join master_guest g on g.id = m.id "
+             "left join master_guest p on p.id = m.grp_accnt left join company_base b on b.id = m.company_id "
+             "where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = 's' or c.sta not in ('9', 'O')) "
+             "order by c.create_datetime",
              {record, day}))
         requests << toRecord<RoomCheckReportInfoDto>(row);
     return requests;

@@ -55,8 +55,8 @@ GridColumn computed(const char *title, int width, std::function<QVariant(const R
 
 GridColumn time(const char *title, QDateTime RoomCheckReportInfoDto::*field)
 {
-    auto column = computed(title, 130, [field](const auto &request) { return request.*field; });
-    column.format = "MM-DD JJ:NN:SS";
+    auto column = computed(title, 140, [field](const auto &request) { return request.*field; });
+    column.format = "YYYY-MM-DD J:NN:SS";
     return column;
 }
 
@@ -86,13 +86,19 @@ QList<GridColumn> columns()
                      return request.memberType == u"0" ? Language::text("no_vip") : request.memberType;
                  }),
         rental,
+        {"amenities", "guest_info4_arrange", 100},
         {"remarkAsk", "remark", 140},
         {"createUser", "create_user", 100},
         time("queue_asked", &RoomCheckReportInfoDto::createDatetime),
         {"answerUser", "queue_answered_by", 110},
         time("queue_answered", &RoomCheckReportInfoDto::answerDatetime),
         {"doneUser", "queue_done_by", 90},
-        time("queue_done", &RoomCheckReportInfoDto::doneDatetime)};
+        time("queue_done", &RoomCheckReportInfoDto::doneDatetime),
+        {"groupName", "group", 120},
+        {"creditCompany", "company", 120},
+        {"hasInterest", "guest_info4_interest", 75},
+        {"arr", "arr", 100, GridColumn::Text, "MM-DD JJ:NN"},
+        {"dep", "dep", 100, GridColumn::Text, "MM-DD JJ:NN"}};
 }
 
 // The selected requests of the kind that was selected last, those that are done left out.
