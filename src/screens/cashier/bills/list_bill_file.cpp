@@ -76,31 +76,30 @@ ListBillFile::ListBillFile()
                          .names = "guestName createDatetime"});
     progress->hide();
 
-    auto *actions = new ListActions(
-        list, {{.caption = "download",
-                .icon = "download",
-                .works = &QVariant::isValid,
-                .call = [this](const QVariant &file, const Done &) { download(file); }},
-               {.caption = "preview",
-                .icon = "picture",
-                .works = &QVariant::isValid,
-                .call = [this](const QVariant &file, const Done &) { load(file, openPreview); }},
-               {.caption = "print",
-                .icon = "print",
-                .works = &QVariant::isValid,
-                .call =
-                    [this](const QVariant &file, const Done &) {
-                        load(file,
-                             [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
-                    }},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .works = &QVariant::isValid,
-                .question = "signed_bill_delete",
-                .call = [this](const QVariant &file, const Done &done) { remove(file, done); }},
-               {.caption = "close_label", .icon = "back", .call = [this](const QVariant &, const Done &) {
-                    container()->unloadClient();
-                }}});
+    auto *actions =
+        new ListActions(list, {{.caption = "download",
+                                .icon = "download",
+                                .works = &QVariant::isValid,
+                                .call = [this](const QVariant &file, const Done &) { download(file); }},
+                               {.caption = "preview",
+                                .icon = "picture",
+                                .works = &QVariant::isValid,
+                                .call = [this](const QVariant &file, const Done &) { load(file, openPreview); }},
+                               {.caption = "print",
+                                .icon = "print",
+                                .works = &QVariant::isValid,
+                                .call =
+                                    [this](const QVariant &file, const Done &) {
+                                        load(file, [](const QByteArray &content) {
+                                            DeskDevices::print(IntSocketUtil::printFile(content));
+                                        });
+                                    }},
+                               {.caption = "delete_label",
+                                .icon = "delete",
+                                .works = &QVariant::isValid,
+                                .question = "signed_bill_delete",
+                                .call = [this](const QVariant &file, const Done &done) { remove(file, done); }},
+                               quitAction("close_label")});
     Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
     setRefreshEnable(true);
 }
