@@ -8,7 +8,7 @@ select id, code, descript, descript_en descriptEn, mac, computer_info computerIn
 from work_station where #CONDITION#
 
 -- hotelGroupHelp
-select id, id code, descript, descript_en descriptEn from hotel where #CONDITION#
+select id code, descript, descript_en descriptEn from hotel where #CONDITION#
 
 -- listMarqueeData
 select id, header, body, timestamp, time_to_live timeToLive from async_message where header like '%MARQUEE%' and #CONDITION#
@@ -343,7 +343,7 @@ select id accnt, tag, name, remark, sta, pay, charge, credit, freeze, times_pay,
 from card_account_sum where #CONDITION# order by tag <> 'BASE', id
 
 -- ListCardAccount_f
-select a.id, a.accnt, a.card_no, a.biz_date, a.ta_code, a.ta_descript, a.ta_descript_en, a.pay, a.charge, a.times_pay, a.times_charge,
+select a.id, a.card_no, a.biz_date, a.ta_descript, a.ta_descript_en, a.pay, a.charge, a.times_pay, a.times_charge,
 a.ta_no, a.ta_remark, a.gen_date, a.create_user, a.struck from card_account a where #CONDITION# order by a.id desc
 
 -- list_card_account_type_f

@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
+#include "hotel/member/card_service.h"
 #include "screens/cards/card_forms.h"
 
 namespace {
@@ -66,18 +67,27 @@ CardAccountClient::CardAccountClient()
          bookedColumn("card_paid_out", "charge", "times_charge"),
          {"ta_remark", "remark", 110},
          {"create_user", "user", 60}});
-    connect(accounts->grid, &Grid::rowsSelected, this, [this] {
-        const auto row = accounts->selected().value(0);
-        const auto before = shown.account.id;
-        shown.account = row.isValid() ? CardAccountMaster::of(row) : CardAccountMaster();
-        if (shown.account.id != before) {
-            shown.entry = {};
-            entries->clear();
-        }
+    connect(accounts->grid, &Grid::rowsSelected, this, &CardAccountClient::load);
+    Column{head, new ActionBar(actions, 7), {Row{noMargin, {accounts, 2}, {entries, 3}}, 1}}.attachTo(this);
+}
+
+// The list doesn't tell everything about an account.
+void CardAccountClient::load()
+{
+    const auto id = plainText(value(accounts->selected().value(0), "accnt"));
+    if (id != shown.account.id.toString()) {
+        shown.account = {};
+        shown.entry = {};
+        entries->clear();
+        actions->refresh();
+    }
+    const auto take = selected([this](const std::optional<CardAccountMaster> &account) {
+        shown.account = account.value_or(CardAccountMaster());
         actions->refresh();
         entries->search();
     });
-    Column{head, new ActionBar(actions, 7), {Row{noMargin, {accounts, 2}, {entries, 3}}, 1}}.attachTo(this);
+    if (!id.isEmpty())
+        CardFacadeService::findCardAccountMasterById(id, {whileOpen(), take});
 }
 
 void CardAccountClient::cardChanged()

@@ -14,5 +14,8 @@ protected:
     void cardChanged() override;
 
 private:
+    void load();
+
+    Latest selected;
     ListView *accounts;
 };

@@ -141,6 +141,7 @@ void takeUses(const CardView &view, const Done &done)
     };
     (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
                     {view.field(),
+                     {{}, "price_unin_gridColumn", new QLabel(view.account.chargePt)},
                      {{}, "card_availBalance_times", new QLabel(QString::number(view.account.usesLeft()))},
                      {"uses", "card_uses", count, FieldRules{.check = isLeft}},
                      {"remark", "remark", new QLineEdit}},

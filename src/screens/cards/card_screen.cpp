@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr CodeList hotels{.key = "id", .multiple = true};
+constexpr CodeList hotels{.multiple = true};
 
 QString cardState(const CardInfoDto &card)
 {
