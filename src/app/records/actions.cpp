@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "ui/grids/grid.h"
 #include "ui/hands/typed_ahead.h"
+#include "ui/panels/passing_note.h"
 
 void ActionList::refresh()
 {
@@ -64,7 +65,7 @@ void ActionList::finished(int action, const QString &success)
 {
     const OnBehalf over(nullptr); // what reads again isn't part of it
     if (!success.isEmpty())
-        TheAlert::show(Language::text(success));
+        sayInPassing(Language::text(success));
     Q_EMIT done(allFaces[action].caption);
 }
 

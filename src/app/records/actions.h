@@ -68,7 +68,7 @@ struct Action
     std::function<void(const Context &, const Done &goOn)> first{};         // what has to be settled before
     Text question{}; // one for all has the context's names() below it, or those of the selected rows
     std::function<void(const Context &, const Done &done)> call{};
-    Text success{};                 // is told after the call
+    Text success{};                 // is said in passing after the call
     std::function<Tile *()> form{}; // on a board, a tile that opens in place of the call
     bool wide = false;              // a tile of double width
     bool rare = false;              // on a bar, behind "More"; the others keep their places then

@@ -48,7 +48,7 @@ private Q_SLOTS:
         QVERIFY(confirm(journey) && journey.shows("100.00"));
         journey.picture("frozen");
         QVERIFY(journey.click("100.00") && journey.click(journey.text("card_unfreeze_label")));
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("100.00"));
+        QVERIFY(journey.hides("100.00"));
         QVERIFY(journey.click(journey.text("close_label")) && journey.hides("779.50"));
 
         QVERIFY(journey.click("Dinner") && journey.click(journey.text("print_label")));
@@ -119,8 +119,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("list_mem_title")) && journey.click("13900020001"));
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("list_mem_title")));
         journey.picture("sale");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_sold")));
-        QVERIFY(confirm(journey));
+        QVERIFY(confirm(journey) && journey.shows(journey.text("coupon_sold")));
         QCOMPARE(Store(journey.folder.filePath("hotel.db"))
                      .cell("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "
                            "(select max(id) - 3 from coupon)")
@@ -137,16 +136,14 @@ private Q_SLOTS:
         const auto sta = [&] { return books.cell("select sta from coupon where coupon_code = 'SWIM'").toString(); };
         journey.type("ST\tMEMB\t");
         journey.picture("use");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_use_done")));
-        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(confirm(journey) && journey.shows(journey.text("coupon_use_done")));
         QCOMPARE(sta(), QString("U"));
         journey.picture("used");
         QVERIFY(journey.goTo(journey.text("status")));
         journey.type("U");
         QVERIFY(journey.click(journey.text("search_label")));
         QVERIFY(journey.click("SWIM") && journey.click(journey.text("coupon_take_back")));
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("coupon_back_done")));
-        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(confirm(journey) && journey.shows(journey.text("coupon_back_done")));
         QCOMPARE(sta(), QString("I"));
         journey.picture("takenBack");
     }

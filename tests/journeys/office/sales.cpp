@@ -127,8 +127,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("allotment_rate_codes")) && fill("rates_room_types", "SK"));
         journey.type("\t" + QString("1\t\t").repeated(7));
         journey.picture("allotment");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("comm_save_success")));
-        QVERIFY(ok() && journey.shows("0/1"));
+        QVERIFY(ok() && journey.shows(journey.text("comm_save_success")) && journey.shows("0/1"));
         QVERIFY(journey.logInAgain("lin") && reserves("SK", "1", "OTA") && journey.shows(journey.text("deposit_take")));
         QVERIFY(journey.logInAgain("lin") && reserves("SK", "1", "OTA"));
         QVERIFY(says("The allotment of the channel is sold: OTA"));

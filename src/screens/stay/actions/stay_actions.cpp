@@ -114,10 +114,12 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
         HeldCards::keep(before);
         if (!shown)
             return;
-        shown->reload({login(), [done](const FMasterDto &now) {
+        shown->reload({login(), [done, before = before.masterBase](const FMasterDto &now) {
                            if (now.isReservation())
                                Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(now));
                            done();
+                           if (const auto nights = nightsToCheck(before, before.dep); !nights.isEmpty())
+                               TheAlert::show(nights);
                        }});
     };
     FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back});
@@ -305,11 +307,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .shows = isSta("STOXD"),
          .works = isSta("STO"),
          .call = [&shown](const Stay &at, const Done &done) { checkInAgain(shown, at, done); },
-         .success =
-             [](const Stay &at) {
-                 const auto &base = at.stay.masterBase;
-                 return (Language::text("re_inlive_succ") + u'\n' + nightsToCheck(base, base.dep)).trimmed();
-             }},
+         .success = "re_inlive_succ"},
         {.caption = "change_house_title",
          .icon = "move",
          .keys = 'H',
