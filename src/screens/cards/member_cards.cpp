@@ -4,6 +4,10 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
+#include "hotel/member/card_service.h"
+#include "hotel/staff/session.h"
+#include "ui/lists/change_log.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 
@@ -23,6 +27,29 @@ QVariant idNo(const QVariant &card) { return maskedNumbers(value(card, "id_no").
 QString hasNoAccount(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
+}
+
+// A member with several cards has a log of their own beside that of each card.
+void showLog(const QVariant &card)
+{
+    const auto member = plainText(value(card, "memberId"));
+    const auto open = [=](const QVariantList &cards) {
+        if (cards.size() < 2)
+            return ChangeLog::open(StaticConst::MEMBER_CARD_LOG, member);
+        const auto openOne = [=](TheAlert::Button pressed) {
+            if (pressed == TheAlert::YES)
+                ChangeLog::open(StaticConst::MEMBER_LOG, member);
+            else if (pressed == TheAlert::NO)
+                ChangeLog::open(StaticConst::CARD_LOG, plainText(value(card, "inner_card_no")));
+        };
+        TheAlert::show(Language::text("member_log_whose"), Language::text("log"),
+                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                       {UserManager::whileLoggedIn(), openOne},
+                       {.defaultButtonFlag = TheAlert::YES,
+                        .yesLabel = Language::text("mem_gridColumn"),
+                        .noLabel = value(card, "card_no").toString()});
+    };
+    CardFacadeService::listCardByMemberId(member, {UserManager::whileLoggedIn(), open});
 }
 
 } // namespace
@@ -60,7 +87,11 @@ QList<Action<QVariant>> cardLinks(const std::function<void()> &leave)
     };
     return {link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "", hasNoAccount),
             link("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
-            link("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon")};
+            link("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
+            {.caption = "log",
+             .icon = "history",
+             .works = &QVariant::isValid,
+             .call = [](const QVariant &card, const Done &) { showLog(card); }}};
 }
 
 HistroyClient *makeCardListClient()

@@ -270,6 +270,14 @@ Methods cardMethods()
          [](Call &call, const QString &id) { return accountWhere(call, "id = ?", {id}); }},
         {"cardFacadeService.updateCardAccountMaster",
          [](Call &call, const Holding &account) {
+             const auto card = call.store.rows("select c.inner_card_no, c.member_id, a.credit from card_account_master "
+                                               "a join member_card c on c.inner_card_no = a.card_id where a.id = ?",
+                                               {account.id.toId()});
+             for (const auto &row : card)
+                 for (const Logged &of : {Logged{"CARD_LOG", value(row, "inner_card_no")},
+                                          Logged{"MEMBER_CARD_LOG", value(row, "member_id")}})
+                     logChange(call, of, "信用额度", "Credit", Money(value(row, "credit").toDouble()).toString(),
+                               account.credit.toString());
              call.store.run("update card_account_master set credit = ?, charge_limit = ? where id = ?",
                             {account.credit.toDouble(), account.chargeLimit.toDouble(), account.id.toId()});
          }},
