@@ -5,6 +5,7 @@
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
 #include "ui/dates/date_field.h"
+#include "ui/lists/list_search.h"
 #include "ui/lists/list_view.h"
 
 #include <QLineEdit>
@@ -85,13 +86,23 @@ ListView *makeLog(const QString &stay)
                                      cards("door_card_log_net", true, true)}});
 }
 
+// The day stays, and so does the list until the next search.
+QPushButton *clearButton(ListView *list)
+{
+    return pushButton("clear_label", list, [fields = list->bar->fields] {
+        for (const auto *typed : {"rmno", "guestName", "cardType", "createUser"})
+            fields->set(typed, "");
+    });
+}
+
 } // namespace
 
 DoorcardLogWnd::DoorcardLogWnd()
     : list(makeLog({}))
 {
     setRefreshEnable(true);
-    Column{{list, 1}}.attachTo(this);
+    auto *close = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
+    Column{{list, 1}, Row{noMargin, stretch, clearButton(list), close}}.attachTo(this);
 }
 
 void DoorcardLogWnd::opened() { list->search(); }
@@ -104,7 +115,8 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;
-    Column{list, Row{stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(content());
+    Column{list, Row{stretch, clearButton(list), pushButton("close_label", this, [this] { close(false); })}}.attachTo(
+        content());
 }
 
 void DoorcardLogDiolog::opened() { list->search(); }
