@@ -90,7 +90,9 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('interface', 'fserver_doorcard', '127.0.0.1', 'MIVO', '门锁服务', 'Door cards'),
 ('interface', 'fserver_print', '127.0.0.1', 'MIVO', '打印服务', 'Printing'),
 ('interface', 'fserver_scan', '127.0.0.1', 'MIVO', '证件扫描服务', 'Document scanner'),
-('interface', 'fserver_membercard', '127.0.0.1', 'MIVO', '会员卡服务', 'Member cards');
+('interface', 'fserver_membercard', '127.0.0.1', 'MIVO', '会员卡服务', 'Member cards'),
+('interface', 'fserver_use_wacom', 'F', 'MIVO', '在签名板上签名', 'Signature pad'),
+('interface', 'wacom_share_path', '', 'MIVO', '签名板共享文件夹', 'Folder shared with the signature pad');
 -- What the group calls things in other languages.
 insert into lang(hotel_group_id, hotel_id, zh_cn, en_us, is_halt)
 select 2, 0, descript, max(descript_en), 'F' from code_base where parent_code in ('market_code', 'src_code', 'channel', 'room_feature')

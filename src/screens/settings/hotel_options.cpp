@@ -126,9 +126,9 @@ void editOption(const QVariant &row, const Done &done)
 
 QWidget *optionsTab()
 {
-    // Devices have their addresses by workstation.
+    // Devices have their addresses by workstation; whether guests sign on a pad goes for the whole hotel.
     return new ListScreen<>(
-        {.source = {optionList, " 1=1 AND item NOT LIKE 'fserver_%' "},
+        {.source = {optionList, " (item NOT LIKE 'fserver_%' OR item = 'fserver_use_wacom') "},
          .columns = {{"catalog", "settings_catalog", 100},
                      {"item", "settings_item", 200},
                      {"descript|descriptEn", "descript", 300},
