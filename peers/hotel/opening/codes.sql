@@ -1,7 +1,7 @@
 -- Code tables that every workstation copies.
 insert into code_base(parent_code, code, descript, descript_en, flag) values
 ('ratecode_categroy', 'R', '门市价', 'Rack', '1'), ('ratecode_categroy', 'G', '团队价', 'Group', '2'),
-('ratecode_categroy', 'C', '协议价', 'Company', '3'), ('ratecode_categroy', 'A', '中介价', 'Agent', '4'),
+('ratecode_categroy', 'C', '协议价', 'Company', '3'), ('ratecode_categroy', 'A', '订房中心价', 'Reservation Center', '4'),
 ('ratecode_categroy', 'M', '会员价', 'Member', '5'), ('ratecode_categroy', 'P', '促销价', 'Promotion', '6'),
 ('ratecode_categroy', 'L', '长包价', 'Long Stay', '7'), ('ratecode_categroy', 'O', '零房费', 'Complimentary', '8'),
 ('ratecode_categroy', 'T', '钟点价', 'Day Use', '9'),

@@ -150,7 +150,7 @@ insert into user_auth(parent_code, code, descript, descript_en, auth_flag, is_ha
 ('profile', 'profile!del', '删除客人档案', 'Delete Guest Profile', '0', 'F'),
 ('company', 'company!l', '协议单位列表', 'List Companies', '2', 'F'),
 ('company', 'company!a', '新建协议单位', 'New Company', '1', 'F'),
-('company', 'company!addS', '新建订房中心', 'New Booking Centre', '1', 'F'),
+('company', 'company!addS', '新建订房中心', 'New Reservation Center', '1', 'F'),
 ('company', 'company!m', '修改协议单位', 'Change Company', '1', 'F'),
 ('company', 'company!d', '删除协议单位', 'Delete Company', '0', 'F'),
 ('cms', 'cms!list!query', '佣金列表', 'List Commissions', '2', 'F'), ('cms', 'cms!list!add', '新建佣金', 'New', '1', 'F'),
