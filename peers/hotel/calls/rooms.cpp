@@ -69,7 +69,9 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     };
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)
-        answer << QVariantMap{{"rsvIndex", call.say(chinese, english)},
+        answer << QVariantMap{{"rsvIndex", QString::number(answer.size() + 1)},
+                              {"descript", chinese},
+                              {"descriptEn", english},
                               {"value1", value(numbers, "rooms").toString()},
                               {"value2", value(numbers, "guests").toString()},
                               {"value3", value(numbers, "money").toString()},

@@ -54,7 +54,7 @@ TwoChart::TwoChart()
     , ratecodecategory(new DrawPieGraph(5))
     , pand(new BarChart)
     , ratecodepand(new BarChart)
-    , detailView(new Grid({{"rsvIndex", "item_gridColumn", 200},
+    , detailView(new Grid({{"descript|descriptEn", "item_gridColumn", 200},
                            number("value1", "room_count"),
                            number("value2", "people_count"),
                            number("value3", "room_charge")}))
@@ -211,10 +211,12 @@ void TwoChart::getRateTypes()
 void TwoChart::getHouseStatus()
 {
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
-    FRoomFacadeService::findHouseStatus({}, day, {},
-                                        {whileOpen(), latestHouse([this](const QList<HouseStatusDto> &rows) {
-                                             detailView->setRows(rows);
-                                             reload.reset();
-                                             appear();
-                                         })});
+    FRoomFacadeService::findHouseStatus(
+        {}, day, {}, {whileOpen(), latestHouse([this](QList<HouseStatusDto> rows) {
+                          std::ranges::stable_sort(rows, {},
+                                                   [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
+                          detailView->setRows(rows);
+                          reload.reset();
+                          appear();
+                      })});
 }
