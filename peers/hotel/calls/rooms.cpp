@@ -207,10 +207,10 @@ RoomToopTip findRoomToopTip(Call &call, const QString &typed)
     const bool isChinese = call.locale.startsWith("zh");
     const auto pauses =
         call.store.objects("select o.rmno, o.begin_date as arr, o.end_date as dep, "
-                           "iif(?2, c.descript, c.descript_en) as reason, "
+                           "o.reason, iif(?2, c.descript, c.descript_en) as descript, "
                            "o.remark from room_out o left join code_reason c on c.code = o.reason "
                            "where o.rmno = ?1 union all select t.rmno, null, null, "
-                           "iif(?2, c.descript, c.descript_en), t.remark from "
+                           "t.reason, iif(?2, c.descript, c.descript_en), t.remark from "
                            "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
                            {room, isChinese});
     for (const auto &pause : pauses)

@@ -91,7 +91,7 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
     for (const auto &pause : tip.lrid) {
         if (pause.arr.isValid())
             addLine(days(pause.arr, pause.dep, "MM-DD"), "warning"); // whole days, the last one too
-        addLine(pause.reason.isEmpty() ? pause.descript : pause.reason);
+        addLine(pause.descript.isEmpty() ? pause.reason : pause.descript);
         addLine(pause.remark, "muted");
     }
     const auto state = RoomBoard::stateOf(room);
