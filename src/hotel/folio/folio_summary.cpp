@@ -1,6 +1,8 @@
 #include "hotel/folio/folio_summary.h"
 
 #include "base/text/language.h"
+#include "local/codes/code_rows.h"
+#include "local/language_util.h"
 
 #include <QRegularExpression>
 
@@ -188,12 +190,19 @@ QString LineRemark::whole() const
     return terminal + (terminal.startsWith(u'A') && !typed.isEmpty() ? ";" : "") + typed;
 }
 
+// A code, or the words of who took a line back.
+static QString reasonOf(const QString &reason)
+{
+    const auto known = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
+    return known ? LanguageUtil::localName(known->descript, known->descriptEn) : reason;
+}
+
 // Why it was posted stands first. Of what a terminal wrote, the card and its voucher: how long the card is good is
 // nobody's business.
 QString shownRemark(const QVariant &line)
 {
     static const QRegularExpression written(cardRemark + "[; ]?");
-    QStringList texts{value(line, "reason").toString(),
+    QStringList texts{reasonOf(value(line, "reason").toString()),
                       value(line, "taRemark").toString().replace(written, QStringLiteral("\\1 \\2 ")).trimmed()};
     texts.removeAll(QString());
     return maskedNumbers(texts.join(QStringLiteral(" · ")));

@@ -182,6 +182,9 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     });
     for (auto *what : {code, article})
         what->holdsKeys = true; // else the one before is charged
+    auto *reason = kind == Adjust
+                       ? static_cast<QWidget *>(new SuggestDataInput(SuggestDescReason, serverList("descReason")))
+                       : new QLineEdit;
     const auto entryCode = [=] {
         return form.rows & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
                                       .value_or(CodeTransaction())
@@ -208,7 +211,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
           "folio_target",
           target,
           {.check = required("folio_target_missing", hasAccount), .shows = has(Target)}},
-         {"reason", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
+         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
          {"remark", "remark", new QLineEdit, {.shows = has(Remark)}}});
     if (kind == Adjust)
         setPlaceholder(amount, "adjust_example");
