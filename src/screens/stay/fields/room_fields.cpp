@@ -42,7 +42,7 @@ QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
                                      {"descript", row.descript},
                                      {"descriptEn", row.descriptEn},
                                      {"sellable", row.sellable},
-                                     {"rate", row.baseRate.orZero()}});
+                                     {"rate", SuggestLists::hourRate(QVariant::fromValue(row))}});
         }
     return types;
 }
