@@ -107,6 +107,7 @@ QWidget *PackagesBlendClient::roomPage()
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
                      {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
+                     {"allowAccnt", "allow_account", 110},
                      {"remark", "remark", 150}},
          .identity = "accnt"});
     auto *uses = eatenPage(eatenToday(), {this, [this] { takenBack(); }});

@@ -65,10 +65,10 @@ Methods breakfastMethods()
                                   "cast(cast(total(quantity_used) as integer) as text) "
                                   "as bf_used, printf('%.2f', total(quantity_used) * 38) as bf_cost from meal_today")},
         {"bfGuestDetail",
-         rows(
-             "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
-             "m.remark, m.sta from master_base m join master_guest g on g.id = m.id left join company_base b on b.id = "
-             "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
+         rows("select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
+              "m.remark, m.sta, 'T' as allow_accnt from master_base m join master_guest g on g.id = m.id left join "
+              "company_base b on b.id = "
+              "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
         {"breakFastUsed", eat},
         {"breakFastCostList",
          [](Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta) {
