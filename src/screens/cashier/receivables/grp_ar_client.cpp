@@ -1,6 +1,8 @@
 #include "screens/cashier/receivables/grp_ar_client.h"
 
 #include "app/records/list_actions.h"
+#include "base/text/language.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/system/system_service.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
@@ -17,6 +19,14 @@ bool isMeant(const QVariant &account, const QVariant &typed)
            value(account, "descript").toString().contains(text);
 }
 
+QVariant accountState(const QVariant &account)
+{
+    const bool isUsed = value(account, "sta").toString() == u"I";
+    return Language::text(isUsed ? "now_using" : "stop_use");
+}
+
+QVariant remarkOf(const QVariant &entry) { return shownRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}}); }
+
 void showEntriesOf(const QVariant &account)
 {
     auto *window = new AbstractWnd("details");
@@ -28,13 +38,16 @@ void showEntriesOf(const QVariant &account)
                      {"ta_descript", "descript", 110},
                      {"rmno", "room_no", 55},
                      {"guest_name", "guest_name", 90},
-                     amountColumn("charge", "charge_label", 85),
-                     amountColumn("pay", "pay_label", 85),
-                     amountColumn("balance9", "balance", 85),
-                     {"ta_no", "taNo", 70},
-                     {"create_user", "user", 60}},
+                     amountColumn("charge", "charge_label", 75),
+                     amountColumn("charge9", "hexiao_gridColumn", 75),
+                     amountColumn("pay", "pay_label", 75),
+                     amountColumn("pay9", "hexiao_gridColumn", 75),
+                     amountColumn("balance9", "balance", 75),
+                     {"ta_no", "taNo", 60},
+                     {.field = "ta_remark", .title = "remark", .width = 90, .text = remarkOf},
+                     {"create_user", "user", 55}},
          .opensLoaded = true});
-    list->setMinimumSize(Theme::size(880), Theme::size(470));
+    list->setMinimumSize(Theme::size(960), Theme::size(470));
     Column{list}.attachTo(window->content());
     window->showCloseButton(true);
     window->open();
@@ -48,6 +61,7 @@ GrpArClient::GrpArClient()
            .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
                        {"coding", "ar_client_bianhao", 80},
                        {"descript", "ar_step_1_name", 220},
+                       {.title = "status", .width = 75, .text = accountState},
                        {"arr", "ar_client_date_begin", 95, GridColumn::Text, dayFormat},
                        {"dep", "ar_client_date_end", 95, GridColumn::Text, dayFormat},
                        amountColumn("credit", "credit_label", 100),
