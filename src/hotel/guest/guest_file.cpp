@@ -35,7 +35,11 @@ void GuestFile::takeIn(const GuestFile &other)
              {"idNo", "idCode", "idEnd"},
              {"companyName", "companyId"}});
     fillAll(guestLinkBase, other.guestLinkBase);
-    fillAll(guestPrefer, other.guestPrefer);
+    if (other.guestPrefer) {
+        if (!guestPrefer)
+            guestPrefer.emplace();
+        fillAll(*guestPrefer, *other.guestPrefer);
+    }
     fill(guestType, other.guestType,
          {{"manualNo"},
           {"market"},
@@ -76,7 +80,9 @@ GuestInfoDto GuestFile::stored(const GuestFile &before) const
             profile.guestBlack->blackType = "";
     }
     // What is typed for the first time is this guest's, too.
-    const auto guest = profile.guestPrefer.guestId = profile.guestBase.id;
+    const auto guest = profile.guestBase.id;
+    if (profile.guestPrefer)
+        profile.guestPrefer->guestId = guest;
     if (profile.guestBlack)
         profile.guestBlack->guestId = guest;
     for (auto &address : profile.guestLinkAddrs)

@@ -88,7 +88,7 @@ struct GuestInfoDto : BaseEntity
     PART(GuestBlack, guestBlack)
     FIELD(GuestBase, guestBase)
     FIELD(GuestLinkBase, guestLinkBase)
-    FIELD(GuestPrefer, guestPrefer)
+    PART(GuestPrefer, guestPrefer)
     FIELD(GuestProduction, guestProduction)
     FIELD(GuestType, guestType)
     FIELD(QList<GuestLinkAddr>, guestLinkAddrs)

@@ -399,7 +399,7 @@ private Q_SLOTS:
         other.guestBase.idNo = "P1";
         other.guestBase.sex = "2";
         other.guestLinkBase.mobile = "13900002222";
-        other.guestPrefer.preferFront = "No nuts";
+        other.guestPrefer.emplace().preferFront = "No nuts";
         other.guestType.comments = "Comes late";
         other.street = "3 Lake Road";
         const auto merged = [&] {
@@ -409,7 +409,7 @@ private Q_SLOTS:
         };
         QCOMPARE(merged().guestBase.idCode + merged().guestBase.idNo + merged().guestBase.sex, "02P12");
         QCOMPARE(merged().guestLinkBase.mobile, "13900001111");
-        QCOMPARE(merged().guestPrefer.preferFront + merged().guestType.comments, "No nutsComes late");
+        QCOMPARE(merged().guestPrefer->preferFront + merged().guestType.comments, "No nutsComes late");
         QCOMPARE(merged().street(), "3 Lake Road");
         QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(merged())));
         for (const auto &[vip, others, left] : {std::tuple("2", "3", "2"), {"0", "3", "3"}, {"0", "", "0"}}) {

@@ -62,7 +62,7 @@ std::optional<GuestInfoDto> guest(Call &call, Num id)
     profile.guestBase = *base;
     profile.guestType = *type;
     profile.guestLinkBase = call.store.first<GuestLinkBase>("id = ?", {id.orZero()}).value_or(GuestLinkBase());
-    profile.guestPrefer = call.store.first<GuestPrefer>("guest_id = ?", {id.orZero()}).value_or(GuestPrefer());
+    profile.guestPrefer = call.store.first<GuestPrefer>("guest_id = ?", {id.orZero()});
     profile.guestBlack = call.store.first<GuestBlack>("guest_id = ?", {id.orZero()});
     profile.guestLinkAddrs = call.store.find<GuestLinkAddr>("guest_id = ? order by list_order, id", {id.orZero()});
     profile.guestProduction.guestId = id;
@@ -89,8 +89,10 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
     keep(call, file, profile.guestType);
     demandOwner(file, guestId, profile.guestLinkBase.id);
     keep(call, file, profile.guestLinkBase);
-    demandOwner(file, guestId, profile.guestPrefer.guestId);
-    keep(call, file, profile.guestPrefer);
+    if (profile.guestPrefer) {
+        demandOwner(file, guestId, profile.guestPrefer->guestId);
+        keep(call, file, *profile.guestPrefer);
+    }
     if (profile.guestBlack) {
         demandOwner(file, guestId, profile.guestBlack->guestId);
         store.save(*profile.guestBlack);
