@@ -98,6 +98,7 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
     part(stay.masterSub);
     if (links)
         stay.valueMap = notesOf(store, id);
+    stay.discountNo = stay.masterBase.promotion;
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
     const auto others = [&](const char *condition, QList<FMasterDto> &list) {
         for (const auto &other :
