@@ -240,6 +240,10 @@ struct Balances : ListScreen<>
                            "bizDate",
                            {},
                            [] { return QVariant(DateUtils::bizDate.value()); }},
+                          {"article_fee_code",
+                           new SuggestDataInput(SuggestCodeDescript,
+                                                [] { return LocalDBUtil::getCodeTransactionCharge(); }),
+                           "feeCode"},
                           {"goods", new SuggestDataInput(SuggestArticle, LocalDBUtil::getCodeArticle), "articleCode"},
                           {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
               {quitAction()})
