@@ -455,6 +455,14 @@ private Q_SLOTS:
         Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
         QTRY_VERIFY(button("add_one_house"));
         QCOMPARE(person().name, "Bill Gray");
+        // Who was typed over shares the room, so that nobody asks whether the other one is them.
+        open(known(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
+        name("Zhou Min");
+        Q_EMIT scanner->scanned(document("ZHANG SAN", "P101"));
+        QTRY_VERIFY(button("add_one_house"));
+        withdrawDocument();
+        QVERIFY(saves("add_one_house"));
+        QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
         // Their own passport is nobody else's, such as the renewed one of who was here before.
         open(DataUtil::generateInitFMasterDto());
         lay(document("KIM YUNA", "M12045678"));

@@ -107,7 +107,10 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
         Q_EMIT changed(guest);
         confirm(allowed);
     };
-    if (ways.hasBooked && ways.hasBooked(before) && !MasterUtil::isSlip(name, before))
+    bool isBeside = false; // whoever was typed over
+    for (int i = 0; i < count(); ++i)
+        isBeside |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, before);
+    if (isBeside || (ways.hasBooked && ways.hasBooked(before) && !MasterUtil::isSlip(name, before)))
         return answer(TheAlert::YES);
     TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, before), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},
