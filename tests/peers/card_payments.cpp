@@ -146,6 +146,9 @@ private Q_SLOTS:
         QCOMPARE(paid(), 200.);
         QCOMPARE(CardPayments::desk()->waiting(), 0);
         QCOMPARE(charged(), 1);
+        // Whoever hasn't heard of it may take the same again, and is told once.
+        const auto told = [this](Money amount) { return !CardPayments::desk()->hearOfLike(guest, amount).isEmpty(); };
+        QVERIFY(!told(100) && told(200) && !told(200));
     }
 
     // Only the terminal's own word that there was no such payment frees the way for another one.

@@ -23,6 +23,7 @@ namespace {
 QString owner() { return keptHere("card payments"); }
 QString slipOwner() { return keptHere("card slips"); }
 QString paidOwner() { return keptHere("paid by card"); }
+QString unheardOwner() { return keptHere("unheard by card"); }
 
 QList<CardPayment> kept() { return asRecords<CardPayment>(Kept::all(owner())); }
 
@@ -46,6 +47,15 @@ bool isPaidElsewhere(const CardPayment &payment)
 {
     const auto account = Kept::get(paidOwner(), payment.st->referNo);
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
+}
+
+// What somebody may type again: neither a release nor what belongs to a sale.
+Money amountOf(const CardPayment &payment)
+{
+    return payment.isSale                          ? Money(0)
+           : payment.line                          ? payment.line->pay
+           : payment.hold && payment.hold->isNew() ? payment.hold->amount
+                                                   : Money(0);
 }
 
 // What belongs to the settlement that the payment goes into, once there is one.
@@ -111,6 +121,15 @@ bool CardPayments::mayTake(Num account, Money amount) const
     return std::ranges::any_of(kept(), [&](const CardPayment &open) {
         return open.accnt() == account && amount == Money(open.st->amount.toDouble());
     });
+}
+
+QString CardPayments::hearOfLike(Num account, Money amount)
+{
+    const auto arrived = Kept::get(unheardOwner(), account.toString());
+    if (value(arrived, "amount").toString() != amount.toString())
+        return {};
+    Kept::forget(unheardOwner(), account.toString());
+    return LanguageUtil::getMessage(Language::text("earlier_arrived"), value(arrived, "text").toString());
 }
 
 void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
@@ -406,6 +425,10 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardFa
                                                         : payment.line->closeId;
     if (isBooked) // an entry is a settlement of its own
         keepSlips(payment, closeId);
+    if (const auto amount = amountOf(payment); !caller.done && succeeded && amount != Money(0))
+        Kept::keep(unheardOwner(), payment.accnt().toString(),
+                   QVariantMap{{"amount", amount.toString()}, {"text", payment.text()}},
+                   QDateTime::currentDateTime().addDays(1));
     Kept::forget(owner(), payment.st->creditNo);
     if (closeId > 0)
         tellClosed();

@@ -52,6 +52,9 @@ public:
     int waiting() const;
     // Whether such a payment, or such an amount to hold, may still turn out to be taken.
     bool mayTake(Num account, Money amount) const;
+    // What a card has paid for the account when nobody waited for it any longer, such as before the program ended, may
+    // be taken once more by who hasn't heard. Whoever takes the same sum is told once.
+    QString hearOfLike(Num account, Money amount);
     bool isBusy() const { return terminal != nullptr; }
 
     // The payments of these accounts went into a settlement, or only these lines: the hotel hears which held amounts

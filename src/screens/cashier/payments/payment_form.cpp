@@ -483,6 +483,12 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                                      begun = {};
                                      QTimer::singleShot(0, this, [=] { judge(why); });
                                  }};
+    // What a bill still asks for has been reckoned with it.
+    const auto known = isBill() ? QString() : CardPayments::desk()->hearOfLike(stay.masterBase.id, taken());
+    if (!known.isEmpty()) {
+        refused(known);
+        return true;
+    }
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
         auto hold = CardPayment::holding(amount);
