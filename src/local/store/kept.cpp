@@ -156,8 +156,10 @@ void Kept::keep(const QString &owner, const QString &key, const QVariant &what, 
         return;
     }
     remember(owner, key, amf::decode(content).value, until);
-    if (!std::exchange(isTold, true))
-        guarded([&] { throw std::runtime_error((Language::text("work_not_written") + u'\n' + error).toStdString()); });
+    if (std::exchange(isTold, true))
+        return;
+    qWarning().noquote() << "Work isn't kept:" << error;
+    guarded([&] { throw std::runtime_error(Language::text("work_not_written").toStdString()); });
 }
 
 void Kept::forget(const QString &owner, const QString &key)
