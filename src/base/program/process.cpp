@@ -10,6 +10,9 @@ void prepareProcess()
     // Else each date costs a look at that file.
     if (!qEnvironmentVariableIsSet("TZ"))
         qputenv("TZ", ":/etc/localtime");
+    // Wayland lets no program say on which screen a window opens, and a guest signs on the second one.
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     // Else a list that is read again gets its memory from the system anew, which takes longer than the reading.
     mallopt(M_TRIM_THRESHOLD, 64 << 20);
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
