@@ -100,6 +100,14 @@ private Q_SLOTS:
         QCOMPARE(Unfinished::all("police/machine").size(), 1);
         MasterUtil::forgetReport(refused.last().first().value<PoliceReport>());
         QVERIFY(Unfinished::all("police/machine").isEmpty());
+
+        // Or the guest is reported again, from another room by then.
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        QTRY_COMPARE(refused.size(), 4);
+        devices->tell(IntSocketUtil::POLICE, "works");
+        guest.masterBase.rmno = "303";
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        QTRY_VERIFY(Unfinished::all("police/machine").isEmpty());
     }
 
     // Another hotel has its own police system.

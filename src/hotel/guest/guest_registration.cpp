@@ -60,11 +60,8 @@ PoliceReport reportOf(const QVariant &kept)
 
 const char *const forMachine = "police/machine";
 
-// A guest's later report takes the place of an earlier one that still waits.
-Unfinished keptAs(const PoliceReport &report)
-{
-    return {forMachine, report.flag + report.masterId + u' ' + report.rmno};
-}
+// A guest's later report takes the place of an earlier one that still waits, also from another room.
+Unfinished keptAs(const PoliceReport &report) { return {forMachine, report.flag + report.masterId}; }
 
 bool send(const Unfinished &report, const QVariant &what, const Reply<> &sent = {})
 {
