@@ -1,5 +1,7 @@
 #include "store.h"
 
+#include "base/date_utils.h"
+
 #include <QSequentialIterable>
 #include <sqlite3.h>
 
@@ -40,10 +42,10 @@ void addDialect(sqlite3 *file)
         answer(context, QDateTime::currentDateTime().toString(moment));
     });
     add("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
-        const auto time = QDateTime::fromString(textOf(values[0]), Qt::ISODate);
+        const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
         auto text = textOf(values[1]);
         for (const auto &[place, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
-            text.replace(place, time.toString(format));
+            text.replace(place, day.toString(format));
         answer(context, text);
     });
     // Of 29 February, the 28th.
@@ -95,8 +97,11 @@ QVariant toColumn(const QVariant &value)
     }
     if (value.typeId() != QMetaType::QDateTime)
         return value;
-    const auto time = value.toDateTime();
-    return time.isValid() ? QVariant(time.toLocalTime().toString(moment)) : QVariant();
+    const auto time = value.toDateTime().toLocalTime();
+    if (!time.isValid())
+        return {};
+    // A day is its midnight, also one that had none because the clock was set forward then.
+    return time.toString(time == time.date().startOfDay() ? "yyyy-MM-dd 00:00:00" : moment);
 }
 
 void bind(sqlite3_stmt *statement, int place, const QVariant &value)
@@ -144,7 +149,9 @@ QVariant column(sqlite3_stmt *statement, int place)
     const auto text = QString::fromUtf8(bytes(sqlite3_column_text(statement, place)));
     if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
         return text;
-    const auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
+    auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
+    if (!time.isValid()) // an hour that never was
+        time = DateUtils::parseDateString(text);
     return time.isValid() ? QVariant(time) : text;
 }
 

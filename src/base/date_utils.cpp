@@ -171,7 +171,11 @@ QDateTime addHours(const QDateTime &date, double hours) { return addMinutes(date
 QDateTime addDays(const QDateTime &date, double days)
 {
     const double whole = std::trunc(days);
-    return addHours(date.toLocalTime().addDays(qint64(whole)), (days - whole) * 24);
+    const auto local = date.toLocalTime();
+    const auto later = local.addDays(qint64(whole));
+    // Where the clock is set forward at midnight a day begins at one, and those after it don't.
+    const bool isDay = date.isValid() && local == local.date().startOfDay();
+    return addHours(isDay ? later.date().startOfDay() : later, (days - whole) * 24);
 }
 
 QDateTime addWeeks(const QDateTime &date, double weeks) { return addDays(date, weeks * 7); }

@@ -122,6 +122,10 @@ private Q_SLOTS:
         // Half past one comes twice, and is the same on the hotel's clock.
         const auto autumn = at("2024-11-03 00:30");
         QCOMPARE(datetimeCompare(addHours(autumn, 1), addHours(autumn, 2)), 0);
+        qputenv("TZ", "America/Havana"); // clocks go forward at midnight there
+        const auto restore = qScopeGuard([] { qputenv("TZ", "America/New_York"); });
+        const QDate day(2024, 3, 10);
+        QCOMPARE(addDays(day.startOfDay(), 1), day.addDays(1).startOfDay());
     }
 
     void compares()

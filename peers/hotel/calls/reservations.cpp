@@ -1,5 +1,6 @@
 #include "stays.h"
 
+#include "base/date_parts.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_query.h"
 
@@ -55,7 +56,7 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
     };
     const auto takeHour = [](QDateTime &own, const QDateTime &former, const QDateTime &changed) {
         if (own.isValid() && changed.isValid() && own.time() == former.time())
-            own.setTime(changed.time());
+            own = momentAt(own.date(), changed.time());
     };
     for (const auto &known : call.store.find<MasterBase>(
              "sta = 'R' and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
@@ -69,7 +70,8 @@ void tellRooms(Call &call, const FMasterDto &before, const FMasterDto &now)
         // Until an hour of the same day, or of the next one.
         if (const auto &until = now.masterBase.cutoffDate;
             until != before.masterBase.cutoffDate && until.time() == room.cutoffDate.time())
-            room.cutoffDate.setDate(room.arr.date().addDays(now.masterBase.arr.date().daysTo(until.date())));
+            room.cutoffDate =
+                momentAt(room.arr.date().addDays(now.masterBase.arr.date().daysTo(until.date())), until.time());
         for (const auto &block : now.rsvSrcList)
             for (const auto &former : before.rsvSrcList)
                 if (former.id == block.id && block.id == room.masterRsvSrcId)

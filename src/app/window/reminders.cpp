@@ -185,7 +185,7 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
 {
     bool isNumber;
     const double value = hours.trimmed().isEmpty() ? (isNumber = true, 0) : hours.toDouble(&isNumber);
-    return isNumber && bizDate.isValid() && DateUtils::addHours(bizDate, value) < now;
+    return isNumber && bizDate.isValid() && DateUtils::addDays(bizDate, value / 24) < now;
 }
 
 // The hotel's day begins at midnight there.

@@ -1,5 +1,6 @@
 #include "hotel/doorcard/staff_cards.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "hotel/doorcard/card_rules.h"
 #include "hotel/doorcard/door_card_service.h"
@@ -13,10 +14,10 @@ CardPeriod managerPeriod(const std::optional<DoorcardConfig> &rules, const QDate
     const auto minute = [](const QDateTime &time) { return QTime(time.time().hour(), time.time().minute()); };
     if (!rules)
         return {now, QDateTime(now.date(), lastSecond)};
-    const auto begin = rules->startDatetime.isValid() ? QDateTime(now.date(), minute(rules->startDatetime)) : now;
+    const auto begin = rules->startDatetime.isValid() ? momentAt(now.date(), minute(rules->startDatetime)) : now;
     if (!rules->endDatetime.isValid())
         return {begin, QDateTime(begin.date(), lastSecond)};
-    return {begin, QDateTime(begin.date().addDays(qMax(0, rules->dayNum)), minute(rules->endDatetime))};
+    return {begin, momentAt(begin.date().addDays(qMax(0, rules->dayNum)), minute(rules->endDatetime))};
 }
 
 bool mayMakeMore(const DoorcardConfig &rules)

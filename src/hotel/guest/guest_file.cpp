@@ -1,5 +1,6 @@
 #include "hotel/guest/guest_file.h"
 
+#include "base/date_parts.h"
 #include "hotel/guest/known_guest.h"
 
 RECORDS(GuestFile)
@@ -89,7 +90,7 @@ GuestInfoDto GuestFile::stored(const GuestFile &before) const
         address.guestId = guest;
     auto &birth = profile.guestBase.birth;
     if (birth.isValid() && before.guestBase.birth.isValid())
-        birth.setTime(before.guestBase.birth.time());
+        birth = momentAt(birth.date(), before.guestBase.birth.time());
     return profile;
 }
 

@@ -1,5 +1,6 @@
 #include "hotel/guest/registered_guests.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/guest/guest_registration.h"
@@ -119,7 +120,7 @@ FMasterDto RegisteredGuests::walkIn(const PoliceGuestLog &guest)
     MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
     stay.liveDayNum = MivoUtil::leavesToday(DateUtils::serverTime()) ? 0 : 1;
-    base.dep = QDateTime(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::departureTime({12, 0}));
+    base.dep = momentAt(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::departureTime({12, 0}));
     base.isWalkin = "T";
     base.rmtype = guest.rmtype;
     base.rmno = guest.rmno;

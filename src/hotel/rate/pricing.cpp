@@ -1,6 +1,7 @@
 #include "hotel/rate/pricing.h"
 
 #include "base/constants.h"
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
@@ -101,7 +102,7 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
               else if (field != "dep")
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
               else if (part().dep.time() != value.toTime()) {
-                  part().dep.setTime(value.toTime());
+                  part().dep = momentAt(part().dep.date(), value.toTime());
                   if (block >= 0)
                       sumBlocks(this->stay());
                   Q_EMIT daysChanged();
@@ -375,7 +376,7 @@ void Pricing::chooseClass(const QString &rsvClass)
             usualHours = begun > 0 ? 0 : 1;
             days.setHours(std::max(1, begun));
         } else {
-            days.dep.setTime(usualDeparture);
+            days.dep = momentAt(days.dep.date(), usualDeparture);
             days.setNights(isKnownGuest() ? 1 : sold->nights);
         }
         now.arr = days.arr;

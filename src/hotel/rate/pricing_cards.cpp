@@ -1,3 +1,4 @@
+#include "base/date_parts.h"
 #include "hotel/rate/pricing.h"
 
 #include "hotel/guest/guest_registration.h"
@@ -134,7 +135,7 @@ void Pricing::takeGrants(const CardGrants &grants)
             if (other.packages == packages || (other.packages.isEmpty() && !grants.packages.isEmpty()))
                 other.packages = part().packages;
             if (other.rsvDepDate.time() == hour)
-                other.rsvDepDate.setTime(part().dep.time());
+                other.rsvDepDate = momentAt(other.rsvDepDate.date(), part().dep.time());
         }
         sumBlocks(stay());
     }

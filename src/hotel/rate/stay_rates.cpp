@@ -1,5 +1,6 @@
 #include "hotel/rate/stay_rates.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "hotel/shared/constants.h"
 
@@ -24,7 +25,7 @@ RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner)
         // A code that ends with the old year is sold until that day is closed.
         const auto night =
             std::max(firstNight({stay.masterBase.arr, stay.masterBase.dep}), DateUtils::bizDate.value().date());
-        query.arr = QDateTime(night, DateUtils::serverTime().time());
+        query.arr = momentAt(night, DateUtils::serverTime().time());
         query.dateDayCount = nights < 0 ? 1 : nights;
     }
     query.rmtypes = pricedRmtype(stay);

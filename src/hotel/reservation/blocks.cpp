@@ -1,6 +1,7 @@
 #include "hotel/reservation/blocks.h"
 
 #include "base/constants.h"
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/rate_kind.h"
@@ -147,8 +148,8 @@ void comeAt(FMasterDto &reservation, QTime hour)
 {
     for (auto &block : reservation.rsvSrcList)
         if (!hasOwnHour(block, reservation))
-            block.rsvArrDate.setTime(hour);
-    reservation.masterBase.arr.setTime(hour);
+            block.rsvArrDate = momentAt(block.rsvArrDate.date(), hour);
+    reservation.masterBase.arr = momentAt(reservation.masterBase.arr.date(), hour);
 }
 
 void arriveAt(MasterBase &base, const QDateTime &arrival)
@@ -164,7 +165,7 @@ void arriveAt(MasterBase &base, const QDateTime &arrival)
 
 QDateTime heldUntil(const QDateTime &arrival, QTime hour)
 {
-    return {arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour};
+    return momentAt(arrival.date().addDays(hour < qMin(arrival.time(), MivoUtil::endOfNight())), hour);
 }
 
 QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded)
@@ -189,7 +190,7 @@ void sumBlocks(FMasterDto &reservation)
     const auto [arr, dep] = daysOf(reservation);
     // The guest may come at another hour than the rooms are kept from.
     if (arr.isValid() && arr.date() != base.arr.date())
-        arriveAt(base, QDateTime(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
+        arriveAt(base, momentAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
     if (dep.isValid())
         base.dep = dep;
     base.rmnum = allRooms(reservation);

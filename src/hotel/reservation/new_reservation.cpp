@@ -1,5 +1,6 @@
 #include "hotel/reservation/new_reservation.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
@@ -138,8 +139,8 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
 
     const auto today = DateUtils::serverTime().date();
     const auto first = qMax(today, DateUtils::bizDate.value().date());
-    base.arr = QDateTime(first, MivoUtil::arrivalTime());
-    base.dep = QDateTime(first.addDays(longStay ? 30 : 1), MivoUtil::departureTime({onOnePage ? 12 : 14, 0}));
+    base.arr = momentAt(first, MivoUtil::arrivalTime());
+    base.dep = momentAt(first.addDays(longStay ? 30 : 1), MivoUtil::departureTime({onOnePage ? 12 : 14, 0}));
     base.cutoffDate = heldUntil(base.arr, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;

@@ -1,5 +1,6 @@
 #include "hotel/room/quick_stays.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
@@ -44,7 +45,7 @@ QList<FMasterDto> QuickStays::checkIns(FMasterDto sale, int length, const QList<
         base.dep = base.arr.addSecs(length * 3600);
         sale.liveHour = length;
     } else {
-        base.dep = QDateTime(base.arr.date().addDays(length), base.dep.time());
+        base.dep = momentAt(base.arr.date().addDays(length), base.dep.time());
         sale.liveDayNum = length;
         // Somebody who arrives after the hour of departure, and leaves today.
         if (base.dep <= base.arr)

@@ -1,5 +1,6 @@
 #include "hotel/stay/linked_stays.h"
 
+#include "base/date_parts.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
@@ -71,7 +72,7 @@ void PartyChange::applyTo(FMasterDto &stay) const
 {
     auto &base = stay.masterBase;
     if (dep.isValid()) {
-        StayTime days{base.arr, QDateTime(dep, base.dep.time())};
+        StayTime days{base.arr, momentAt(dep, base.dep.time())};
         days.keepOrder();
         base.dep = days.dep;
     }

@@ -1,5 +1,6 @@
 #include "hotel/stay/new_stay_defaults.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/rate_kind.h"
@@ -39,7 +40,7 @@ bool isEarlyMorning(const QDateTime &now) { return now.time() < endOfNight(); }
 void setDeparture(FMasterDto &stay, int nights, QTime time)
 {
     auto &base = stay.masterBase;
-    base.dep = time.isValid() ? QDateTime(base.arr.date().addDays(nights), time) : DateUtils::addDays(base.arr, nights);
+    base.dep = time.isValid() ? momentAt(base.arr.date().addDays(nights), time) : DateUtils::addDays(base.arr, nights);
     stay.liveDayNum = nights;
 }
 

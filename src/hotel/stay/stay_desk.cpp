@@ -1,5 +1,6 @@
 #include "hotel/stay/stay_desk.h"
 
+#include "base/date_parts.h"
 #include "base/text/language.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/reservation/blocks.h"
@@ -120,7 +121,7 @@ QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{st
 StayTime followed(const MasterBase &own, const MasterBase &was, const MasterBase &now)
 {
     const auto follow = [](const QDateTime &own, const QDateTime &was, const QDateTime &now) {
-        return own.date() == was.date() ? QDateTime(now.date(), own.time() == was.time() ? now.time() : own.time())
+        return own.date() == was.date() ? momentAt(now.date(), own.time() == was.time() ? now.time() : own.time())
                                         : own;
     };
     const StayTime before{own.arr, own.dep}, room{now.arr, now.dep};

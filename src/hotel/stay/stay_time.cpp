@@ -1,5 +1,6 @@
 #include "hotel/stay/stay_time.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
@@ -12,7 +13,7 @@ void StayTime::setNights(int nights, QTime usual)
 {
     if (usual.isValid() && this->nights() == 0)
         leaveAt(usual);
-    dep = QDateTime(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
+    dep = momentAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
     keepOrder();
 }
 
@@ -20,7 +21,7 @@ void StayTime::setArrival(const QDateTime &arrival, const QDateTime &now)
 {
     arr = arrival.date() < now.date() ? now : arrival;
     if (arr >= dep)
-        dep = QDateTime(arr.date().addDays(1), dep.time());
+        dep = momentAt(arr.date().addDays(1), dep.time());
 }
 
 int StayTime::hours() const { return int(std::ceil(exactHours())); }
@@ -34,7 +35,7 @@ void StayTime::keepOrder()
 void StayTime::leaveAt(QTime usual)
 {
     if (dep.time() == QTime(23, 59))
-        dep.setTime(usual);
+        dep = momentAt(dep.date(), usual);
 }
 
 void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
@@ -54,7 +55,7 @@ void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
 void StayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usual)
 {
     if (days.dep.date() == pushed)
-        days.dep.setDate(until);
+        days.dep = momentAt(until, days.dep.time());
     until = days.dep.date();
     days.setArrival(arrival, now);
     pushed = days.dep.date() == until ? QDate() : days.dep.date();
@@ -65,7 +66,7 @@ void StayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDat
 QDateTime arrivalNow()
 {
     const auto now = DateUtils::serverTime(), day = DateUtils::bizDate.value();
-    return day.date() > now.date() ? QDateTime(day.date(), now.time()) : now;
+    return day.date() > now.date() ? momentAt(day.date(), now.time()) : now;
 }
 
 QDate firstNight(const StayTime &days)

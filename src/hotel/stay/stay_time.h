@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/date_parts.h"
+
 #include <QDateTime>
 #include <QString>
 
@@ -24,7 +26,7 @@ struct StayTime
     double exactHours() const { return double(arr.secsTo(dep)) / 3600; }
     void setHours(double hours) { dep = arr.addSecs(qRound64(hours * 3600)); }
     // The next time after the arrival that the clock says so.
-    void leaveNextAt(QTime clock) { dep = QDateTime(arr.date().addDays(clock <= arr.time()), clock); }
+    void leaveNextAt(QTime clock) { dep = momentAt(arr.date().addDays(clock <= arr.time()), clock); }
 
     // On the day of arrival nobody leaves before he came.
     void keepOrder();

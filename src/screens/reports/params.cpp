@@ -1,5 +1,6 @@
 #include "screens/reports/params.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
@@ -35,7 +36,7 @@ Param moment(const char *key, const char *caption, int from, bool isEnd)
 {
     Param param{.key = key, .caption = caption, .control = pastTimeField};
     if (from != NoDay)
-        param.begin = [=] { return QDateTime(dayFrom(from).date(), isEnd ? QTime(23, 59) : QTime(0, 0)); };
+        param.begin = [=] { return momentAt(dayFrom(from).date(), isEnd ? QTime(23, 59) : QTime(0, 0)); };
     return param;
 }
 

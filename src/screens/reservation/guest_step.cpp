@@ -1,5 +1,6 @@
 #include "screens/reservation/guest_step.h"
 
+#include "base/date_parts.h"
 #include "base/text/language.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_locks.h"
@@ -124,7 +125,7 @@ void ResrvStep2::getPageValues()
         // A day that was agreed otherwise stays.
         const bool isUsual =
             !known.isValid() || known.date() == arr.date() || known == heldUntil(arrived, known.time());
-        until = isUsual ? heldUntil(arr, until.time()) : QDateTime(known.date(), until.time());
+        until = isUsual ? heldUntil(arr, until.time()) : momentAt(known.date(), until.time());
         showKeepDay();
     }
     if (until != known || arr != arrived)

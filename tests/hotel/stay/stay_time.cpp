@@ -12,6 +12,8 @@ class StayTimeTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
+    void initTestCase() { qputenv("TZ", "America/New_York"); } // clocks go forward on 10 March 2024 at two
+
     void departureFollows_data()
     {
         QTest::addColumn<QDateTime>("arr");
@@ -31,6 +33,13 @@ private Q_SLOTS:
         stay.setNights(nights);
         QCOMPARE(stay.dep, dep);
         QCOMPARE(stay.nights(), nights);
+    }
+
+    void somebodyLeavesAtAnHourThatNeverWas()
+    {
+        StayTime stay{at("03-08 15:00"), at("03-09 02:30")};
+        stay.setNights(2);
+        QCOMPARE(stay.dep, at("03-10 03:30"));
     }
 
     void arrivalIsNeverInThePast()

@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/rights.h"
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/string_utils.h"
 #include "device/commands.h"
@@ -453,8 +454,9 @@ void MasterCheckInByPolice::lineChosen()
         if (dur->isChecked())
             chooseHours(false);
         dur->setChecked(false);
-        stay->masterBase.arr.setDate(value(line, "arr").toDateTime().date());
-        stay->masterBase.dep.setDate(value(line, "dep").toDateTime().date());
+        auto &base = stay->masterBase;
+        base.arr = momentAt(value(line, "arr").toDateTime().date(), base.arr.time());
+        base.dep = momentAt(value(line, "dep").toDateTime().date(), base.dep.time());
         edited({});
     }
     liveG->setVisible(!line.isValid() && !companions.isEmpty());

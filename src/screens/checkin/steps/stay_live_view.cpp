@@ -1,6 +1,7 @@
 #include "screens/checkin/steps/stay_live_view.h"
 
 #include "app/rights.h"
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
@@ -151,7 +152,7 @@ void StayLiveView::confirm()
     const auto day = newDep->selectedDate().date();
     if (!day.isValid() || day <= from.date())
         return newDep->setFocus();
-    const auto done = [this, day] { finish({QDateTime(day, now.masterBase.dep.time()), nights()}); };
+    const auto done = [this, day] { finish({momentAt(day, now.masterBase.dep.time()), nights()}); };
     const auto withRate = [this, done] {
         if (rate->text().trimmed().isEmpty())
             return void(refuseField(rate, "houseprice_input_illeg"));

@@ -1,6 +1,7 @@
 #include "screens/rooms/board/quick_panel.h"
 
 #include "app/window/module_area.h"
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/guest/who_is_meant.h"
@@ -203,7 +204,7 @@ void QuickPanel::takeLength()
     if (byHour())
         base.dep = base.arr.addSecs(liveTime->value() * 3600);
     else
-        base.dep.setDate(base.arr.date().addDays(liveTime->value()));
+        base.dep = momentAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
 }
 
 void QuickPanel::showSale()

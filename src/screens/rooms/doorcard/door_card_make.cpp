@@ -1,6 +1,7 @@
 #include "screens/rooms/doorcard/door_card_make.h"
 
 #include "app/records/action_views.h"
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
@@ -213,7 +214,7 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
          .call = [this](const AtDesk &, const Done &) { (new DoorcardLogDiolog(this->stay.id.toString()))->open(); }}};
     actions = new Actions<AtDesk>(this, table, [this] { return AtDesk{desk->rules, selected()}; });
     connect(depChange, &QPushButton::clicked, this, [this] {
-        changeShown([this](DoorcardMakeDto &row) { row.dep = QDateTime(row.dep.date(), desk->rules.until); });
+        changeShown([this](DoorcardMakeDto &row) { row.dep = momentAt(row.dep.date(), desk->rules.until); });
     });
     grid->setIdentity("uid");
     grid->setFixedSize(Theme::size(860), Theme::size(210));
@@ -471,14 +472,14 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     card.rmno = rmno;
     card.id = card.linkId = card.rsvId = 0;
     card.name = Language::text("temporary_write_card");
-    card.arr = QDateTime(today, time("change_arr_time", QTime(0, 0)));
-    card.dep = QDateTime(today.addDays(1), time("change_dep_time", QTime(18, 0)));
+    card.arr = momentAt(today, time("change_arr_time", QTime(0, 0)));
+    card.dep = momentAt(today.addDays(1), time("change_dep_time", QTime(18, 0)));
     auto *begin = new DateTimeField, *end = new DateTimeField;
     const auto keepOrder = [=] {
         const auto day = begin->selectedDate().date();
         end->ddf->selectableRange.rangeStart = day;
         if (end->selectedDate().date() < day)
-            end->setSelectedDate(QDateTime(day.addDays(1), end->selectedDate().time()));
+            end->setSelectedDate(momentAt(day.addDays(1), end->selectedDate().time()));
     };
     begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     end->ddf->selectableRange.rangeStart = today;

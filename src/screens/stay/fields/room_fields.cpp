@@ -1,5 +1,6 @@
 #include "screens/stay/fields/room_fields.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
@@ -194,7 +195,7 @@ bool RoomFields::isLong() const { return rbgRsvClass->selectedIndex() == Long; }
 StayTime RoomFields::time() const
 {
     const auto join = [](const CDateInput *day, const TimeField *clock) {
-        return QDateTime(day->selectedDate().date(), clock->selectedDate().time());
+        return momentAt(day->selectedDate().date(), clock->selectedDate().time());
     };
     return {join(arrDf, arrTime), join(depDf, depTime)};
 }
