@@ -51,9 +51,10 @@ void send(const QString &point, Num stay)
             done();
             return tell("refused " + point + stay.toString(), faultText(fault));
         }
-        // While the program is locked it waits for who unlocks it.
+        // While the program is locked it waits for who unlocks it. After a lost answer there is nothing to look at.
+        const auto why = fault.isAnswerLost() ? QString() : faultText(fault);
         if (fault.kind != Fault::Refused && !std::exchange(isTold, true))
-            tell("waiting", faultText(fault) + waitingNote(Unfinished::all(forServer).size()));
+            tell("waiting", (why + waitingNote(Unfinished::all(forServer).size())).trimmed());
         Unfinished::later([=] { send(point, stay); });
     };
     report.attempt([=] {

@@ -358,7 +358,8 @@ void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, con
         told.insert(hearing);
         Q_EMIT refused(payment, faultText(fault));
     }
-    wait({LanguageUtil::getMessage(Language::text("card_not_posted"), payment.text(), faultText(fault)), {}, true},
+    const auto why = Underway::isInDoubt(fault) ? QString() : faultText(fault); // which would say to try again
+    wait({LanguageUtil::getMessage(Language::text("card_not_posted"), payment.text(), why).trimmed(), {}, true},
          caller);
 }
 
