@@ -20,6 +20,5 @@ CodeCms CodeCms::any()
 {
     CodeCms code;
     code.listOrder = Num();
-    code.rmtypeMode = QString();
     return code;
 }

@@ -9,7 +9,7 @@ struct CodeCms : OperationInfo
     Q_GADGET
     FIELDS(QString, "", code, descript, descriptEn)
     FIELD(QString, periodMode, "") // by month, quarter or year: "M", "Q", "Y"; "N" without limit
-    FIELD(QString, rmtypeMode, "") // "T": by room type
+    FIELD(QString, rmtypeMode)     // "T": by room type; unset asks for both kinds
     FIELDS(QDateTime, , dateBegin, dateEnd)
     FIELD(QString, flag)
     FIELD(QString, isHalt, "")
