@@ -254,7 +254,7 @@ Catalogue::Page<CodeTransaction>::Table transactions(const Catalogue::Page<CodeT
     };
     const auto fresh = [page] {
         auto code = Catalogue::fresh<CodeTransaction>();
-        code.codeTag = "0000";
+        code.codeType = "";
         if (page->is("code_pay")) {
             code.arrangeCode = "98";
             code.catDept = code.catBal = "F";
@@ -265,8 +265,12 @@ Catalogue::Page<CodeTransaction>::Table transactions(const Catalogue::Page<CodeT
     const auto name = [](const CodeTransaction &code) { return code.isGroup == u"T" ? QString() : code.code; };
     return {.codes = codes,
             .fields = transactionFields(page),
-            .save = [](const CodeTransaction &typed, const CodeTransaction &before,
-                       const Reply<> &saved) { saveCode(typed, before, thenJournal(typed, saved)); },
+            .save =
+                [](CodeTransaction typed, const CodeTransaction &before, const Reply<> &saved) {
+                    if (typed.codeTag.isEmpty())
+                        typed.codeTag = "0000";
+                    saveCode(typed, before, thenJournal(typed, saved));
+                },
             .actions = {haltAction(true), haltAction(false), deleteCode<CodeTransaction>(name)},
             .fresh = fresh};
 }

@@ -249,6 +249,8 @@ Catalogue::Page<RoomNoOthDto>::Table rooms(const Catalogue::Page<RoomNoOthDto> *
         room.roomNo.floor = last.floor;
         room.roomNo.rmtype = last.rmtype;
         room.roomNo.rmclass = last.rmclass;
+        room.roomNo.codeLink = "";
+        room.roomNo.rate = "0.00";
         return room;
     };
     return {.codes = Catalogue::serverCodes("roomNo_code_yun"),
