@@ -80,7 +80,7 @@ Container findByCondition(Call &call, const QString &asked, const QString &code,
 }
 
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
-                                      const QString &page, const QString &pageSize, const QString &asked)
+                                      const QString &page, const QString &pageSize, const TextOrNull &asked)
 {
     const auto sql = listSql(call, code, asked);
     Container answer;

@@ -32,7 +32,7 @@ inline constexpr Remote<void(QString action, int kind, QVariantMap row)> operate
 inline constexpr Remote<QList<CodeRentalSort>(CodeRentalSort example)> listCodeRentalSort{destination,
                                                                                           "listCodeRentalSort"};
 // The first page is 1; the condition may be null.
-inline constexpr Remote<Container(HotelIds, QString list, int page, int size, QString condition)> listBySyslistMeta{
+inline constexpr Remote<Container(HotelIds, QString list, int page, int size, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};
 inline constexpr Remote<QVariantList(Num, Num, QString, QString)> listCodeRentalPluBySortCodeDescript{
     destination, "listCodeRentalPluBySortCodeDescript"};

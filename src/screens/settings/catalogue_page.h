@@ -16,7 +16,7 @@ FormField note(); // says who may not change the shown code
 FieldRules codeRules();
 QList<FormField> named(const char *noDescription = "input_descript");
 QList<FormField> ordered();
-SuggestDataInput *codes(const char *list, const char *condition = "");
+SuggestDataInput *codes(const char *list, const char *condition = nullptr);
 
 // Ends an action that succeeded with a word that nobody has to answer.
 Reply<> saying(const char *text, const Reply<> &done);
