@@ -8,7 +8,7 @@
 struct Lang : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , zhCn, zhTw, enUs, koKr, jaJp)
+    FIELDS(QString, "", zhCn, zhTw, enUs, koKr, jaJp)
     FIELD(QString, isHalt, QLatin1String("F"))
 };
 
