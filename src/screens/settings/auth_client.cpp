@@ -12,6 +12,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/sex_button_bar.h"
+#include "ui/theme/icon.h"
 
 using namespace FUserAuthFacadeService;
 using Saved = Stored<UserEntry>::Saved;
@@ -221,10 +222,15 @@ AuthClient::AuthClient(const Fields &inputs)
                        {"name", "name", 110},
                        codeColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
                        {.title = "users_here",
-                        .width = 60,
+                        .width = 70,
                         .text =
                             [](const QVariant &user) {
                                 return Language::text(value(user, "sync") == QVariant(0) ? "yesLabel" : "noLabel");
+                            },
+                        .icon =
+                            [](const QVariant &user) {
+                                return swatch(
+                                    Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
                             }}},
            .search = {{.caption = "status",
                        .field = new ChoiceBox({{"F", "now_using"}, {"T", "stop_use"}}),
