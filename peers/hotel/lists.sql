@@ -135,7 +135,8 @@ select code, descript, descript_en descriptEn from bill_template a where #CONDIT
 select code, descript, descript_en descriptEn, template from bill_define where #CONDITION#
 
 -- list_bill_sceneCode_yun
-select a.id, a.scene_code sceneCode, a.bill_code billCode, a.is_default isDefault, a.is_halt isHalt, a.list_order listOrder, a.copies
+select a.id, a.hotel_group_id hotelGroupId, a.hotel_id hotelId, a.scene_code sceneCode, a.bill_code billCode, a.is_default isDefault,
+a.is_halt isHalt, a.list_order listOrder, a.copies
 from bill_scene_link a where #CONDITION# order by a.list_order
 
 -- checkoutBill
