@@ -177,7 +177,10 @@ Methods catalogueMethods()
          }},
 
         {"codeCmsFacadeService.listCodeCms",
-         [](Call &call) { return call.store.find<CodeCms>("1 order by list_order desc, id"); }},
+         [](Call &call, const CodeCms &like) {
+             return call.store.find<CodeCms>("?1 is null or rmtype_mode = ?1 order by list_order desc, id",
+                                             {like.rmtypeMode.isNull() ? QVariant() : like.rmtypeMode});
+         }},
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
          [](Call &call, const CodeCms &code) {
              return call.store.first<CodeCms>("id = ?", {store(call, "code_cms", QVariant::fromValue(code))});
