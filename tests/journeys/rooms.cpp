@@ -38,6 +38,8 @@ private Q_SLOTS:
         journey.picture("picked");
         journey.type("\n\n"); // once more than it takes
         QVERIFY(journey.shows(dirty + "9"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select count(*) from house_keeping_log where coalesce(house_keeper, '') = ''").toInt(), 2);
 
         // Out of order with its reason, and back. The desk hears who was due in one of them.
         QVERIFY(journey.click(journey.text("board_states")));

@@ -7,6 +7,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
+#include "local/options.h"
 
 const QList<RoomChange> &RoomChanges::table()
 {
@@ -78,10 +79,11 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
     };
     if (asList) {
         const auto all = rooms.join(u',');
-        if (details.housekeeper.isEmpty())
-            Service::updateRoomSta(all, "R", changed(), refused(all));
-        else
+        // A hotel with a cleaning log writes down every cleaning, also one without a name.
+        if (isOn("house", "is_house_keeping"))
             Service::updateRoomStaHouseKeeping({}, all, "R", details.housekeeper, changed(), refused(all));
+        else
+            Service::updateRoomSta(all, "R", changed(), refused(all));
         return;
     }
     for (const auto &room : rooms) {
