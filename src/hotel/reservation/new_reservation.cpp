@@ -74,7 +74,8 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
             block.realRate = price.value<Money>();
         StayTime days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(chosen, "days").toInt()));
-        block.depDate = block.rsvDepDate = days.dep;
+        block.rsvDepDate = days.dep;
+        block.depDate = days.dep.date().startOfDay();
         reservation.rsvSrcList.append(block);
     }
     sumBlocks(reservation);
@@ -149,8 +150,10 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     block.rmtype = base.rmtype;
     block.ratecode = base.ratecode;
     block.ratecodeCategory = base.ratecodeCategory;
-    block.arrDate = block.rsvArrDate = base.arr;
-    block.depDate = block.rsvDepDate = base.dep;
+    block.rsvArrDate = base.arr;
+    block.rsvDepDate = base.dep;
+    block.arrDate = base.arr.date().startOfDay();
+    block.depDate = base.dep.date().startOfDay();
     block.rmnum = 1;
     if (value(reservation.value, "rmtypeMap").isValid())
         takeRooms(reservation, block);

@@ -166,6 +166,7 @@ private Q_SLOTS:
         };
         QCOMPARE(text(newReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
         QCOMPARE(text(newReservation(true)), " RACK  03-11 18:00 03-12 12:00");
+        QCOMPARE(newReservation(true).rsvSrcList[0].arrDate, QDate(2024, 3, 11).startOfDay());
         FMasterDto fromBoard;
         MivoUtil::resetDefaultReserveValues(fromBoard);
         setReservationDefaults(fromBoard, true);
