@@ -107,7 +107,7 @@ private Q_SLOTS:
         journey.key("Escape"); // and the number is that of a room again
         journey.type("801\n");
         QVERIFY(journey.shows(journey.text("live_info_1")));
-        QVERIFY(journey.shows("388.00")); // the price of this room
+        QVERIFY(journey.shows("388")); // the price of this room
         journey.picture("check-in");
 
         // For some hours, at the price of that.

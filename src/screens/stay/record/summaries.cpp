@@ -2,6 +2,7 @@
 
 #include "app/rights.h"
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
@@ -76,7 +77,7 @@ StaySummary *roomSummary(ShownStay &stay, bool isBrief)
          {"inlive_days_colon",
           [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
          {"hour_colon", [](const FMasterDto &stay) {
-              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
+              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.exactHours())
                                      : QString();
           }}});
 }
@@ -173,7 +174,8 @@ StaySummary *rateSummary(ShownStay &stay, bool isBrief)
                             }},
                            {"house_price_colon",
                             [tonight](const FMasterDto &stay) {
-                                return (tonight->isSet() ? *tonight : stay.masterBase.realRate).toString();
+                                const auto rate = tonight->isSet() ? *tonight : stay.masterBase.realRate;
+                                return plainText(rate.toDouble());
                             }}} +
             partnerLines() +
             QList<SummaryLine>{
