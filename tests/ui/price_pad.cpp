@@ -34,6 +34,8 @@ private Q_SLOTS:
         QCOMPARE(pad.actualDays(), 7);
         pad.setWindow(QDate(2024, 1, 3), 1);
         QCOMPARE(cell(1, 3).price, "3");
+        pad.setWindow(QDate(2024, 2, 3), 1);
+        QVERIFY(cell(2, 1).bold && !cell(2, 1).enabled); // the month has its name there, too
     }
 
     void aMonthShowsWhatTheScreenSays()

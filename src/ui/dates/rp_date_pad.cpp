@@ -17,11 +17,9 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 
 QList<DayCell> RPDatePad::makeCells() const
 {
-    auto cells = windowCells(start, actualDays(), selected);
-    QDate before = start;
-    for (auto cell = cells.rend() - (start.dayOfWeek() % 7); cell != cells.rend(); ++cell) {
-        cell->date = before = before.addDays(-1);
-        cell->text = QString::number(before.day());
-    }
+    const int before = start.dayOfWeek() % 7;
+    auto cells = windowCells(start.addDays(-before), before + actualDays(), selected);
+    for (int i = 0; i < before; ++i)
+        cells[i].enabled = false;
     return cells;
 }
