@@ -83,9 +83,10 @@ WechatRmsumClient::WechatRmsumClient()
         "online_rooms");
     connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
-    Column{new ActionBar(actions),
-           {Row{noMargin, {products, 2}, {Column{noMargin, title, {scrolling(days), 1}}, 1}}, 1}}
-        .attachTo(this);
+    auto *calendar = new QFrame;
+    setLook(calendar, "card");
+    Column{title, {scrolling(days), 1}}.attachTo(calendar);
+    Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {calendar, 1}}, 1}}.attachTo(this);
 }
 
 void WechatRmsumClient::opened()
