@@ -9,7 +9,7 @@
 class QAbstractItemView;
 class QTableView;
 
-// How much room rows take: a plain grid, the room board with lines between its columns, a list of suggestions.
+// How much room rows take: a plain grid, or a board with lines between its columns.
 enum class Density { Normal, Board };
 
 // A screen's own colour for a row: gets the record and the colour that the row would have.
