@@ -101,7 +101,8 @@ AccountHead::AccountHead()
                                                                                Q_EMIT linkPicked(id);
                                                                            }});
     });
-    Column{Row{noMargin, name, state, stretch, links}, grid}.attachTo(this);
+    auto *btnClose = pushButton("close_label", this, [this] { Q_EMIT closePressed(); });
+    Column{Row{noMargin, name, state, stretch, links, btnClose}, grid}.attachTo(this);
 }
 
 void AccountHead::show(const ReceivableView &view)

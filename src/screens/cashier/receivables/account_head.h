@@ -21,6 +21,7 @@ public:
 
 Q_SIGNALS:
     void linkPicked(const QString &id);
+    void closePressed();
 
 private:
     void takeLinks(QList<ArAccountDto> accounts);

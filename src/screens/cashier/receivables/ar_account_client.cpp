@@ -82,6 +82,9 @@ ArAccountClient::ArAccountClient()
     connect(head, &AccountHead::linkPicked, this, [this](const QString &id) {
         Draft::leave(this, {this, [=, this] { load(id); }});
     });
+    connect(head, &AccountHead::closePressed, this, [this] {
+        Draft::leave(this, {this, [this] { container()->pop(); }});
+    });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { list(); });
     connect(typeBtnBar, &ButtonBar::changed, this, [this] { list(); });
     connect(dg, &Grid::rowsSelected, this, &ArAccountClient::choose);
