@@ -237,6 +237,11 @@ private Q_SLOTS:
         QVERIFY(known());
         QCOMPARE(base.ratecodeCategory, "P");
         QCOMPARE(base.realRate, price("PROMO", "ST", DateUtils::serverTime()));
+        const auto usual = base.realRate;
+        pricing->typePrice(usual + 10);
+        QVERIFY(known());
+        QVERIFY(base.rateChanged);
+        QCOMPARE(base.oldRate, Num(usual.toDouble()));
         base.rmtype = "XX"; // has no price
         pricing->chosen();
         QVERIFY(known());

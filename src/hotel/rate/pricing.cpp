@@ -127,11 +127,13 @@ Pricing::Part Pricing::part() const
 {
     auto &base = stay().masterBase;
     if (block < 0)
-        return {base.arr,      base.dep,       base.rmtype,   base.upRmtype, base.ratecodeCategory, base.ratecode,
-                base.packages, base.dscReason, base.rackRate, base.negoRate, base.realRate};
+        return {base.arr,      base.dep,         base.rmtype,    base.upRmtype, base.ratecodeCategory,
+                base.ratecode, base.packages,    base.dscReason, base.rackRate, base.negoRate,
+                base.realRate, base.rateChanged, base.oldRate};
     auto &own = stay().rsvSrcList[block];
-    return {own.rsvArrDate, own.rsvDepDate, own.rmtype,   own.upRmtype, own.ratecodeCategory, own.ratecode,
-            own.packages,   own.dscReason,  own.rackRate, own.negoRate, own.realRate};
+    return {own.rsvArrDate, own.rsvDepDate,  own.rmtype,    own.upRmtype, own.ratecodeCategory,
+            own.ratecode,   own.packages,    own.dscReason, own.rackRate, own.negoRate,
+            own.realRate,   own.rateChanged, own.oldRate};
 }
 
 void Pricing::load(const FMasterDto &received, int shownBlock)

@@ -42,6 +42,8 @@ public:
         QDateTime &arr, &dep;
         QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
         Money &rackRate, &negoRate, &realRate;
+        bool &rateChanged;
+        Num &oldRate;
 
         // After an upgrade the guest pays for the room type before it.
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }

@@ -280,6 +280,11 @@ void Pricing::confirm(const Reply<> &allowed)
         return;
     }
     const auto now = part();
+    if (guest) { // the hotel hears of it from the forms on one page
+        now.rateChanged = needsReason();
+        if (now.rateChanged)
+            now.oldRate = now.negoRate.toDouble();
+    }
     const auto typed = now.realRate;
     if (kind().price == RateKind::Free || typed == accepted || !typed.isSet())
         return allowed(); // the form refuses none
