@@ -40,6 +40,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         RateQueryDto query;
         query.arr = block().rsvArrDate;
         query.dateDayCount = this->pricing.part().days().nights();
+        query.roomCount = 0; // however many are wanted in the end
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
                                                           nameRmtype();
