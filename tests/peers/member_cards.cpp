@@ -75,7 +75,7 @@ private Q_SLOTS:
     void aHoldFreezesTheCard()
     {
         const auto frozen = onCard("freeze"), free = onCard("pay - charge") - frozen;
-        const Num stay = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const int stay = hotel->store.cell("select min(id) from master_base where sta = 'I'").toInt();
         Accredit hold;
         hold.taCode = "9400";
         hold.cardNo = "V80001";

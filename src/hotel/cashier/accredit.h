@@ -36,8 +36,8 @@ struct Accredit : OperationInfo
 namespace AccreditFacadeService {
 inline constexpr auto destination = "accreditFacadeService";
 // By card 0, from stored value 1 or 4, with Alipay 5.
-inline constexpr Remote<void(int kind, Accredit, QString user, Num accnt)> saveAccredit{destination, "saveAccredit"};
-inline constexpr Remote<void(QString, Accredit, QString user, Num accnt)> updateAccredit{destination, "updateAccredit"};
+inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
+inline constexpr Remote<void(QString, Accredit, QString user, int accnt)> updateAccredit{destination, "updateAccredit"};
 inline constexpr Remote<QVariantList(int, QString)> listAccredit{destination, "listAccredit"};
 inline constexpr Remote<QVariantList(QString, QString)> listAccreditTagR{destination, "listAccreditTagR"};
 inline constexpr Remote<QVariant(QString, QString)> tansferAccreditToMasterBase{destination,

@@ -331,7 +331,8 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
         return Deposits::hold(*payment.hold, told, failed);
     const auto update = [=](const Accredit &hold) {
         const auto &[updated, unknown] = inTime(told, failed);
-        AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), payment.accnt(), updated, unknown);
+        AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
+                                              updated, unknown);
     };
     if (!again)
         return update(*payment.hold);

@@ -279,8 +279,9 @@ void Deposits::found(const Account &line, const Reply<> &known)
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
 {
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        AccreditFacadeService::saveAccredit(placeOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
-                                            {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
+        AccreditFacadeService::saveAccredit(placeOf(amount.taCode), amount, UserManager::getUserCode(),
+                                            int(amount.accnt.toId()), {UserManager::whileLoggedIn(), [=] { done({}); }},
+                                            failed);
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
     payment(text, amount, amount.amount, amount.createDatetime,

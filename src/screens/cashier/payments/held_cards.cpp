@@ -68,7 +68,8 @@ void HeldCards::release(Accredit hold, const QString &payer, const Reply<> &rele
         return CardEntry::ask(payment, {login, chosen}, {});
     }
     hold.tag = "X";
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, released, failed);
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), released,
+                                          failed);
 }
 
 void HeldCards::release(const FolioView &view, const QList<Num> &accounts, const Reply<> &done)
