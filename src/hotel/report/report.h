@@ -16,9 +16,9 @@ struct ReportCenter : OperationInfo
     FIELD(QString, isSys, QStringLiteral("F"))
     FIELD(QString, isHalt)
     FIELD(Num, listOrder, 100)
-    FIELDS(QString, "", allowAppcode, listSplit)
+    FIELDS(QString, "", allowAppcode, listSplit, licCode)
     FIELDS(QString, "F", isDispatch, isOrientation)
-    FIELDS(QString, , countSql, licCode)
+    FIELD(QString, countSql)
 };
 
 struct ReportCategory : OperationInfo
