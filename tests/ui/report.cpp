@@ -51,8 +51,11 @@ private Q_SLOTS:
         QCOMPARE(zoom.factor, 1.5);
         zoom.type("5");
         QCOMPARE(zoom.factor, 0.5);
-        zoom.type(" ");
-        QCOMPARE(zoom.factor, 0.5);
+        zoom.type("150%");
+        for (const char *nothing : {" ", "1.2.3"}) {
+            zoom.type(nothing);
+            QCOMPARE(zoom.factor, 1.5);
+        }
     }
 
     // Also the pages that nobody looked at; a printer that can't print says so.

@@ -27,8 +27,9 @@ void PageZoom::type(QString text)
 {
     text = text.section(u'%', 0, 0).trimmed();
     fit = None;
-    if (!text.isEmpty())
-        factor = limited(text.toDouble() / 100);
+    bool isNumber = false;
+    if (const double percent = text.toDouble(&isNumber); isNumber)
+        factor = limited(percent / 100);
 }
 
 void PageZoom::fitTo(const QSizeF &page, const QSizeF &room)
