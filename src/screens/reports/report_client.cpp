@@ -350,6 +350,7 @@ void ReportClient::edit(ReportCenter report, const Done &done)
         stored, 2);
     dialog->fields->lockAll("system", isSystem);
     dialog->open(done);
+    dialog->defaultButton()->setEnabled(!isSystem);
 }
 
 void ReportClient::copy(const QVariant &row, const Done &done)
