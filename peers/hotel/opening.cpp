@@ -98,9 +98,12 @@ static void putInEnglish(Store &store)
     store.runAll(sql("english"));
     runOnTexts(store, "update `%1` set `%2` = english from word where own = `%2`");
     store.runAll("drop table word");
-    // The program shows the Chinese descriptions in Taiwan, too.
+    // The program shows the Chinese descriptions in Taiwan, too. It reads documents by those that stay.
     runOnTexts(store, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", {},
+               "t.name not in ('code_base', 'code_country') and "
                "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
+    store.run("update code_base set descript = descript_en where descript_en <> '' and parent_code not in ('idcode', "
+              "'race')");
 }
 
 // A new hotel. The business day is the day it is made.

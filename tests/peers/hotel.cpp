@@ -604,6 +604,8 @@ private Q_SLOTS:
                                   "descript from room_type) where text glob "
                                   "'*[一-龥]*'"),
                  QVariant());
+        // A passport names its country in Chinese.
+        QCOMPARE(hotel.store.cell("select code from code_country where descript = '美国'"), "US");
     }
 
     void makesTrouble_data()
