@@ -70,7 +70,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)
         answer << QVariantMap{{"rsvIndex", QString::number(answer.size() + 1)},
-                              {"descript", chinese},
+                              {"descript", call.say(chinese, english)},
                               {"descriptEn", english},
                               {"value1", value(numbers, "rooms").toString()},
                               {"value2", value(numbers, "guests").toString()},
