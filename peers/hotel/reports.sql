@@ -39,7 +39,7 @@ parameter(name=VARO_FLOOR, class=java.lang.String, description=楼层 Floor, isF
 parameter(name=VARO_BUILDING, class=java.lang.String, description=楼号 Building, isForPrompting=true);
 column(楼层 Floor, 0, group); column(房号 Room, 58); column(房类 Type, 85); column(房态 Status, 117); column(客人 Guest, 105);
 column(离店 Departure, 60); column(清洁员 Cleaned by, 80);
-select f.descript || ' ' || f.descript_en, r.code, r.type_descript, s.descript || ' ' || s.descript_en, g.name,
+select both(f.descript, f.descript_en), r.code, r.type_descript, both(s.descript, s.descript_en), g.name,
 strftime('%m-%d', m.dep), '' from room_now r join room_floor f on f.code = r.floor join room_status s on s.room_sta = r.room_sta
 and s.occ_sta = r.occ_sta left join master_base m on m.id = r.accnt left join master_guest g on g.id = r.accnt
 where (:VARO_RMTYPE in ('*', ',,') or instr(:VARO_RMTYPE, ',' || r.rmtype || ','))
@@ -56,7 +56,7 @@ parameter(name=end, class=java.util.Date, description=结束日期 Until, isForP
 column(房号 Room, 60); column(房类 Type, 145); column(楼层 Floor, 60); column(状态 Status, 120); column(开始 From, 75); column(结束 Until, 75);
 with closed(rmno, sta, first, last) as (select rmno, iif(kind = 'OOO', 'O', 'S'), date(begin_date), date(end_date) from room_out union all
 select code, room_sta, '', '' from room_no where room_sta in ('O', 'S') and code not in (select rmno from room_out))
-select r.code, r.type_descript, r.floor, s.descript || ' ' || s.descript_en, first, last from closed c join room_now r on r.code = c.rmno
+select r.code, r.type_descript, r.floor, both(s.descript, s.descript_en), first, last from closed c join room_now r on r.code = c.rmno
 join room_status s on s.room_sta = c.sta and s.occ_sta = 'V' where :type in ('', c.sta) and (:begin = '' or last = '' or last >= date(:begin))
 and (:end = '' or first <= date(:end)) order by r.code, first
 }
@@ -76,7 +76,7 @@ REPORT(parameterDialog="EditBeforeBizDateDialog"){
 parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
 column(项目 Item, 165); column(本日 Day, 80, money); column(去年同日 Last year, 85, money); column(本月 Month, 85, money);
 column(去年同月 Last year, 90, money);
-select t.descript || '  ' || t.descript_en, total(iif(r.day = date(:BIZ_DATE), charge, 0)),
+select both(t.descript, t.descript_en), total(iif(r.day = date(:BIZ_DATE), charge, 0)),
 total(iif(r.day = year_before(:BIZ_DATE), charge, 0)),
 total(iif(r.day between date(:BIZ_DATE, 'start of month') and date(:BIZ_DATE), charge, 0)),
 total(iif(r.day between date(year_before(:BIZ_DATE), 'start of month') and year_before(:BIZ_DATE), charge, 0))
@@ -99,7 +99,7 @@ group by k order by k
 REPORT(parameterDialog="EditBeforeBizDateDialog"){
 parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
 column(项目 Item, 165); column(本月预算 Budget, 110, money); column(本月实际 Sold, 110, money); column(完成 Reached, 90, right);
-with line(code, item, budget, sold) as (select i.code, i.descript || '  ' || i.descript_en, (select total(value) from budget where
+with line(code, item, budget, sold) as (select i.code, both(i.descript, i.descript_en), (select total(value) from budget where
 item = i.code and budget_date = strftime('%Y%m', :BIZ_DATE)), (select total(charge) from revenue where ta_code = i.code and day between
 date(:BIZ_DATE, 'start of month') and date(:BIZ_DATE)) from budget_item i)
 select item, budget, sold, iif(budget > 0, printf('%.1f%%', 100 * sold / budget), '') from line order by code
@@ -122,7 +122,7 @@ parameter(name=USER_CODE, class=java.lang.String, description=收银员 Cashier,
 parameter(name=CASHIER, class=java.lang.String, description=班次 Shift, isForPrompting=true);
 column(付款方式 Payment, 0, group); column(时间 Time, 65); column(房号 Room, 58); column(姓名 Name, 122); column(账号 Account, 60);
 column(收银员 Cashier, 60); column(班次 Shift, 50); column(金额 Amount, 90, money);
-select a.ta_code || ' ' || a.ta_descript || ' ' || a.ta_descript_en, strftime('%H:%M', a.gen_date), a.rmno, a.name, a.accnt,
+select a.ta_code || ' ' || both(a.ta_descript, a.ta_descript_en), strftime('%H:%M', a.gen_date), a.rmno, a.name, a.accnt,
 a.create_user, a.cashier, a.pay from taken a
 where date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) and :CASHIER in ('', a.cashier || '')
 order by a.ta_code, a.gen_date, a.accnt
@@ -173,7 +173,7 @@ REPORT(){
 parameter(name=ACCNT_ID, class=java.lang.String, description=储值账户 Account, isForPrompting=true);
 column(日期 Date, 62); column(卡号 Card, 58); column(账项 Item, 105); column(备注 Remark, 82); column(用户 User, 48);
 column(存入 Paid in, 70, money); column(支出 Taken out, 80, money);
-select date(biz_date), card_no, ta_descript || ' ' || ta_descript_en, ta_remark, create_user, pay + times_pay, charge + times_charge from card_account
+select date(biz_date), card_no, both(ta_descript, ta_descript_en), ta_remark, create_user, pay + times_pay, charge + times_charge from card_account
 where accnt = cast(:ACCNT_ID as integer) and (:BEGIN_DATE = '' or date(biz_date) >= date(:BEGIN_DATE))
 and (:END_DATE = '' or date(biz_date) <= date(:END_DATE)) order by id
 }
@@ -183,7 +183,7 @@ REPORT(){
 parameter(name=CARD_NO, class=java.lang.String, description=内卡号 Inner card no., isForPrompting=true);
 column(日期 Date, 65); column(来源 Source, 115); column(备注 Remark, 130); column(用户 User, 50);
 column(产生 Earned, 75, money); column(使用 Used, 70, money);
-select date(biz_date), descript || ' ' || descript_en, remark, create_user, produce, apply from card_point
+select date(biz_date), both(descript, descript_en), remark, create_user, produce, apply from card_point
 where card_no = cast(:CARD_NO as integer) and (:BEGIN_DATE = '' or date(biz_date) >= date(:BEGIN_DATE))
 and (:END_DATE = '' or date(biz_date) <= date(:END_DATE)) order by id
 }

@@ -62,6 +62,11 @@ void addDialect(sqlite3 *file)
             text += textOf(values[i]);
         answer(context, text);
     });
+    // What papers call a thing, in both languages where it has two names.
+    add("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+        const auto own = textOf(values[0]), english = textOf(values[1]);
+        answer(context, own.contains(english) ? own : own + u' ' + english);
+    });
     add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
     });

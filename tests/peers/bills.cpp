@@ -52,7 +52,7 @@ private Q_SLOTS:
             ask(BillFacadeService::saveBillEdition, QVariantMap(), QVariantList{line("房费"), line("Room of Mr Li")});
         const auto bill = texts(10002, "205", "checkOutBillEdit", "a.head_id = " + head);
         QVERIFY(bill.contains("房费 Room Charge"));
-        QVERIFY(bill.contains("Room of Mr Li "));
+        QVERIFY(bill.contains("Room of Mr Li"));
     }
 };
 

@@ -30,8 +30,8 @@ struct Wanted
     {
         const auto found = call.store.objects(
             "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, "
-            "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, t.descript as type_zh, "
-            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en, e.dep "
+            "g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, both(t.descript, t.descript_en) as "
+            "type_name, f.company_name, both(c.descript, c.descript_en) as card_name, e.dep "
             "from master_base m join master_guest g on g.id = m.id join stay_end e on e.id = m.id "
             "left join night_range n on n.rsv_src_id = m.id "
             "left join room_type t on t.code = m.rmtype left join front_desk f on f.accnt = m.id "
@@ -51,8 +51,8 @@ struct Wanted
         // What is settled isn't due any more, whoever paid it.
         const auto due = QLatin1String(from) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.store.openRows(
-            QStringLiteral("select a.rmno, a.gen_date, a.ta_descript, a.ta_descript_en, a.charge, a.pay, %3 as is_due "
-                           "from %1 a where %2 order by a.gen_date, a.id")
+            QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
+                           "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
                 .arg(from, which, due));
     }
     QString text(const char *name, const QVariant &otherwise = {}) const
@@ -87,13 +87,13 @@ void registrationForm(Paper &paper, const Wanted &wanted)
                   {"房号 Room", wanted.text("M_RMNO", stay["rmno"])},
                   {"性别 Sex", stay["sex"] == QVariant("2") ? "女 Female" : "男 Male"},
                   {"国籍 Nationality", stay["nation"].toString()},
-                  {"证件 Document", stay["cardZh"].toString() + ' ' + stay["cardEn"].toString()},
+                  {"证件 Document", stay["cardName"].toString()},
                   {"证件号 Document no.", stay["idNo"].toString()},
                   {"电话 Phone", stay["phone"].toString()},
                   {"公司 Company", stay["companyName"].toString()},
                   {"到店 Arrival", minute(stay["arr"])},
                   {"离店 Departure", minute(stay["dep"])},
-                  {"房类 Room type", stay["typeZh"].toString() + ' ' + stay["typeEn"].toString()},
+                  {"房类 Room type", stay["typeName"].toString()},
                   {"房价 Rate", rate(stay)},
                   {"人数 Persons", stay["adult"].toString()},
                   {"预付 Paid in advance", amount(stay["pay"])}});
@@ -169,7 +169,7 @@ void folio(Paper &paper, const QVariantList &lines, bool isSummary)
     QMap<QString, std::pair<Money, Money>> codes;
     const auto shown = [](Money money) { return money.cents() ? money.toString() : QString(); };
     for (const auto &line : lines) {
-        const auto text = value(line, "ta_descript").toString() + ' ' + value(line, "ta_descript_en").toString();
+        const auto text = value(line, "text").toString();
         const Money charged = value(line, "charge").toDouble(), paid = value(line, "pay").toDouble();
         charge += charged;
         pay += paid;
@@ -217,9 +217,7 @@ void saleBill(Paper &paper, const Wanted &wanted)
     for (const auto &line : wanted.lines())
         if (const Money paid = value(line, "pay").toDouble(); paid != Money(0)) {
             pay += paid;
-            payments << QStringList{value(line, "ta_descript").toString() + ' ' +
-                                        value(line, "ta_descript_en").toString(),
-                                    paid.toString()};
+            payments << QStringList{value(line, "text").toString(), paid.toString()};
         }
     paper.table({{"商品 Article", 265},
                  {"数量 Quantity", 80, "right"},
@@ -286,9 +284,9 @@ void cardSlip(Paper &paper, const Wanted &wanted, const QString &bill)
 {
     const bool isMoney = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
     const auto entry = wanted.call.store
-                           .objects(isMoney ? "select e.*, e.ta_descript || ' ' || e.ta_descript_en as what, e.pay - "
+                           .objects(isMoney ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
                                               "e.charge as amount from card_account e where e.id = ?"
-                                            : "select p.*, c.card_no, p.descript || ' ' || p.descript_en as what, "
+                                            : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
                                               "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
                                               "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
                                               "p.exchange_no)",
