@@ -107,7 +107,7 @@ QWidget *PackagesBlendClient::roomPage()
          .columns = {{"name", "guest_name", 140},
                      {"companyDescript", "company", 130},
                      {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
-                     {"allowAccnt", "allow_account", 110},
+                     chosenColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
     auto *uses = eatenPage(eatenToday(), {this, [this] { takenBack(); }});
