@@ -147,9 +147,10 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
     const Action<QVariant> close{.caption = "close_label",
                                  .icon = "close",
                                  .call = [window](const QVariant &, const Done &) { window->close(); }};
-    Column{new QLabel(view.name()), list, new ActionBar(new ListActions<>(list, actions + QList{close}))}.attachTo(
-        window->content());
-    window->open({UserManager::whileLoggedIn(), [done] { done(); }});
+    auto *all = new ListActions<>(list, actions + QList{close});
+    QObject::connect(all, &ActionList::done, window, [done] { done(); }); // Esc closes the window unheard
+    Column{new QLabel(view.name()), list, new ActionBar(all)}.attachTo(window->content());
+    window->open();
 }
 
 void showFrozen(const CardView &view, const Done &done)
