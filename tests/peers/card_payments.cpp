@@ -97,6 +97,7 @@ class CardPaymentsTest : public QObject
         hotel->store.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
                          which);
     }
+    bool asksOfLike(Money amount) const { return !CardPayments::desk()->askOfLike(guest, amount).isEmpty(); }
     int charged() const { return int(devices->received.filter("consumeLow").size()); }
 
 private Q_SLOTS:
@@ -146,9 +147,8 @@ private Q_SLOTS:
         QCOMPARE(paid(), 200.);
         QCOMPARE(CardPayments::desk()->waiting(), 0);
         QCOMPARE(charged(), 1);
-        // Whoever hasn't heard of it may take the same again, and is told once.
-        const auto told = [this](Money amount) { return !CardPayments::desk()->hearOfLike(guest, amount).isEmpty(); };
-        QVERIFY(!told(100) && told(200) && !told(200));
+        // Whoever hasn't heard of it and begins the same is asked once.
+        QVERIFY(!asksOfLike(100) && asksOfLike(200) && !asksOfLike(200));
     }
 
     // Only the terminal's own word that there was no such payment frees the way for another one.
@@ -217,6 +217,7 @@ private Q_SLOTS:
             QVERIFY(!CardPayments::desk()->decide(open, false));
             QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
             QCOMPARE(paid(), wasCharged ? 60. : 0.);
+            QVERIFY2(!asksOfLike(-60) && !asksOfLike(60), "who gives it back knows of it");
         }
     }
 
@@ -323,6 +324,8 @@ private Q_SLOTS:
         QVERIFY(settled.wait(20000));
         QCOMPARE(paid(), 70.);
         QCOMPARE(charged(), 1);
+        CardPayments::desk()->heard(settled[0][0].value<CardPayment>());
+        QVERIFY(!asksOfLike(70));
         // Whoever settles that line by then finds it.
         QCOMPARE(Deposits::takeUnheard({7}, hotel->store.find<Account>("pay = 70")).size(), 1);
 

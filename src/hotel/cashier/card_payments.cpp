@@ -123,14 +123,24 @@ bool CardPayments::mayTake(Num account, Money amount) const
     });
 }
 
-QString CardPayments::hearOfLike(Num account, Money amount)
+QString CardPayments::askOfLike(Num account, Money amount)
 {
-    const auto arrived = Kept::get(unheardOwner(), account.toString());
-    if (value(arrived, "amount").toString() != amount.toString())
-        return {};
-    Kept::forget(unheardOwner(), account.toString());
-    return LanguageUtil::getMessage(Language::text("earlier_arrived"), value(arrived, "text").toString());
+    QString question;
+    for (const auto &number : Kept::versions(unheardOwner()).keys()) {
+        const auto paid = toRecord<CardPayment>(Kept::get(unheardOwner(), number));
+        const auto like = amountOf(paid);
+        if (paid.accnt() != account || (like != amount && like != -amount))
+            continue;
+        heard(paid);
+        const auto at = paid.line ? paid.line->genDate : paid.hold->createDatetime;
+        if (like == amount)
+            question = LanguageUtil::getMessage(Language::text("card_paid_alike"), paid.text(),
+                                                at.toString(QStringLiteral("HH:mm")));
+    }
+    return question;
 }
+
+void CardPayments::heard(const CardPayment &payment) { Kept::forget(unheardOwner(), payment.st->creditNo); }
 
 void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
                         const CardEntered &entry)
@@ -427,9 +437,8 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardFa
                                                         : payment.line->closeId;
     if (isBooked) // an entry is a settlement of its own
         keepSlips(payment, closeId);
-    if (const auto amount = amountOf(payment); !caller.done && succeeded && amount != Money(0))
-        Kept::keep(unheardOwner(), payment.accnt().toString(),
-                   QVariantMap{{"amount", amount.toString()}, {"text", payment.text()}},
+    if (!caller.done && succeeded && amountOf(payment) != Money(0))
+        Kept::keep(unheardOwner(), payment.st->creditNo, QVariant::fromValue(payment),
                    QDateTime::currentDateTime().addDays(1));
     Kept::forget(owner(), payment.st->creditNo);
     if (closeId > 0)

@@ -52,9 +52,11 @@ public:
     int waiting() const;
     // Whether such a payment, or such an amount to hold, may still turn out to be taken.
     bool mayTake(Num account, Money amount) const;
-    // What a card has paid for the account when nobody waited for it any longer, such as before the program ended, may
-    // be taken once more by who hasn't heard. Whoever takes the same sum is told once.
-    QString hearOfLike(Num account, Money amount);
+    // What a card has paid when nobody waited for it any longer, such as before the program ended, may be taken once
+    // more by who hasn't heard. Whoever begins the same for the account is asked once, with this question. Who gives as
+    // much back knows of it.
+    QString askOfLike(Num account, Money amount);
+    void heard(const CardPayment &payment);
     bool isBusy() const { return terminal != nullptr; }
 
     // The payments of these accounts went into a settlement, or only these lines: the hotel hears which held amounts

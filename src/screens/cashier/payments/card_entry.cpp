@@ -173,14 +173,16 @@ void connectCardPayments()
                        LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers,
                        NoticeBar::MoneyOrDay);
     };
-    QObject::connect(desk, &CardPayments::settled, desk, [say](const CardPayment &payment, bool posted) {
+    QObject::connect(desk, &CardPayments::settled, desk, [say, desk](const CardPayment &payment, bool posted) {
         NoticeBar::takeBack(CardEntry::depositNotice(payment.accnt()));
         // Nobody sold anything for it any more.
         const bool isUnsold = posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
-        say(payment, !posted                     ? "card_never_charged"
-                     : !payment.undone.isEmpty() ? "card_sale_stands"
-                     : isUnsold                  ? "card_unsold"
-                                                 : "card_settled");
+        say(payment,
+            !posted                     ? "card_never_charged"
+            : !payment.undone.isEmpty() ? "card_sale_stands"
+            : isUnsold                  ? "card_unsold"
+                                        : "card_settled",
+            {}, {{"okLabel", {desk, [=] { desk->heard(payment); }}}});
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
     });
     QObject::connect(desk, &CardPayments::refused, desk, [say, desk](const CardPayment &payment, const QString &why) {

@@ -387,11 +387,17 @@ void PaymentForm::askAmount(const FMasterDto &stay, const Reply<> &sure)
     const bool isUnusual = !isBill()   ? Deposits::isUnusual(stay, amount())
                            : givesBack ? amount() > due
                                        : Deposits::isUnusual(due, amount());
-    if (!isUnusual)
+    const bool isRefund = givesBack || kind() == PayKind::Refund;
+    const auto alike = CardPayments::desk()->askOfLike(stay.masterBase.id, isRefund ? -amount() : amount());
+    QStringList questions;
+    if (!isBill() && !alike.isEmpty()) // what a bill still asks for has been reckoned with it
+        questions << alike;
+    if (isUnusual)
+        questions << LanguageUtil::getMessage(Language::text(isBill() ? "settle_unusual" : "deposit_unusual"),
+                                              amount().toString(), due.toString());
+    if (questions.isEmpty())
         return isMeant();
-    TheAlert::show(LanguageUtil::getMessage(Language::text(isBill() ? "settle_unusual" : "deposit_unusual"),
-                                            amount().toString(), due.toString()),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+    TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
                     [this, isMeant](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
@@ -483,12 +489,6 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                                      begun = {};
                                      QTimer::singleShot(0, this, [=] { judge(why); });
                                  }};
-    // What a bill still asks for has been reckoned with it.
-    const auto known = isBill() ? QString() : CardPayments::desk()->hearOfLike(stay.masterBase.id, taken());
-    if (!known.isEmpty()) {
-        refused(known);
-        return true;
-    }
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
         auto hold = CardPayment::holding(amount);
