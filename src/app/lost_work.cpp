@@ -130,6 +130,9 @@ void LostWork::tell(const Underway &lost, const QString &whose)
 void LostWork::start()
 {
     Underway::lost = lookIntoLater;
+    Underway::unnamed = [](const Underway &sent) {
+        NoticeBar::say("unnamed " + sent.subject, sent.unnamedText(), {}, NoticeBar::MoneyOrDay);
+    };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         for (const auto &sent : Underway::all())
             if (sent.sentAt < UserManager::getLoginTimeClient())

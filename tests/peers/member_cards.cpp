@@ -6,6 +6,7 @@
 #include "hotel/housekeeping/meal_check.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
+#include "hotel/member/member_service.h"
 #include "hotel/stay/stay_service.h"
 
 #include <QTemporaryDir>
@@ -17,6 +18,7 @@ class MemberCardsTest : public QObject
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
+    QStringList unnamed;
 
     double onCard(const char *what)
     {
@@ -25,7 +27,11 @@ class MemberCardsTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+    void initTestCase()
+    {
+        QVERIFY(hotel = openHotel(folder.path()));
+        Underway::unnamed = [this](const Underway &sent) { unnamed << sent.text; };
+    }
 
     void aFolioIsPaidFromTheCard_data()
     {
@@ -144,6 +150,23 @@ private Q_SLOTS:
         QVERIFY(
             !sent([](const Reply<> &done, const Reply<Fault> &failed) { payMeal("201", "V80001", 20, done, failed); }));
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
+    }
+
+    // A colleague may have sold the same meanwhile, and only some lists say who it was.
+    void whatBearsNoNameIsToldOf()
+    {
+        CouponSalesDto order;
+        order.couponCode = hotel->store.cell("select min(code) from coupon_type").toString();
+        order.num = "1";
+        order.cardNo = "V80001";
+        CardChange sale{.card = "V80001", .text = "a coupon", .begun = newMoment()};
+        sale.trace = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
+        sale.send = [order](const Reply<> &done, const Reply<Fault> &failed) {
+            CouponFacadeService::saveCouponSales(order, true, true, done, failed);
+        };
+        trouble(*hotel, "saveCouponSales", "cut");
+        QVERIFY(!sent(sale));
+        QCOMPARE(unnamed, QStringList("a coupon"));
     }
 
     // The answer got lost, nobody could look, and the cashier has found the right card meanwhile.

@@ -73,7 +73,7 @@ public:
                   change ? change(found, saved, failed) : saved(found);
               }},
              earlier->faultBefore(request), hasArrived ? afterGone(*earlier, anew) : failed,
-             {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
+             {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }}, tellUnnamed(*earlier));
     }
 
     // What else got lost for the subject is asked about by itself: whoever wants the next one says whether it goes
@@ -174,6 +174,15 @@ private:
                 }};
     }
 
+    // Else whoever sent it would hear only that it is done.
+    static Reply<> tellUnnamed(const Underway &sent)
+    {
+        return {owner(), [sent] {
+                    if (Underway::unnamed)
+                        Underway::unnamed(sent);
+                }};
+    }
+
     void sendNow(const Reply<Answer> &saved, const Reply<Fault> &failed) const
     {
         if (!alike)
@@ -206,7 +215,7 @@ private:
                            const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
                            const auto now = Underway::of(sent.subject).value_or(sent);
                            look(now, found, hasEnded ? Underway::missing(fault) : now.fault(), failed,
-                                {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});
+                                {owner(), [=](const Fault &) { failed(now.unheard(fault)); }}, tellUnnamed(now));
                        }});
         sent.keepCall(left.calls);
     }
@@ -226,7 +235,7 @@ private:
     }
 
     void look(const Underway &sent, const Reply<Answer> &found, const Fault &missing, const Reply<Fault> &failed,
-              const Reply<Fault> &unknown) const
+              const Reply<Fault> &unknown, const Reply<> &unnamed = {}) const
     {
         ask(sent,
             {owner(),
@@ -237,26 +246,33 @@ private:
                      sent.forget();
                  failed(missing);
              }},
-            unknown);
+            unknown, unnamed);
     }
 
-    void ask(const Underway &sent, const Reply<std::optional<Answer>> &found, const Reply<Fault> &failed) const
+    void ask(const Underway &sent, const Reply<std::optional<Answer>> &found, const Reply<Fault> &failed,
+             const Reply<> &unnamed = {}) const
     {
         if (find)
             return find(sent, found, failed);
-        const auto look = [=, *this](const QVariantList &rows) { takeFirst(sent, sent.newOf(rows), found, failed); };
+        const auto look = [=, *this](const QVariantList &rows) {
+            takeFirst(sent, sent.newOf(rows), found, failed, unnamed);
+        };
         alike(sent, {owner(), look}, failed);
     }
 
     void takeFirst(const Underway &sent, const QVariantList &rows, const Reply<std::optional<Answer>> &found,
-                   const Reply<Fault> &failed) const
+                   const Reply<Fault> &failed, const Reply<> &unnamed) const
     {
         if (rows.isEmpty())
             return found({});
         const auto orNext = [=, *this](const std::optional<Answer> &answer) {
             // A list may not say who made it.
-            const bool isIt = answer && sent.isMine(QVariant::fromValue(*answer));
-            isIt ? found(answer) : takeFirst(sent, rows.mid(1), found, failed);
+            const auto it = answer ? QVariant::fromValue(*answer) : QVariant();
+            if (!answer || !sent.isMine(it))
+                return takeFirst(sent, rows.mid(1), found, failed, unnamed);
+            if (!sent.onPhone && Underway::makerOf(rows.first()).isEmpty() && Underway::makerOf(it).isEmpty())
+                unnamed();
+            found(answer);
         };
         take(sent, rows.first(), {owner(), orNext}, failed);
     }

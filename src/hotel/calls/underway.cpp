@@ -241,12 +241,18 @@ QVariantList Underway::newOf(const QVariantList &rows) const
                     [&](const QVariant &row) { return value(row, "id").toDouble() > last.orZero() && isMine(row); });
 }
 
-bool Underway::isMine(const QVariant &row) const
+QString Underway::makerOf(const QVariant &row)
 {
     QString maker;
     for (const auto *field : {"createUser", "create_user", "masterBase.createUser", "articleReceiptMaster.createUser"})
         if (maker.isEmpty())
             maker = value(row, field).toString();
+    return maker;
+}
+
+bool Underway::isMine(const QVariant &row) const
+{
+    const auto maker = makerOf(row);
     // Whoever asks for what a phone paid books it.
     return onPhone || maker.isEmpty() ||
            QStringList{user, UserManager::getUserCode()}.contains(maker, Qt::CaseInsensitive);
@@ -328,6 +334,11 @@ Fault Underway::arrived(const Underway &next) const
     auto fault = there(LanguageUtil::getMessage(Language::text("underway_arrived"), text, leftAt(*this)));
     fault.extendedData["isTypedAgain"] = key == next.key && isSoon && isOwn(*this);
     return fault;
+}
+
+QString Underway::unnamedText() const
+{
+    return LanguageUtil::getMessage(Language::text("underway_unnamed"), text, leftAt(*this));
 }
 
 Fault Underway::posted() const

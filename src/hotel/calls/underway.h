@@ -81,7 +81,11 @@ struct Underway : Record
     // None of these rows is what is sent now. Of those that are there later it is one that no colleague made.
     Underway after(const QVariantList &rows) const;
     QVariantList newOf(const QVariantList &rows) const;
-    bool isMine(const QVariant &row) const;
+    bool isMine(const QVariant &row) const; // or doesn't say whose it is
+    static QString makerOf(const QVariant &row);
+    // What was found doesn't say so, and a colleague may have done the same.
+    QString unnamedText() const;
+    static inline std::function<void(const Underway &sent)> unnamed; // told of each such
 
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
