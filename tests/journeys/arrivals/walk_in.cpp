@@ -102,6 +102,8 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(room(journey, "ST", "Std Twin"));
         QVERIFY(guest(journey, "Anna Lindqvist", "P5010105"));
+        journey.key("Alt+A");
+        QVERIFY(guest(journey, "Bo Berg", "P7005005"));
         const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
         const auto question =
             journey.text("check_in_reserved") + "\nStandard King LINDQVIST ANNA " + day(0) + '/' + day(1) + " 388.00";
@@ -115,9 +117,12 @@ private Q_SLOTS:
         const int before = stays();
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("resrv_arrange_all")));
-        QVERIFY(journey.shows(journey.text("document_not_reserved")
-                                  .replace("{0}", "Anna Lindqvist")
-                                  .replace("{1}", journey.text("quick_reg_model"))));
+        for (const auto *name : {"Bo Berg", "Anna Lindqvist"}) {
+            QVERIFY(journey.shows(journey.text("document_not_reserved")
+                                      .replace("{0}", name)
+                                      .replace("{1}", journey.text("quick_reg_model"))));
+            QVERIFY(journey.click(journey.text("okLabel")));
+        }
         QVERIFY(journey.click(journey.text("back")) && journey.shows("506 Anna Lindqvist"));
         journey.key("Alt+S");
         QVERIFY(journey.shows(question));

@@ -8,6 +8,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
+#include "hotel/guest/known_guest.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
@@ -80,16 +81,23 @@ static QString reservedLine(const QVariant &stay)
         .join(u' ');
 }
 
-// Without the document the police would hear of somebody who has no number.
-static void sayUnread(const MasterGuest &guest, const QVariant &stay)
+// Whoever the reservation doesn't have would be in no book, and the police wouldn't hear of who has no number there.
+static void sayUnread(const FMasterDto &walkIn, const FMasterDto &reserved)
 {
-    if (guest.idNo.isEmpty() || guest.idNo == value(stay, "idNo").toString())
-        return;
-    const bool hasRoom = !value(stay, "rmno").toString().isEmpty();
-    NoticeBar::say("unread" + guest.idNo,
-                   LanguageUtil::getMessage(Language::text("document_not_reserved"), guest.name,
-                                            Language::text(hasRoom ? "scan_document" : "quick_reg_model")),
-                   {}, NoticeBar::WaitingGuest);
+    const bool hasRoom = !reserved.masterBase.rmno.isEmpty();
+    const auto booked = QList<FMasterDto>{reserved} + reserved.masterLiveList;
+    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
+        const auto &person = guest.masterGuest;
+        const auto isBooked = [&person](const MasterGuest &other) {
+            return person.idNo.isEmpty() ? MasterUtil::isSameName(other, person) || MasterUtil::isPart(other, person)
+                                         : other.idNo == person.idNo;
+        };
+        if (std::ranges::none_of(booked, isBooked, &FMasterDto::masterGuest))
+            NoticeBar::say("unread" + (person.idNo.isEmpty() ? person.name : person.idNo),
+                           LanguageUtil::getMessage(Language::text("document_not_reserved"), person.name,
+                                                    Language::text(hasRoom ? "scan_document" : "quick_reg_model")),
+                           {}, NoticeBar::WaitingGuest);
+    }
 }
 
 static QHash<qint64, Num> leftForms; // in the tray, by the reservation that they were left for
@@ -130,11 +138,9 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> 
             Popup::closeAll(); // also the window that the guest was to be checked in from
             left();
             MasterIdNoLiving::takeBack(value(stay, "idNo").toString()); // which told of it
-            openStay(id);
-            if (isHere)
-                return;
-            leftForms[id.toId()] = walkIn.serialVersionUID;
-            sayUnread(walkIn.masterGuest, stay);
+            openStay(id, OpenStay::Any, {}, [walkIn](const FMasterDto &stay) { sayUnread(walkIn, stay); });
+            if (!isHere)
+                leftForms[id.toId()] = walkIn.serialVersionUID;
         };
         TheAlert::show(TheAlert::about(Language::text(isHere ? "check_in_again" : "check_in_reserved"), told),
                        Language::infoAlert(), TheAlert::OK | TheAlert::YES | TheAlert::CANCEL, nullptr,
