@@ -437,6 +437,15 @@ private Q_SLOTS:
         QTRY_VERIFY(NoticeBar::says("unreadP200"));
         QVERIFY(saves("yesLabel") && !NoticeBar::says("unreadP200"));
         QCOMPARE(person().name, "BERG BEN");
+        // Nor does a new form leave a question behind that nobody could answer any more.
+        open(DataUtil::generateInitFMasterDto());
+        lay(document("KIM YUNA", "M12045678"));
+        auto keysWait = TypedAhead::pause(form.get());
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        Q_EMIT stay->left();
+        keysWait.reset();
+        QTRY_VERIFY(NoticeBar::says("unreadP200"));
+        QVERIFY(!NoticeBar::says("document"));
         // Who was typed in other letters, or by another first name, is no second guest.
         for (const auto &[typed, read] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
             open(DataUtil::generateInitFMasterDto());

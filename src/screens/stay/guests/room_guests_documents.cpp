@@ -44,9 +44,14 @@ void RoomGuests::listen()
     stay.isAwaited = [this] { return !reading.expired() || firstUnanswered(); };
     // Who comes back to the stay is asked all the same.
     connect(&stay, &ShownStay::left, this, [this] {
-        for (auto each = waiting.crbegin(); each != waiting.crend() && !at(0).isNew(); ++each)
-            if (isUnanswered(*each))
+        for (auto each = waiting.crbegin(); each != waiting.crend(); ++each) {
+            if ((*each)->stay.isEmpty())
+                (*each)->stay = nameOf(at(0));
+            if (isUnanswered(*each)) {
+                (*each)->isOffered = true; // the notice takes its turn
                 tellUnread((*each)->document);
+            }
+        }
     });
     connect(scanner, &QPushButton::clicked, this, [this] {
         ways.take();
