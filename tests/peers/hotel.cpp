@@ -469,7 +469,7 @@ private Q_SLOTS:
         const auto late = comes("");
         QCOMPARE(of("profile_id", late), 0);
         hotel->store.run("update master_guest set id_no = 'P55X' where id = ?", {late});
-        QCOMPARE(of("profile_id", late), profile);
+        QCOMPARE(of("profile_id || ' ' || vip", late), profile.toString() + " 2");
         const auto found = [&] {
             const auto rows =
                 ask("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", "Ida"}}}).toList();

@@ -419,6 +419,8 @@ create trigger known_since after update of id_no on master_guest when new.id_no 
     insert into guest_link_base(id, mobile) select id, new.mobile from guest_base b where id_no = new.id_no
     and not exists (select 1 from guest_link_base where id = b.id);
     update master_guest set profile_id = (select min(id) from known_guest where id_no = new.id_no collate nocase) where id = new.id;
+    update master_guest set vip = coalesce((select nullif(vip, '') from known_guest where id = profile_id), vip)
+    where id = new.id and coalesce(vip, '') in ('', '0');
 end;
 -- A new stay has a profile that is still there, and the level that the guest has.
 drop trigger if exists come_since;
