@@ -191,8 +191,10 @@ void MasterStepContainer2::closed()
 
 void MasterStepContainer2::addGuest()
 {
-    if (guests->add())
-        turnTo(guests->count() - 1);
+    if (!guests->add())
+        return;
+    getPageValues(); // with the language that came with a document
+    turnTo(guests->count() - 1);
 }
 
 void MasterStepContainer2::typeNext()

@@ -229,15 +229,13 @@ bool RoomGuests::share(const QVariantMap &document)
         if (answer != DocumentOwner::Theirs)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
-        const bool isNew = guest == count();
-        if (isNew) {
+        if (guest == count()) {
             nameLeft(ways.shown()); // who is being typed stays
             if (!append())
                 return false;
+            Q_EMIT countChanged(guest); // the form that shows them adds the language of their country
         }
         become(guest, document);
-        if (isNew)
-            Q_EMIT countChanged(guest);
     }
     isAnswered(idNo);
     return true;
