@@ -52,8 +52,10 @@ void StayFollowUp::begin(const FMasterDto &before, const FMasterDto &now) const
     tellDesk(before, now, todo);
     if (todo.checkedIn) {
         giveUpWalkIn(now);
-        for (const auto &guest : QList<FMasterDto>{now} + now.masterLiveList)
+        for (const auto &guest : QList<FMasterDto>{now} + now.masterLiveList) {
             MasterIdNoLiving::takeBack(guest.masterGuest.idNo);
+            NoticeBar::takeBack("unread" + guest.masterGuest.idNo);
+        }
         MasterIdNoLiving::checkStaByIdNo(now.masterGuest.idNo);
         if (isOn("walkin", "print_master_auto"))
             printRegistration(now, true);
