@@ -1,5 +1,6 @@
 #include "hotel/rate/pricing.h"
 
+#include "base/date_parts.h"
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
@@ -189,7 +190,7 @@ void Pricing::findOffer(const Question &wanted, const Reply<std::optional<Offer>
                              : std::nullopt);
              }});
     // No night that is over is sold any more.
-    const QDateTime day(std::max(wanted.night, DateUtils::bizDate.value().date()), part().arr.time());
+    const auto day = momentAt(std::max(wanted.night, DateUtils::bizDate.value().date()), part().arr.time());
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
         {}, wanted.ratecode, day, wanted.rmtype, {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
                                                       answer(rate ? std::optional(Offer{rate->rate1}) : std::nullopt);

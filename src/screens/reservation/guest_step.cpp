@@ -27,7 +27,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     const auto keepFault = [this](const QVariant &) -> QString {
         const auto typed = arrTime->selectedDate(), hour = keepTime->selectedDate();
         const auto &until = this->stay->masterBase.cutoffDate;
-        const QDateTime arr(this->stay->masterBase.arr.date(), typed.time());
+        const auto arr = momentAt(this->stay->masterBase.arr.date(), typed.time());
         // Nobody keeps a room without end.
         if (!hour.isValid() || std::max(until, heldUntil(arr, hour.time())) < arr)
             return "arrKeepError";
