@@ -3,6 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/doorcard/door_card.h"
 #include "hotel/doorcard/door_card_service.h"
+#include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "ui/dates/date_field.h"
 #include "ui/lists/list_search.h"
