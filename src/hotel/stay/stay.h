@@ -54,6 +54,7 @@ struct FMasterDto : Record
     FMasterDto cloneEx() const;
     // Makes of a copy a sharer without identity: dates, room, rates and codes stay.
     void prepareAsCheckInPeople();
+    // The same for a sharer who is still to be named.
     void prepareAsMasterLive();
 
 private:
