@@ -277,8 +277,10 @@ void takeSettlementBack(const View &view, const Done &done)
         };
         const Reply<> yes{login(),
                           [=] { FolioChanges::takeBack(account, number, newMoment(), done.after(back), done); }};
-        // Who comes back to one room may have left with others, who are gone.
-        const bool othersCome = guests > view.sharedBy({view.stay.masterBase.id}).size();
+        // Who comes back to one room may have left with others, who are gone. Not every hotel says how many.
+        const bool othersCome = value(*wanted, "guests").isValid()
+                                    ? guests > view.sharedBy({view.stay.masterBase.id}).size()
+                                    : !view.stay.masterLinkList.isEmpty();
         othersCome ? TheAlert::offer(question.join(u'\n'), yes) : TheAlert::ask(question.join(u'\n'), yes);
     };
     FolioChanges::listSettlements(account, {login(), ask});
