@@ -192,8 +192,13 @@ void settleByPhone(const View &view, const Done &done)
 void settleByMarketplace(const View &view, const Done &done)
 {
     const auto accnt = view.stay.masterBase.id;
+    // The bill as far as the hotel doesn't say it.
+    const QVariantMap shown{{"balance", view.owed().toDouble()},
+                            {"accounts", FolioRequest::listed(view.sharedBy({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
-        {}, accnt, {login(), [=](const QVariantMap &bill) {
+        {}, accnt, {login(), [=](const QVariantMap &said) {
+                        auto bill = shown;
+                        bill.insert(said);
                         const Num balance = bill["balance"].toDouble();
                         if (const Money over = -balance.orZero(); over > Money(0)) // it is the guest's own
                             return void(TheAlert::show(
