@@ -1,6 +1,6 @@
 #include "stays.h"
 
-#include "hotel/guest/police.h"
+#include "hotel/police/police.h"
 #include "hotel/stay/stay_query.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/guest/registered_guests.h"
+#include "hotel/police/registered_guests.h"
 #include "hotel/rate/pricing.h"
 #include "screens/stay/record/shown_stay.h"
 #include "ui/panels/dialog.h"

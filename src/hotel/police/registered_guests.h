@@ -1,7 +1,7 @@
 #pragma once
 
 #include "device/scan.h"
-#include "hotel/guest/police.h"
+#include "hotel/police/police.h"
 #include "hotel/stay/stay_query.h"
 
 struct FMasterDto;

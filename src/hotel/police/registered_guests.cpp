@@ -1,4 +1,4 @@
-#include "hotel/guest/registered_guests.h"
+#include "hotel/police/registered_guests.h"
 
 #include "base/date_parts.h"
 #include "base/date_utils.h"

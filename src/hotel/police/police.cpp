@@ -1,4 +1,4 @@
-#include "hotel/guest/police.h"
+#include "hotel/police/police.h"
 
 #include "moc_police.cpp"
 
