@@ -118,7 +118,7 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("resrv_arrange_all")));
         for (const auto *name : {"Bo Berg", "Anna Lindqvist"}) {
-            QVERIFY(journey.shows(journey.text("document_not_reserved")
+            QVERIFY(journey.rings(journey.text("document_not_reserved")
                                       .replace("{0}", name)
                                       .replace("{1}", journey.text("quick_reg_model"))));
             QVERIFY(journey.click(journey.text("okLabel")));
