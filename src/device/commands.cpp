@@ -116,7 +116,7 @@ DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card)
     auto command = doorCard(operation, card);
     if (command.fields.size() > 1) {
         command.fields.resize(11);
-        command.fields[7] = QString::number(card.lotno.toInt());
+        command.fields[7] = QString::number(card.lotno.toLongLong());
         command.fields << card.extFlag;
     }
     return command;

@@ -219,6 +219,15 @@ private Q_SLOTS:
         for (const auto &written : devices->received.filter("206|10|"))
             lots << written.section('|', 8, 8).toInt();
         QCOMPARE(lots, QList({121, 122, 121, 123}));
+
+        // Directly it is written as it stands there.
+        hotel->store.run("update sys_option set set_value = '2612310120' where item = 'doorcard_serial_number'");
+        devices->tell("206", "card");
+        desk->rules.isDirect = true;
+        desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        desk->make({cards[0]}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(devices->received.filter("206|10|").last().section('|', 8, 8), "2612310120");
     }
 
     // Whose card it was nobody knows.
