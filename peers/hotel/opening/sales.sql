@@ -22,7 +22,7 @@ select id, rsv_man, 1, '青禾软件', '91990100PRACTICE01', 0, 1, 1, '0', '', '
 select id, rsv_man, 2, '北岸机械', '', 1, 1, 1, '0', rsv_man, mobile from master_base where id = 10111 union all
 select id, rsv_man, 1, rsv_man, '', 2, 1, 1, '1', '', '' from master_base where id = 10112;
 insert into taobao_facescan(order_id, guest_name, certificate_type, certificate_num, accnt, status, create_datetime)
-select 'T' || m.id, g.name, '01', g.id_no, '', '0', m.biz_date from master_base m join master_guest g on g.id = m.id where m.id in (10110, 10111) union all
+select 'T' || m.id, g.name, '01', g.id_no, '', '0', d.biz_date from master_base m join master_guest g on g.id = m.id, business_day d where m.id in (10110, 10111) union all
 select 'T1', '林秋月', '01', '990101199001010027', '', '0', biz_date from business_day;
 
 -- Payments by phone that went through while the hotel's server was away.
