@@ -408,7 +408,7 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
     const auto all = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
     const auto part = [](Money amount, int count) { return amount.toString() + " (" + QString::number(count) + ')'; };
     const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(all), part(sum.charge, sum.charges),
-                             part(sum.pay, sum.payments), sum.balance().toString()};
+                             part(sum.pay, sum.payments), part(sum.balance(), sum.lines)};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
     pages->showTotalRecords(pages->getTotalPage() > 1); // else these are all
