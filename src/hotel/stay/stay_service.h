@@ -126,6 +126,8 @@ inline constexpr Remote<void(Num stay, QString appId, QString openId, QString un
 // All marks at once; the first counts the attachments, see withAttachments().
 inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
                                                                                  "updateMasterBaseExtraFlag"};
+inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, int, Num)> updateMasterExtraFlagWithOutLogin{
+    destination, "updateMasterExtraFlagWithOutLogin"};
 inline constexpr Remote<QVariant(QString, QString)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
 inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{destination,
                                                                             "updateMasterReCheckInByMasterId"},
@@ -168,4 +170,6 @@ inline constexpr Remote<void(QString stay, QString file)> updateMasterGuestPicPh
                                                                                     "updateMasterGuestPicPhoto"};
 inline constexpr Remote<QVariant(QString, Num, QString, Num)> updateGuestSignAndPic{destination,
                                                                                     "updateGuestSignAndPic"};
+inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, Num, QString, Num)> updateGuestSignAndPicWithOutLogin{
+    destination, "updateGuestSignAndPicWithOutLogin"};
 } // namespace MasterGuestFacadeService
