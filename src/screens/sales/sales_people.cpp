@@ -39,7 +39,10 @@ QString wrongIdNumber(const QVariant &number, const FieldTable &form)
 SalesManDto freshPerson()
 {
     SalesManDto person;
-    person.salesman.nation = "";
+    // The hotel takes them empty, not unset.
+    for (const auto field : {&SalesMan::nation, &SalesMan::country, &SalesMan::lastName, &SalesMan::firstName,
+                             &SalesMan::name2, &SalesMan::name3, &SalesMan::phone, &SalesMan::extraFlag})
+        person.salesman.*field = "";
     person.salesman.isFulltime = "T";
     person.salesman.listOrder = "0";
     person.salesmanBusiness.sta = "I";
