@@ -140,6 +140,8 @@ Methods rateMethods()
         // Those of hotel 0 are the group's.
         {"superRatecodeFacadeService.findCodeRatecode",
          row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
+        {"superRatecodeFacadeService.listCodeRatecodeByHotelId",
+         [](Call &call) { return call.store.find<CodeRatecode>("is_halt = 'F'"); }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
         {"superRatecodeFacadeService.deleteCodeRatecode", deleteCodeRatecode},
         {"superRatecodeFacadeService.updateControllerCodeRateCode",

@@ -322,6 +322,7 @@ Methods roomMethods()
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomUseOcc},
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
+        {"superRoomFacadeService.findRoomType", [](Call &call) { return call.store.find<RoomType>("is_halt = 'F'"); }},
         {"superRoomFacadeService.findRoomTypeRsvLimit",
          [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(

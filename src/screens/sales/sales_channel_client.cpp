@@ -2,6 +2,9 @@
 
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
+#include "hotel/rate/rate.h"
+#include "hotel/rate/rate_service.h"
+#include "hotel/room/room_inventory_service.h"
 #include "hotel/sales/allotment.h"
 #include "hotel/sales/sales_channel_service.h"
 #include "hotel/staff/session.h"
@@ -27,8 +30,11 @@ struct Scope
     SuggestDataInput *channel =
         new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listSalesChannels({}, answer); });
     DateField *begin = new DateField, *end = new DateField;
-    SuggestDataInput *rmtypes = new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
-                     *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_ratecode_f"));
+    SuggestDataInput *rmtypes = new SuggestDataInput(
+        SuggestMultRoomType, [](const SuggestAnswer &answer) { RoomFacadeService::findRoomType({}, answer); });
+    SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestAnswer &answer) {
+        RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
+    });
     CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
               *ofRatecodes = new CheckBoxX("allotment_rate_codes");
 
