@@ -10,6 +10,8 @@ namespace {
 
 QString timeLeft(const QVariant &row)
 {
+    if (!value(row, "dep").toDateTime().isValid())
+        return {};
     const int minutes = DayUseShow::minutesLeft(row, DateUtils::serverTime());
     return (minutes < 0 ? Language::text("already_timeout") : QString()) + QString::number(std::abs(minutes)) +
            Language::text("minute");
@@ -38,8 +40,10 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     setLook(none, "muted");
     Column{list, none}.attachTo(content());
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
-        close(false);
-        openStay(value(row, "masterId").toDouble(), OpenStay::InHouse);
+        openStay(value(row, "masterId").toDouble(), OpenStay::InHouse, {}, [panel = QPointer(this)](FMasterDto &) {
+            if (panel)
+                panel->close(false);
+        });
     });
     connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, &DayUsePanel::show);
 }
