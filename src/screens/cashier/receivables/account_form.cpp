@@ -31,7 +31,8 @@ const RateKind &anyCompany()
 
 SuggestDataInput *payCodeField()
 {
-    return new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.scope = "A"}); });
+    return new SuggestDataInput(SuggestAdvancedPayMent,
+                                [] { return LocalDBUtil::getPayWay2({.terminal = true, .scope = "A"}); });
 }
 
 SuggestDataInput *guestField()

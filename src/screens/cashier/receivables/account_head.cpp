@@ -39,18 +39,23 @@ constexpr Fact table[] = {
      [](const ReceivableView &view) {
          return MivoUtil::codeBaseCodeToDescript("ar_limit_type", view.account.limitType);
      }},
+    {"ar_cycle",
+     [](const ReceivableView &view) {
+         return MivoUtil::codeBaseCodeToDescript("ar_cycle_type", view.account.arCycle);
+     }},
     {"ar_client_date_end",
      [](const ReceivableView &view) {
          return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : day(view.account.dep);
      }},
+    {"ar_client_bianhao", [](const ReceivableView &view) { return view.account.manualNo; }},
     {"link_man", [](const ReceivableView &view) { return view.account.linkman; }},
     {"phone_no", [](const ReceivableView &view) { return view.account.phone; }},
     {"email", [](const ReceivableView &view) { return view.account.email; }},
+    {"address", [](const ReceivableView &view) { return view.account.addess; }},
     {"sales_man",
      [](const ReceivableView &view) { return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman); }},
-    {"ar_client_bianhao", [](const ReceivableView &view) { return view.account.manualNo; }},
     {"remark", [](const ReceivableView &view) { return view.account.remark; }}};
-constexpr int lines = 3;
+constexpr int lines = 4;
 
 struct PickLinked : ResultPanel<QString>
 {
