@@ -49,7 +49,9 @@ private Q_SLOTS:
         const auto text = QuotaDay{12, 3, false}.write();
         QCOMPARE(text.indexOf(u'T'), 53);
         const auto day = QuotaDay::read(text);
-        QVERIFY(day && day->rooms == 12 && day->sold == 3 && !day->isOpen);
+        QVERIFY(day && day->figures() == "3/12" && !day->isOpen);
+        const auto other = QuotaDay::read(QString("12|3|OPEN").leftJustified(53) + 'T');
+        QVERIFY(other && other->figures() == "?" && other->isOpen);
         QVERIFY(!QuotaDay::read(text.left(53)));
         QVERIFY(!QuotaDay::read({}));
     }

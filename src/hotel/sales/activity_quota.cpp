@@ -30,7 +30,11 @@ std::optional<QuotaDay> QuotaDay::read(const QString &text)
 {
     if (at(text, quotaPlace) != u'T')
         return {};
-    return QuotaDay{at(text, roomsPlace).toInt(), at(text, soldPlace).toInt(), at(text, openPlace) == u'T'};
+    const auto open = at(text, openPlace);
+    bool hasRooms = false, hasSold = false;
+    QuotaDay day{at(text, roomsPlace).toInt(&hasRooms), at(text, soldPlace).toInt(&hasSold), open != u'F'};
+    day.isRead = hasRooms && hasSold && (open == u'T' || open == u'F');
+    return day;
 }
 
 QString QuotaDay::write() const

@@ -11,6 +11,10 @@ struct QuotaDay
     // Nothing where the room type has no quota that day.
     static std::optional<QuotaDay> read(const QString &text);
     QString write() const;
+    // "3/12", sold and in all; "?" where the hotel has its figures in other places.
+    QString figures() const { return isRead ? QStringLiteral("%1/%2").arg(sold).arg(rooms) : QStringLiteral("?"); }
+
+    bool isRead = true;
 };
 
 // How many rooms a hotel may give to an activity on a day: none, or between its shares of all rooms.

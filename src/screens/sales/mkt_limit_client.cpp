@@ -168,10 +168,12 @@ void MktLimitClient::listRoomTypes(const SuggestAnswer &answer)
 void MktLimitClient::showDays()
 {
     QHash<QDate, DayText> texts;
-    for (const auto &day : std::as_const(calendar))
+    auto date = activity.beginDatetime.date(); // a row for each day from there on
+    for (const auto &day : std::as_const(calendar)) {
         if (const auto quota = QuotaDay::read(value(day, rmtype->text().toLatin1()).toString()))
-            texts[value(day, "date").toDateTime().date()] = {QStringLiteral("%1/%2").arg(quota->sold).arg(quota->rooms),
-                                                             quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
+            texts[date] = {quota->figures(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
+        date = date.addDays(1);
+    }
     month->setTexts(texts);
 }
 
