@@ -77,8 +77,8 @@ StaySummary *roomSummary(ShownStay &stay, bool isBrief)
          {"inlive_days_colon",
           [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
          {"hour_colon", [](const FMasterDto &stay) {
-              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.exactHours())
-                                     : QString();
+              const auto hours = StayTime{stay.masterBase.arr, stay.masterBase.dep}.exactHours();
+              return stay.isDayuse() ? QString::number(std::round(hours * 10) / 10) : QString();
           }}});
 }
 
