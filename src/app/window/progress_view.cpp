@@ -56,7 +56,9 @@ public:
         title->setText(view->title);
         title->setVisible(!view->title.isEmpty());
         text->setText(view->text);
-        const bool buttons = view->ok || view->cancel;
+        const bool buttons = view->ok || view->cancel, asks = view->ok && view->cancel;
+        setLook(text, asks ? "question" : "");
+        setMinimumHeight(Theme::size(asks ? 190 : 150));
         bar->setVisible(!buttons);
         bar->setRange(0, view->endless ? 0 : 1000);
         bar->setValue(view->permille);
@@ -92,7 +94,6 @@ private:
         text->setWordWrap(true);
         bar->setTextVisible(false);
         setFixedWidth(Theme::size(550));
-        setMinimumHeight(Theme::size(150));
         setDefaultButton(ok);
         countdown.setInterval(1000);
         connect(&countdown, &QTimer::timeout, this, [this] {
