@@ -12,7 +12,7 @@ class QLabel;
 //     weekdays = new WeekdayRows([](int day) -> QList<FormField> {              // 0 is Sunday
 //         const auto name = "w" + QByteArray::number(day);
 //         return {{name + "Num", nullptr, new NumericTextinput({.floatFigure = 0})},
-//                 {name + "Open", nullptr, new ChoiceBox({{"T", "vad_openit"}, {"F", "vad_closeit"}})}};
+//                 {name + "Open", nullptr, new ChoiceBox({{"T", "quota_open"}, {"F", "quota_closed"}})}};
 //     }, {.first = 1});
 //     weekdays->offer(begin, end);
 //
