@@ -155,5 +155,9 @@ Methods doorCardMethods()
     };
     for (auto &[name, method] : methods)
         name.prepend("doorcardFacadeService.");
+    // Whose room a card opens that doesn't name its guest.
+    methods << Methods::value_type{"fMasterFacadeService.findMasterBaseByrmno",
+                                   rows("select id as master_id, name, arr, dep, card_num from card_guest where rmno = "
+                                        "?1 and sta = 'I' order by id")};
     return methods;
 }

@@ -2,11 +2,13 @@
 
 #include "app/open_stay.h"
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/housekeeping/room_check_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
 
@@ -93,6 +95,15 @@ void showCardOwner(const CardOwner &owner, AbstractWnd *reader)
                                  {wnd, [wnd](const std::optional<DoorcardReadMasterDto> &guest) {
                                       wnd->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
                                   }});
+    else if (CardDesk::desk()->encoder.link() == EncoderLink::Direct)
+        getCardReadMasterByRmno(
+            {}, owner.rmno, {wnd, [wnd](const QList<DoorcardReadMasterDto> &guests) { wnd->show(asRows(guests)); }});
     else
-        findCheckInGuest(owner.rmno, {wnd, [wnd](const QVariantList &guests) { wnd->show(guests); }});
+        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {wnd, [=](QVariantList stays) {
+                                                                    for (auto &stay : stays) {
+                                                                        setValue(stay, "id", value(stay, "masterId"));
+                                                                        setValue(stay, "rmno", owner.rmno);
+                                                                    }
+                                                                    wnd->show(stays);
+                                                                }});
 }
