@@ -35,6 +35,9 @@ private Q_SLOTS:
         journey.type("C20\t\tTwo rules\tTwo rules");
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
         QVERIFY(addRule(journey, "DK", "51") && addRule(journey, "SK", "30"));
+        const char *marked = "select count(*) from code_cms_detail where cmscode = 'C20' and "
+                             "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
+        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell(marked).toInt(), 2);
         journey.picture("code");
 
         // Three nights in a DK; the guest came through a booking centre.

@@ -16,6 +16,7 @@ QList<CodeCmsDetail> rulesOf(Call &call, const QString &code)
         CodeCmsDetail rule;
         rule.id = 0;
         rule.rmtype = value(type, "code").toString();
+        rule.isIncSrv = rule.isIncPkg = rule.isHalt = rule.isSpecialTime = QString();
         rules << rule;
     }
     return rules;

@@ -33,11 +33,17 @@ QVariant valueOf(const QVariant &row)
                                                     : Money(rule.rate.orZero()).toString();
 }
 
-void saveCode(CodeCms code, const Reply<CodeCms> &saved)
+// Those that nobody has ever set are off.
+void fillMarks(std::initializer_list<QString *> marks)
 {
-    for (auto *mark : {&code.rmtypeMode, &code.isNego, &code.isHalt})
+    for (auto *mark : marks)
         if (*mark != u"T")
             *mark = "F";
+}
+
+void saveCode(CodeCms code, const Reply<CodeCms> &saved)
+{
+    fillMarks({&code.rmtypeMode, &code.isNego, &code.isHalt});
     saveOrUpdateCodeCms(code, saved);
 }
 
@@ -50,6 +56,7 @@ void saveRule(CodeCmsDetail rule, const Stored<CodeCmsDetail>::Saved &saved)
 {
     if (rule.isNew())
         rule.id = Num();
+    fillMarks({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
     if (rule.rmrateMode == CommissionRule::BeyondBase)
         rule.rate = rule.baseRmrate.toDouble();
     const auto save = [=] { saveOrUpdateCodeCmsDetail(rule, saved, tellFailure("cm_save_detail_failure", saved)); };
@@ -202,12 +209,13 @@ void CmsCodeCient::editRule(CodeCmsDetail rule, const Done &done)
     const auto whyNotRate = [kind](const QVariant &rate) {
         return kind->value() == CommissionRule::Share && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
-    QList<FormField> fields{{"rmrateMode", "cms_type_lable", kind},
+    const auto chosen = required("not_is_null");
+    QList<FormField> fields{{"rmrateMode", "cms_type_lable", kind, FieldRules{.check = chosen}},
                             {"rmtype", "room_type",
                              new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                              FieldRules{.check = required("commission_no_room_type")}},
-                            {"inhseMode", "commission_counts", count, FieldRules{.edited = tell}},
-                            {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
+                            {"inhseMode", "commission_counts", count, FieldRules{.check = chosen, .edited = tell}},
+                            {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses), FieldRules{.check = chosen}},
                             {"rate", "return_brokerage_zhi", rate(),
                              FieldRules{.check = whyNotRate, .shows = gives(CommissionRule::BeyondBase, false)}},
                             {"baseRmrate", "cms_room_price", new NumericTextinput,
