@@ -536,7 +536,8 @@ private Q_SLOTS:
     void roomsAreNarrowed()
     {
         QVariantList rooms;
-        for (const char *room : {"0301 03 VC", "0302 03 VD", "305A 3 VC", "1208 12 OC", "1209 12 VC", "9001  VC"}) {
+        for (const char *room :
+             {"0301 03 VC", "0302 03 VD", "305A 3 VC", "1208 12 OC", "1209 12 VC", "1210 12 R", "9001  VC"}) {
             const auto part = QString(room).split(u' ');
             rooms.append(QVariantMap{{"code", part[0]}, {"floor", part[1]}, {"flag", part[2]}});
         }
@@ -575,7 +576,7 @@ private Q_SLOTS:
         Screen from(SuggestRmnoMaster, [rooms] { return rooms; });
         from.press(">");
         QCOMPARE(shown(from, "3"), "0301 0302 305A");
-        QCOMPARE(shown(from, "05"), "305A 1209 9001");
+        QCOMPARE(shown(from, "05"), "305A 1209 1210 9001");
         from.press(">");
         QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
     }

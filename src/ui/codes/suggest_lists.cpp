@@ -47,11 +47,11 @@ QList<QCheckBox *> boxes(std::span<const Tick> ticks)
     return boxes;
 }
 
-QStringList ticked(const QList<QCheckBox *> &boxes)
+QStringList ticked(const QList<QCheckBox *> &boxes, bool is = true)
 {
     QStringList values;
     for (const auto *box : boxes)
-        if (box->isChecked())
+        if (box->isChecked() == is)
             values.append(box->objectName());
     return values;
 }
@@ -79,8 +79,9 @@ QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
     floor->setAttribute(Qt::WA_InputMethodEnabled, false);
     const auto states = boxes(roomStates);
     const auto narrow = [=] {
-        panel->setFilter([=, flags = ticked(states), typed = floor->text().trimmed()](const QVariant &room) {
-            return flags.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
+        // A hotel may have states that no box stands for.
+        panel->setFilter([=, hidden = ticked(states, false), typed = floor->text().trimmed()](const QVariant &room) {
+            return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
         });
     };
     QList<QWidget *> controls{floor};
