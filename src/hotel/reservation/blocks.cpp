@@ -184,6 +184,14 @@ QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded)
                : QString();
 }
 
+void keepDays(RsvSrc &block)
+{
+    for (const auto &[day, moment] :
+         {std::pair(&block.arrDate, block.rsvArrDate), std::pair(&block.depDate, block.rsvDepDate)})
+        if (day->date() != moment.date())
+            *day = moment.date().startOfDay();
+}
+
 void sumBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;

@@ -36,6 +36,8 @@ QDateTime heldUntil(const QDateTime &arrival, QTime hour);
 // Who comes before the end of the night is expected on the evening before. A text for the user, or nothing for an hour
 // that the hotel has taken already.
 QString nightSlip(const QDateTime &arrival, const FMasterDto &loaded);
+// The hotel keeps the first and the last day of a block besides, without an hour.
+void keepDays(RsvSrc &block);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 

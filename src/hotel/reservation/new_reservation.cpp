@@ -75,7 +75,7 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         StayTime days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(chosen, "days").toInt()));
         block.rsvDepDate = days.dep;
-        block.depDate = days.dep.date().startOfDay();
+        keepDays(block);
         reservation.rsvSrcList.append(block);
     }
     sumBlocks(reservation);
@@ -152,8 +152,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     block.ratecodeCategory = base.ratecodeCategory;
     block.rsvArrDate = base.arr;
     block.rsvDepDate = base.dep;
-    block.arrDate = base.arr.date().startOfDay();
-    block.depDate = base.dep.date().startOfDay();
+    keepDays(block);
     block.rmnum = 1;
     if (value(reservation.value, "rmtypeMap").isValid())
         takeRooms(reservation, block);

@@ -119,9 +119,7 @@ void BlockFields::getPageValues()
 {
     auto &own = block();
     rooms->take(own);
-    for (const auto &[day, moment] : {std::pair(&own.arrDate, own.rsvArrDate), std::pair(&own.depDate, own.rsvDepDate)})
-        if (day->date() != moment.date())
-            *day = moment.date().startOfDay();
+    keepDays(own);
     own.rmnum = rmnumNs->value() - arrangedRooms(*stay, own);
 }
 
