@@ -73,7 +73,7 @@ public:
                   change ? change(found, saved, failed) : saved(found);
               }},
              earlier->faultBefore(request), hasArrived ? afterGone(*earlier, anew) : failed,
-             {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }}, tellUnnamed(*earlier));
+             {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }}, true);
     }
 
     // What else got lost for the subject is asked about by itself: whoever wants the next one says whether it goes
@@ -174,15 +174,6 @@ private:
                 }};
     }
 
-    // Else whoever sent it would hear only that it is done.
-    static Reply<> tellUnnamed(const Underway &sent)
-    {
-        return {owner(), [sent] {
-                    if (Underway::unnamed)
-                        Underway::unnamed(sent);
-                }};
-    }
-
     void sendNow(const Reply<Answer> &saved, const Reply<Fault> &failed) const
     {
         if (!alike)
@@ -215,7 +206,7 @@ private:
                            const bool hasEnded = fault.kind == Fault::Server && !sent.onPhone;
                            const auto now = Underway::of(sent.subject).value_or(sent);
                            look(now, found, hasEnded ? Underway::missing(fault) : now.fault(), failed,
-                                {owner(), [=](const Fault &) { failed(now.unheard(fault)); }}, tellUnnamed(now));
+                                {owner(), [=](const Fault &) { failed(now.unheard(fault)); }}, true);
                        }});
         sent.keepCall(left.calls);
     }
@@ -234,8 +225,9 @@ private:
         });
     }
 
+    // Who hears only that it is done is told where the hotel doesn't say by whom.
     void look(const Underway &sent, const Reply<Answer> &found, const Fault &missing, const Reply<Fault> &failed,
-              const Reply<Fault> &unknown, const Reply<> &unnamed = {}) const
+              const Reply<Fault> &unknown, bool tellsUnnamed = false) const
     {
         ask(sent,
             {owner(),
@@ -246,22 +238,22 @@ private:
                      sent.forget();
                  failed(missing);
              }},
-            unknown, unnamed);
+            unknown, tellsUnnamed);
     }
 
     void ask(const Underway &sent, const Reply<std::optional<Answer>> &found, const Reply<Fault> &failed,
-             const Reply<> &unnamed = {}) const
+             bool tellsUnnamed = false) const
     {
         if (find)
             return find(sent, found, failed);
         const auto look = [=, *this](const QVariantList &rows) {
-            takeFirst(sent, sent.newOf(rows), found, failed, unnamed);
+            takeFirst(sent, sent.newOf(rows), found, failed, tellsUnnamed);
         };
         alike(sent, {owner(), look}, failed);
     }
 
     void takeFirst(const Underway &sent, const QVariantList &rows, const Reply<std::optional<Answer>> &found,
-                   const Reply<Fault> &failed, const Reply<> &unnamed) const
+                   const Reply<Fault> &failed, bool tellsUnnamed) const
     {
         if (rows.isEmpty())
             return found({});
@@ -269,9 +261,10 @@ private:
             // A list may not say who made it.
             const auto it = answer ? QVariant::fromValue(*answer) : QVariant();
             if (!answer || !sent.isMine(it))
-                return takeFirst(sent, rows.mid(1), found, failed, unnamed);
-            if (!sent.onPhone && Underway::makerOf(rows.first()).isEmpty() && Underway::makerOf(it).isEmpty())
-                unnamed();
+                return takeFirst(sent, rows.mid(1), found, failed, tellsUnnamed);
+            const bool isUnnamed = Underway::makerOf(rows.first()).isEmpty() && Underway::makerOf(it).isEmpty();
+            if (tellsUnnamed && isUnnamed && !sent.onPhone && Underway::unnamed)
+                Underway::unnamed(sent);
             found(answer);
         };
         take(sent, rows.first(), {owner(), orNext}, failed);
