@@ -136,9 +136,8 @@ const QByteArrayList &MasterUtil::guestFields()
 
 const char *MasterUtil::captionOf(QByteArrayView name)
 {
-    const bool isOfStay = name.startsWith(ofStay);
-    const auto &meta = isOfStay ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
-    const auto field = name.sliced(isOfStay ? ofStay.size() : 0).toByteArray();
+    const auto &meta = name.startsWith(ofStay) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
+    const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
     return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
 

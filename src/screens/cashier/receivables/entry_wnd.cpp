@@ -1,6 +1,7 @@
 #include "screens/cashier/receivables/entry_wnd.h"
 
 #include "app/records/list_actions.h"
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_service.h"
@@ -62,10 +63,8 @@ void listCovered(const ArApplyDetailDto &like, const ListAnswer &show)
 {
     const auto name = [=](const QList<ArAccount> &entries) {
         const auto entryOf = [entries](const QVariant &number) {
-            for (const auto &entry : entries)
-                if (entry.number.toDouble() == number.toDouble())
-                    return QVariant::fromValue(entry);
-            return QVariant();
+            const auto isIt = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
+            return rowsWith(entries, isIt).value(0);
         };
         const auto named = [=](const QVariantList &pairs) {
             QVariantList rows;
