@@ -84,10 +84,10 @@ QList<GridColumn> coveredColumns()
 {
     return {{"entry.bizDate", "date", 85, GridColumn::Text, dayFormat},
             {"entry.rmno", "room_no", 65},
-            {"entry.guestName", "guest_name", 95},
-            {"entry.taDescript|entry.taDescriptEn", "descript", 100},
+            {"entry.guestName", "guest_name", 90},
+            {"entry.taDescript|entry.taDescriptEn", "descript", 95},
             amountColumn("charge", "amount", 80),
-            {.title = "ar_covered_by", .width = 150, .text = [](const QVariant &pair) -> QVariant {
+            {.title = "ar_covered_by", .width = 185, .text = [](const QVariant &pair) -> QVariant {
                  return localValue(pair, "payment.taDescript|payment.taDescriptEn").toString() +
                         value(pair, "payment.bizDate").toDateTime().toString(" yyyy-MM-dd");
              }}};

@@ -222,7 +222,7 @@ void showWriteOffs(const QString &account, const Reply<> &changed)
                                                     done.after(changed), {done, failed});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
-    pairs->setMinimumWidth(Theme::size(610));
+    pairs->setMinimumWidth(Theme::size(630));
     Column{Row{noMargin, {list, 2}, {pairs, 3}}, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(
         window->content());
     window->showCloseButton(true);
