@@ -292,6 +292,20 @@ private Q_SLOTS:
         QCOMPARE(now.owed(), account.owed());
         QCOMPARE(ask(findArByArid, "0", "803").size(), 2);
     }
+
+    // Before the first payment by phone there is none that the hotel could look at, which some refuse to do.
+    void theFirstOneByPhoneIsTaken()
+    {
+        CodeTransaction phone;
+        phone.code = "9200";
+        phone.arrangeCode = "98";
+        const auto entry = ReceivableChanges::entryOf("802", phone, 60, newMoment());
+        trouble(*hotel, "getLastScan", "refuse");
+        QVERIFY(!sent([&](const Reply<> &done, const Reply<Fault> &failed) {
+            ReceivableChanges::post(entry, "28123", {done, [done](Num) { done(); }}, failed);
+        }));
+        QCOMPARE(open("802").last().paid(), Money(60));
+    }
 };
 
 QTEST_GUILESS_MAIN(ReceivablesTest)

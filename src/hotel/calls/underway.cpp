@@ -241,6 +241,11 @@ QVariantList Underway::newOf(const QVariantList &rows) const
                     [&](const QVariant &row) { return value(row, "id").toDouble() > last.orZero() && isMine(row); });
 }
 
+Reply<Fault> Underway::unlessNone(const Reply<> &list, const Reply<Fault> &failed) const
+{
+    return sentAt.isValid() ? failed : Reply<Fault>{list, [list](const Fault &) { list(); }};
+}
+
 QString Underway::makerOf(const QVariant &row)
 {
     QString maker;

@@ -81,6 +81,9 @@ struct Underway : Record
     // None of these rows is what is sent now. Of those that are there later it is one that no colleague made.
     Underway after(const QVariantList &rows) const;
     QVariantList newOf(const QVariantList &rows) const;
+    // What a phone has paid is in those rows once the hotel has looked at it. Before this one leaves there may be none
+    // to look at, so that a refusal is no reason to stay.
+    Reply<Fault> unlessNone(const Reply<> &list, const Reply<Fault> &failed) const;
     bool isMine(const QVariant &row) const; // or doesn't say whose it is
     static QString makerOf(const QVariant &row);
     // What was found doesn't say so, and a colleague may have done the same.

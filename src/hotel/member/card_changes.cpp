@@ -27,13 +27,14 @@ void listTraces(const Underway &sent, const Reply<QVariantList> &traces, const R
     const auto what = toMap(sent.what);
     const CardTrace trace{what["list"].toString(), what["condition"].toString(), toMap(what["fields"])};
     const auto look = [=](const QVariantList &rows) { traces(trace.in(rows)); };
-    const auto list = [=] {
-        FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {UserManager::whileLoggedIn(), look},
-                                                failed);
-    };
+    auto *login = UserManager::whileLoggedIn();
+    const Reply<> list{
+        login, [=] {
+            FCommonFacadeService::listBySyslistMeta({}, trace.list, trace.condition, {login, look}, failed);
+        }};
     // What a phone paid is booked when somebody asks for it.
     if (sent.onPhone)
-        CardFacadeService::getLastScan({}, what["card"].toString(), {UserManager::whileLoggedIn(), list}, failed);
+        CardFacadeService::getLastScan({}, what["card"].toString(), list, sent.unlessNone(list, failed));
     else
         list();
 }

@@ -34,11 +34,12 @@ void listEntries(const Underway &sent, const Reply<QVariantList> &entries, const
             return other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid();
         }));
     };
-    const auto list = [=] { ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed); };
+    const Reply<> list{login(), [=] { ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed); }};
     if (!sent.onPhone)
         return list();
     // The phone may have paid before the hotel could post it.
-    ArAccountFacade::getLastScan({}, entry.accnt.toDouble(), {login(), [list](const QVariant &) { list(); }}, failed);
+    ArAccountFacade::getLastScan({}, entry.accnt.toDouble(), {login(), [list](const QVariant &) { list(); }},
+                                 sent.unlessNone(list, failed));
 }
 
 void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, const Reply<Fault> &failed)
