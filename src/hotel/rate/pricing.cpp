@@ -317,9 +317,9 @@ void Pricing::beginKind()
 // The hotel's defaults for these rates.
 void Pricing::takeUsual(const RateKind &kind)
 {
-    const QString letter(QLatin1Char(kind.option));
-    brought.bring("category", {{"market", Brought::given(option("reserve", "default_market_" + letter))},
-                               {"channel", Brought::given(option("reserve", "default_channel_" + letter))}});
+    const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.flag)));
+    const auto channel = option("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.option));
+    brought.bring("category", {{"market", Brought::given(market)}, {"channel", Brought::given(channel)}});
 }
 
 Pricing::Sale Pricing::sale() const { return {stay().masterBase, stay().companyDes, card, accepted}; }
