@@ -33,18 +33,18 @@ void showEntriesOf(const QVariant &account)
     auto *list = new ListView(
         {.source = [id = Num(value(account, "accnt").toDouble())](
                        const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAccount({}, id, show); },
-         .columns = {{"gen_date", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+         .columns = {{"gen_date", "date", 85, GridColumn::Text, dayFormat},
                      {"ta_code", "code", 55},
-                     {"ta_descript", "descript", 110},
-                     {"rmno", "room_no", 55},
+                     {"ta_descript", "descript", 95},
+                     {"rmno", "room_no", 70},
                      {"guest_name", "guest_name", 90},
                      amountColumn("charge", "charge_label", 75),
                      amountColumn("charge9", "hexiao_gridColumn", 75),
                      amountColumn("pay", "pay_label", 75),
                      amountColumn("pay9", "hexiao_gridColumn", 75),
                      amountColumn("balance9", "balance", 75),
-                     {"ta_no", "taNo", 60},
-                     {.field = "ta_remark", .title = "remark", .width = 90, .text = remarkOf},
+                     {"ta_no", "taNo", 85},
+                     {.field = "ta_remark", .title = "remark", .width = 80, .text = remarkOf},
                      {"create_user", "user", 55}},
          .opensLoaded = true});
     list->setMinimumSize(Theme::size(960), Theme::size(470));
