@@ -152,9 +152,6 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
-    room.roomNo.codeLink = room.roomNo.parentCode = "";
-    room.roomNo.gstNum = "1";
-    room.roomNo.rate = "0.00"; // its type has one
     const auto place = [](const RoomNoOthDto &of) {
         return QStringList{of.doorCardMap.lockNo, of.roomNo.building, of.roomNo.floor};
     };
@@ -252,6 +249,8 @@ Catalogue::Page<RoomNoOthDto>::Table rooms(const Catalogue::Page<RoomNoOthDto> *
         room.roomNo.floor = last.floor;
         room.roomNo.rmtype = last.rmtype;
         room.roomNo.rmclass = last.rmclass;
+        room.roomNo.codeLink = "";
+        room.roomNo.rate = "0.00";
         return room;
     };
     return {.codes = Catalogue::serverCodes("roomNo_code_yun"),
