@@ -42,6 +42,7 @@ QComboBox *yearBox()
 QString itemKey(const QVariant &row) { return value(row, "category").toString() + value(row, "itemCode").toString(); }
 
 const QList<GridColumn> itemColumns{
+    {"group", "serial_number", 45},
     chosenColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
     {.field = "total", .title = "total", .width = 120, .text = [](const QVariant &row) {
