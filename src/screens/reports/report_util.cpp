@@ -104,18 +104,18 @@ void exportReport(QWidget *parent, const ReportCenter &report)
 
 void parseReport(QWidget *parent, const Reply<ReportCenter> &read)
 {
-    FileUtil::openSingleWndForUpload(parent,
-                                     {parent,
-                                      [read](const QString &path) {
-                                          QFile file(path);
-                                          const bool isOpen = file.open(QFile::ReadOnly);
-                                          if (const auto report = readDefinitionFile(file.readAll()); isOpen && report)
-                                              read(*report);
-                                          else
-                                              TheAlert::show(Language::text("report_file_form_illeg"),
-                                                             Language::warningAlert());
-                                      }},
-                                     {Language::text("varo_report_file") + " (*.xml)", "*"});
+    FileUtil::openSingleWndForUpload(
+        parent,
+        {parent,
+         [read](const QString &path) {
+             QFile file(path);
+             const bool isOpen = file.open(QFile::ReadOnly);
+             if (const auto report = readDefinitionFile(file.readAll()); isOpen && report)
+                 read(*report);
+             else
+                 TheAlert::show(Language::text("report_file_form_illeg"), Language::warningAlert());
+         }},
+        {Language::text("varo_report_file") + " (*.xml)", "*"}, Language::text("choise_varo_report_file"));
 }
 
 } // namespace ReportUtil

@@ -10,9 +10,10 @@
 namespace FileUtil {
 
 static void choose(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
-                   const std::function<void(const QStringList &paths)> &chosen, const QString &name = {})
+                   const std::function<void(const QStringList &paths)> &chosen, const QString &name = {},
+                   const QString &title = {})
 {
-    auto *dialog = new QFileDialog(parent);
+    auto *dialog = new QFileDialog(parent, title);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(mode);
     if (mode == QFileDialog::AnyFile)
@@ -25,9 +26,12 @@ static void choose(QWidget *parent, QFileDialog::FileMode mode, const QStringLis
     dialog->open();
 }
 
-void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters)
+void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters,
+                            const QString &title)
 {
-    choose(parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); });
+    choose(
+        parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); }, {},
+        title);
 }
 
 void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters)

@@ -8,7 +8,8 @@ class QWidget;
 namespace FileUtil {
 
 // Filters are written "Pictures (*.png *.jpg)"; without any, all files are offered.
-void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters = {});
+void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters = {},
+                            const QString &title = {});
 void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters = {});
 
 // The part of a name from outside that may be proposed to the user: it chooses no folder and hides nothing.
