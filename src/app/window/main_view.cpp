@@ -60,9 +60,9 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
             windows.lock();
     });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
-        QTimer::singleShot(2000, UserManager::whileLoggedIn(), [this] { reminders.startOfDay(); });
-        NotificationUtil::getInstance().start();
         EmergencyPlanUtil::getInstance().start();
+        NotificationUtil::getInstance().start();
+        QTimer::singleShot(2000, UserManager::whileLoggedIn(), [this] { reminders.startOfDay(); });
         EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
     });
 }
