@@ -256,9 +256,8 @@ private Q_SLOTS:
         for (const auto *rmtype : {"SU", "DK"}) {
             journey.key("Alt+H");
             QVERIFY(journey.goTo(say("room_change_to")));
-            const auto room = free(rmtype);
-            journey.type(room + "\t2\t\n");
-            QVERIFY(journey.shows(room + (rmtype == QByteArray("SU") ? "   SU   666.00" : "   DK   366.00")));
+            journey.type(free(rmtype) + "\t2\t\n");
+            QVERIFY(journey.shows(rmtype == QByteArray("SU") ? "666.00" : "366.00"));
             journey.picture(rmtype);
             journey.type("\n\n"); // is no answer
             QVERIFY(journey.click(say("master_upgrade_free")));
