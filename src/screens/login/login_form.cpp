@@ -20,6 +20,7 @@
 #include "screens/login/qr_pane.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/theme/icon.h"
 
 #include <QAbstractItemView>
@@ -269,6 +270,7 @@ void LoginForm::doLoginClick(bool training)
     lastFailure.clear();
     asksAboutUpdate = true;
     asked = training;
+    pressed = Occasion::now();
     goOn();
 }
 
@@ -316,6 +318,7 @@ void LoginForm::goOn()
 
 void LoginForm::startLogin(bool training)
 {
+    const Following press(pressed); // and not the search for the line
     message->clear();
     LoadConfig::isTrain = training;
     if (training)
@@ -394,6 +397,8 @@ void LoginForm::reset(const QString &text)
     reportToPhone("-1");
     showWay(false);
     LoginManager::getInstance().goOnByHand();
+    if (!text.isEmpty())
+        TypedAhead::forget(); // or it would stand in the user's name
     busy.reset();
     showButtons();
     message->setText(text);

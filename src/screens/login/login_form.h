@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/occasion.h"
 #include "hotel/staff/login_util.h"
 #include "local/login_manager.h"
 #include "remote/service.h"
@@ -57,6 +58,7 @@ private:
     QString lastFailure;
     std::optional<QRCodeRSDto> scanned; // by the phone, in place of a password
     Busy busy;
+    Occasion pressed;
 
     QLabel *hotelName, *message;
     QLineEdit *userCode, *password;
