@@ -260,7 +260,6 @@ private Q_SLOTS:
         journey.key("Return");
 
         QVERIFY(journey.click(journey.text("staff_card_setting")));
-        QVERIFY(journey.goTo(journey.text("room_no")));
         journey.type("808\t");
         QVERIFY(journey.shows("0808"));
         journey.picture("setting");

@@ -79,6 +79,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     actions->addStretch();
     forms->setMaximumWidth(Theme::size(720));
     connect(kinds, &ButtonBar::changed, this, &DoorcardMakeClient::choose);
+    connect(kinds, &ButtonBar::pressed, this, &DoorcardMakeClient::focusForm);
     Column{Row{noMargin, kinds, stretch, made}, forms, actions, stretch}.attachTo(this);
 }
 
@@ -91,7 +92,13 @@ void DoorcardMakeClient::opened()
     }
     kinds->setSelectedIndex(Manager);
     choose(Manager);
-    tables[Manager]->control("port")->setFocus();
+    focusForm();
+}
+
+// The times are proposed.
+void DoorcardMakeClient::focusForm()
+{
+    tables[kind]->control(kind == Setting ? "rmno" : "port")->setFocus(Qt::TabFocusReason);
 }
 
 void DoorcardMakeClient::choose(int index)

@@ -20,6 +20,7 @@ public:
 
 private:
     void choose(int kind);
+    void focusForm();
     void showPeriod(const CardPeriod &period);
     void showRules(const std::optional<DoorcardConfig> &rules);
     void findLock();
