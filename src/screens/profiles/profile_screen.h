@@ -2,6 +2,7 @@
 
 #include "app/records/action_views.h"
 #include "app/window/module_area.h"
+#include "base/occasion.h"
 #include "screens/profiles/profile_fields.h"
 #include "screens/profiles/profile_stays.h"
 #include "ui/codes/suggest_data_input.h"
@@ -10,6 +11,7 @@
 #include "ui/forms/step_form.h"
 #include "ui/forms/summary_lines.h"
 #include "ui/hands/shortcut.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 // All that the hotel knows of a guest or a company: summaries and stays beside a form in steps, of which the last has
@@ -134,10 +136,14 @@ protected:
     void read(const Reply<> &then, bool keepsTyped = false)
     {
         table.stored.find(profile, {this, latest([=, this](const std::optional<T> &now) {
-                                        if (now)
+                                        if (now) {
                                             show(*now, keepsTyped);
-                                        else
-                                            TheAlert::show(Language::text(table.stored.gone));
+                                            // Whoever types on does so in the step where they began.
+                                            if (!keepsTyped && Occasion::now().isLast() && !TypedAhead::waits())
+                                                steps->setSelected(table.pages.last().step);
+                                        } else {
+                                            TheAlert::show(Language::text("find_fault_data_exists"));
+                                        }
                                         then();
                                     })});
     }

@@ -108,7 +108,7 @@ private Q_SLOTS:
                                 "b.id_no = 'P5010005'"),
                      "No nuts");
         QCOMPARE(hotel.cell("select mobile from guest_link_base" + theirs), "13900009999");
-        QVERIFY(journey.click(journey.text("remark")) && journey.click(journey.text("log")));
+        QVERIFY(journey.click(journey.text("log"))); // the last step follows a save
         QVERIFY(journey.shows("Wishes at the desk"));
         journey.picture("wishes");
         journey.key("Esc");
