@@ -120,15 +120,17 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
 {
     auto *type = roomTypes();
     auto *rooms = new NumericTextinput({.floatFigure = 0});
-    auto *share = new QLabel;
+    auto *ofType = new QLabel, *share = new QLabel;
     const auto tell = [=] {
-        share->setText(
-            EditRoomOverQuanWnd::percent(rooms->value(), value(type->selectedItem(), "quantity").toDouble()));
+        const auto quantity = value(type->selectedItem(), "quantity");
+        ofType->setText(plainText(quantity));
+        share->setText(EditRoomOverQuanWnd::percent(rooms->value(), quantity.toDouble()));
     };
     connect(rooms, &NumericTextinput::valueChanged, share, tell);
     connect(type, &SuggestDataInput::selectedItemChanged, share, tell);
     auto fields = days(type);
-    fields << FormField{"overBookingNum",
+    fields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", ofType, {.wide = true}}
+           << FormField{"overBookingNum",
                         "super_res",
                         rooms,
                         {.check =
