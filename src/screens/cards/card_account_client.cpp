@@ -68,7 +68,16 @@ CardAccountClient::CardAccountClient()
          {"ta_remark", "remark", 110},
          {"create_user", "user", 60}});
     connect(accounts->grid, &Grid::rowsSelected, this, &CardAccountClient::load);
-    Column{head, new ActionBar(actions, 7), {Row{noMargin, {accounts, 2}, {entries, 3}}, 1}}.attachTo(this);
+    auto *uses = new QWidget;
+    auto *price = new QLabel;
+    Row{noMargin, "price_unin_gridColumn", price, stretch}.attachTo(uses);
+    connect(actions, &ActionList::refreshed, uses, [=, this] {
+        price->setText(shown.account.chargePt);
+        uses->setVisible(shown.account.countsUses());
+    });
+    Column{
+        head, new ActionBar(actions, 7), {Row{noMargin, {Column{noMargin, {accounts, 1}, uses}, 2}, {entries, 3}}, 1}}
+        .attachTo(this);
 }
 
 // The list doesn't tell everything about an account.
