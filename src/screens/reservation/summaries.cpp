@@ -49,6 +49,11 @@ StaySummary *blocksSummary(ShownStay &stay)
                            [](const FMasterDto &stay) {
                                return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
                            }},
+                          {"front_query_group",
+                           [isOnlyShown = stay.isOnlyShown](const FMasterDto &stay) {
+                               const auto group = stay.masterBase.grpAccnt;
+                               return isOnlyShown && group.orZero() > 0 ? group.toString() : QString();
+                           }},
                           {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
                           {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
                           {"inlive_days_colon",
