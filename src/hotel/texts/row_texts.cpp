@@ -44,7 +44,7 @@ QString NumberlabelToFix2(const QVariant &value)
 
 QString formatDateToWeekDate(const QDateTime &date) { return DateUtils::format(date, "M.D(EEE)"); }
 
-double valueParseFunctionNotNaN(const QString &text) { return text.toDouble(); }
+double valueParseFunctionNotNaN(const QString &text) { return Num(text.toDouble()).orZero(); }
 
 double valueParseFunctionNotNaNRestrict(const QString &text)
 {
