@@ -501,6 +501,35 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
     }
 
+    void theLanguageFollowsTheCountryOfWhoeverComes()
+    {
+        auto passport = document("BERG BEN", "P200");
+        passport.country = "US";
+        const auto fresh = DataUtil::generateInitFMasterDto();
+        auto sold = known(StaySta::IN_HOUSE.data(), "", "");
+        sold.masterGuest.nation = "CN";
+        auto booked = known(StaySta::RESERVED.data(), "Lake Tours", ""), regular = booked;
+        booked.masterGuest.language = "";
+        regular.masterGuest.name = "Ben Berg";
+        regular.masterGuest.language = "K";
+        for (const auto &[stay, language] : {std::pair(fresh, "E"), {sold, "E"}, {booked, "E"}, {regular, "K"}}) {
+            open(stay);
+            QVERIFY(!this->stay->isChanged());
+            lay(passport);
+            QCOMPARE(person().name + person().language, QString("BERG BEN") + language);
+        }
+        // One that was chosen stays, and isn't that of who shares the room.
+        open(fresh);
+        person().language = "K";
+        lay(passport);
+        QVERIFY(guests->add());
+        shown = 1;
+        name("陈静");
+        person().nation = "CN";
+        guests->countryLeft(1);
+        QCOMPARE(guests->at(0).masterGuest.language + person().language, "KC");
+    }
+
     // Who is added to a foreigner's room begins with a passport, whose number may be any.
     void aNationalNumberIsLookedAtAsSuch()
     {

@@ -7,6 +7,7 @@
 #include "hotel/guest/who_is_meant.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 
 namespace {
@@ -26,6 +27,7 @@ void take(FMasterDto &stay, const PoliceGuestLog &guest)
     row["idType"] = guest.idCode;
     row["id"] = 0.; // no profile of the hotel's
     MasterUtil::takeKnown(stay, stay, GuestSource::Chosen, row, false);
+    stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
 
@@ -40,6 +42,8 @@ void takeTyped(FMasterDto &stay, const FMasterDto &typed)
     for (const auto *name : {"name", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
         if (const auto told = MasterUtil::guestField(typed, name); !isKnown || !plainText(told).isEmpty())
             MasterUtil::setGuestField(stay, name, told);
+    if (!isKnown)
+        stay.masterGuest.language = typed.masterGuest.language;
     stay.masterBase.isSend = "T";
 }
 

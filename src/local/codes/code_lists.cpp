@@ -57,6 +57,11 @@ QList<CodeCountry> getCodeCountry(const QString &condition)
     return codeRows<CodeCountry>(QLatin1String("1 ") + condition);
 }
 
+QString getLanguageByCountry(const QString &code)
+{
+    return codeRow<CodeCountry>("code = ?", {code}).value_or(CodeCountry()).language;
+}
+
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code)
 {
     return codeRows<TranslateTable>("catalog = ? AND code = ?", {catalog, code});

@@ -14,8 +14,9 @@ std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QS
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code);
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code);
 
-// Halted ones too, as in the next two.
+// Halted ones too, as in the next three.
 QList<CodeCountry> getCodeCountry(const QString &condition = {});
+QString getLanguageByCountry(const QString &code);
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code);
 std::optional<CodePackage> getCodePackage(const QString &code);
 QList<CodeArticle> getCodeArticle();

@@ -1,6 +1,9 @@
 #include "hotel/police/registered_guests.h"
 #include "hotel/stay/stay.h"
+#include "local/store/storage.h"
+#include "own_codes.h"
 
+#include <QTemporaryDir>
 #include <QTest>
 
 using namespace RegisteredGuests;
@@ -9,6 +12,8 @@ using namespace RegisteredGuests;
 class RegisteredGuestsTest : public QObject
 {
     Q_OBJECT
+
+    QTemporaryDir folder;
 
     static PoliceGuestLog guest(int id, const char *name, const char *rmno, const char *done = "F")
     {
@@ -33,6 +38,12 @@ class RegisteredGuestsTest : public QObject
                      guest(5, "Di", "302")};
 
 private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        addCode<CodeCountry>({{"code", "US"}, {"language", "E"}});
+    }
+
     void listsWhoIsStillToCome()
     {
         QCOMPARE(names(listed(all, false, "")), "Ann Bo Ann Di");
@@ -54,7 +65,7 @@ private Q_SLOTS:
         QCOMPARE(stay.masterLiveList.size(), 1);
         const auto &sharer = stay.masterLiveList.first();
         QCOMPARE(sharer.masterGuest.name, "Bo");
-        QCOMPARE(sharer.masterGuest.nation, "US");
+        QCOMPARE(sharer.masterGuest.nation + sharer.masterGuest.language, "USE");
         QCOMPARE(sharer.masterGuest.idCode, "02");
         QCOMPARE(sharer.masterBase.isSend, "T");
     }
@@ -96,7 +107,7 @@ private Q_SLOTS:
         QCOMPARE(there.masterLiveList[0].masterGuest.nameCombine, "Bo");
         FMasterDto nobody;
         join(nobody, all[1], walkIn(all[1]));
-        QCOMPARE(nobody.masterGuest.nameCombine, "Bo");
+        QCOMPARE(nobody.masterGuest.nameCombine + nobody.masterGuest.language, "BoE");
         QVERIFY(nobody.masterLiveList.isEmpty());
         // Who was checked in without a document is found by the name.
         there.masterLiveList[0].masterGuest.idNo = "";

@@ -4,6 +4,7 @@
 #include "screens/stay/guests/guest_form.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
+#include "ui/fields/drop_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/hands/shortcut.h"
@@ -104,6 +105,8 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
             Q_EMIT selected();
     });
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->nameLeft(this->index); });
+    connect(static_cast<DropField *>(guest.nation.control), &DropField::changed, this,
+            [=, this] { guests->countryLeft(this->index); });
     guests->lookAfter(static_cast<QLineEdit *>(guest.idNo.control),
                       static_cast<CardNumberInput *>(guest.memberNo.control),
                       [this] { return isVisible() ? this->index : -1; });

@@ -70,7 +70,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     guests->lookAfter(static_cast<QLineEdit *>(form->control("idNo")),
                       static_cast<CardNumberInput *>(form->control("masterBase.memberNo")), [this] { return shown; });
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
-            &MasterStepContainer2::takeLanguage);
+            [this] { guests->countryLeft(shown); });
 
     connect(warnBtn, &DocumentScanner::offered, this, &MasterStepContainer2::offered);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
@@ -82,10 +82,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
             [this](const MemberWithCardDto &read) { guests->useCard(cardOf, read); });
 
     connect(guests, &RoomGuests::changed, this, [this](int index) {
-        if (index != shown)
-            return;
-        showGuest();
-        takeLanguage();
+        if (index == shown)
+            showGuest();
     });
     connect(guests, &RoomGuests::came, this, &MasterStepContainer2::showPart);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::turnTo);
@@ -129,8 +127,6 @@ void MasterStepContainer2::show(int index)
     btnbar->setSelectedIndex(index);
     remark(form->control("idNo"), {}); // it was about the guest before
     showGuest();
-    // That of a country which was taken back follows the next one.
-    countryLanguage = form->text("nation").isEmpty() ? form->text("language") : languageOfCountry();
 }
 
 void MasterStepContainer2::showPart(int index)
@@ -161,7 +157,6 @@ void MasterStepContainer2::opened()
     stay->selectedStepName = stepName;
     form->follow(guest());
     lock();
-    takeLanguage();
     listening ? warnBtn->lookForDocuments() : guests->open(whileOpen());
     if (!memReadCard->isHidden())
         memReadCard->open(whileOpen());
@@ -191,10 +186,8 @@ void MasterStepContainer2::closed()
 
 void MasterStepContainer2::addGuest()
 {
-    if (!guests->add())
-        return;
-    getPageValues(); // with the language that came with a document
-    turnTo(guests->count() - 1);
+    if (guests->add())
+        turnTo(guests->count() - 1);
 }
 
 void MasterStepContainer2::typeNext()
@@ -258,21 +251,6 @@ void MasterStepContainer2::nameLeft()
         guests->become(shown, chosen);
     else
         guests->nameLeft(shown);
-}
-
-QString MasterStepContainer2::languageOfCountry() const
-{
-    return value(static_cast<SuggestDataInput *>(form->control("nation"))->selectedItem(), "language").toString();
-}
-
-// A country brings its language, unless another one was chosen.
-void MasterStepContainer2::takeLanguage()
-{
-    const auto language = form->text("language");
-    if (!guest().isNew() || (!language.isEmpty() && language != countryLanguage))
-        return;
-    countryLanguage = languageOfCountry();
-    static_cast<SuggestDataInput *>(form->control("language"))->setText(countryLanguage);
 }
 
 bool MasterStepContainer2::validate()

@@ -68,8 +68,6 @@ private:
     void lock();
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
-    QString languageOfCountry() const;
-    void takeLanguage();
     void applyForCard();
     void openProfile();
 
@@ -77,7 +75,6 @@ private:
 
     QPointer<QObject> listening;
     Num shownStay;
-    QString countryLanguage;
     FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed
 };

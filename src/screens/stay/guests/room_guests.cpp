@@ -32,6 +32,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
 {
     identity->setParent(form);
     const auto noteNumbers = [this] {
+        if (at(0).isNew() && at(0).masterGuest.language.isEmpty())
+            this->stay.learn([](FMasterDto &stay) {
+                stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
+            });
         auto earlier = std::exchange(traces, {});
         for (int i = 0; i < count(); ++i) {
             const auto &known = earlier[nameOf(at(i))];
@@ -168,6 +172,7 @@ void RoomGuests::begin(int guest, const ToldFacts &earlier)
 void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
 {
     auto &facts = tracesOf(at(guest)).facts;
+    const auto country = facts.meant().value("nation").toString();
     facts.hear(at(guest), guest == 0 && at(0).isNew() ? stay.loaded() : stored(guest));
     const auto before = facts.meant();
     event(facts);
@@ -175,6 +180,7 @@ void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
     if (guest > 0 && at(guest).isNew() && booked.masterBase.sta == StaySta::RESERVED &&
         !MasterUtil::isPart(booked.masterGuest, at(0).masterGuest))
         facts.comesToo(booked.masterGuest);
+    followCountry(guest, country);
     const auto now = facts.meant();
     ToldFacts::write(at(guest), before, now);
     auto &base = at(guest).masterBase;
@@ -184,6 +190,34 @@ void RoomGuests::lay(int guest, const std::function<void(ToldFacts &)> &event)
     if (base.isSend == u'T' && !now.wasHere()) // the police's machine knows the former one
         base.isSend = 'F';
     checkOffer();
+}
+
+// Whoever comes has the language of their country until another one is chosen.
+void RoomGuests::followCountry(int guest, const QString &former)
+{
+    auto &facts = tracesOf(at(guest)).facts;
+    const auto now = facts.meant();
+    const bool isNamed = !now.value("name").toString().isEmpty() || !now.value("idNo").toString().isEmpty();
+    const bool isNewcomer = at(guest).isNew() || isUnnamed(stored(guest).masterGuest) || !now.wasHere();
+    const auto language = now.value("language").toString();
+    const bool isChosen = !language.isEmpty() && now.by("language") != Teller::Form &&
+                          language != LocalDBUtil::getLanguageByCountry(former);
+    const bool isUnknown = language.isEmpty() && now.by("nation") == Teller::Document;
+    if (!isNamed || !(isUnknown || (isNewcomer && !isChosen)))
+        return;
+    if (const auto own = LocalDBUtil::getLanguageByCountry(now.value("nation").toString()); own != language)
+        facts.tell({Teller::Form, {{"language", own}}});
+}
+
+void RoomGuests::countryLeft(int guest)
+{
+    if (!has(guest))
+        return;
+    ways.take();
+    const auto before = at(guest).masterGuest.language;
+    lay(guest, [](ToldFacts &) {});
+    if (at(guest).masterGuest.language != before)
+        Q_EMIT changed(guest);
 }
 
 void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)

@@ -98,6 +98,7 @@ public:
     // The guest is who was read from a document or chosen from a list.
     void become(int guest, const QVariant &chosen);
     void nameLeft(int guest);
+    void countryLeft(int guest);
     // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
     // they are. A typed card stands in the record once its member was found.
     void lookAfter(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
@@ -166,6 +167,7 @@ private:
     // The same for what somebody else than the user knows.
     void tell(int guest, const Telling &telling, Num innerCardNo = {});
     void begin(int guest, const ToldFacts &earlier);
+    void followCountry(int guest, const QString &former);
     void spell(int guest);
     // Goes on once it is known of everybody from this one on whether another name is another guest.
     void askWhoIsMeant(int guest, const Reply<> &allowed);

@@ -233,7 +233,7 @@ bool RoomGuests::share(const QVariantMap &document)
             nameLeft(ways.shown()); // who is being typed stays
             if (!append())
                 return false;
-            Q_EMIT countChanged(guest); // the form that shows them adds the language of their country
+            Q_EMIT countChanged(guest);
         }
         become(guest, document);
     }
