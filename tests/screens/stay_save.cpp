@@ -16,8 +16,10 @@
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
 #include "screens/stay/saving/stay_owed.h"
+#include "screens/stay/saving/unread_guests.h"
 #include "ui/panels/the_alert.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -166,6 +168,38 @@ private Q_SLOTS:
         (new StaySave(named, loaded))->begin();
         QTRY_COMPARE(reported("Nils Dahl"), 1);
         QCOMPARE(reported("Ida Berg"), 1);
+    }
+
+    // He was typed without a number, beside a guest who has a reservation.
+    void whoCameAlongIsReadInTheOthersRoom()
+    {
+        NoticeBar bar;
+        const auto says = [&](const char *key) {
+            const auto labels = bar.findChildren<QLabel *>();
+            const auto text = Language::text(key);
+            return std::ranges::any_of(labels, [&](const QLabel *label) { return label->text().contains(text); });
+        };
+        FMasterDto reserved;
+        reserved.masterBase.rsvId = 6;
+        reserved.masterBase.sta = StaySta::RESERVED;
+        reserved.masterGuest.name = "Ann Able";
+        auto walkIn = reserved;
+        walkIn.masterLiveList = {FMasterDto()};
+        walkIn.masterLiveList[0].masterGuest.name = "John Smith";
+        UnreadGuests::tell(walkIn, reserved);
+        QVERIFY(says("quick_reg_model"));
+        auto stay = reserved;
+        stay.masterBase.id = 7;
+        stay.masterBase.rmno = "703";
+        stay.masterBase.sta = StaySta::IN_HOUSE;
+        StayFollowUp{.isRegistered = true}.begin(stay, stay);
+        QVERIFY(says("scan_document"));
+        auto both = stay;
+        both.masterLiveList = {stay};
+        both.masterLiveList[0].masterGuest.name = "SMITH JOHN";
+        both.masterLiveList[0].masterGuest.idNo = "P5123456";
+        StayFollowUp{.isRegistered = true}.begin(both, both);
+        QVERIFY(!NoticeBar::says("unreadJohn Smith"));
     }
 
     // The answer gets lost, and nobody is at the desk to press "Check again".

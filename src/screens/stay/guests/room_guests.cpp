@@ -11,6 +11,7 @@
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/saving/check_ins.h"
+#include "screens/stay/saving/unread_guests.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/control.h"
 #include "ui/forms/refusal.h"
@@ -361,7 +362,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     if (isExchanged(guest, value(chosen, "name").toString(), idNo))
         telling.said = Meant::Same;
     lay(guest, [&](ToldFacts &facts) { facts.tell(telling); });
-    NoticeBar::takeBack("unread" + idNo);
+    UnreadGuests::takeBack(idNo);
     Q_EMIT changed(guest);
     stay.edited();
     spell(guest);
@@ -512,8 +513,7 @@ void RoomGuests::saved(const FMasterDto &answer)
         forget(guest.masterGuest.idNo);
         isAnswered(guest.masterGuest.idNo);
         seen.remove(guest.masterGuest.idNo);
-        for (const auto *notice : {"holder", "unread"})
-            NoticeBar::takeBack(notice + guest.masterGuest.idNo);
+        NoticeBar::takeBack("holder" + guest.masterGuest.idNo);
     }
     NoticeBar::takeBack("nameless " + answer.masterBase.rmno);
     // Who was read during the save waits on.

@@ -1,13 +1,11 @@
-#include "app/window/notice_bar.h"
 #include "base/text/language.h"
 #include "hotel/guest/name_split.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
-#include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/unread_guests.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
@@ -26,19 +24,6 @@ static bool mayBeTheirs(const MasterGuest &guest, DocumentOwner::Answer answer)
     return answer == DocumentOwner::Asked && guest.idNo.isEmpty();
 }
 
-// Whoever laid it down stands at the desk, and in no book.
-static void tellUnread(const ScannedGuest &document)
-{
-    const auto tell = [document](bool isInHouse) {
-        if (isInHouse)
-            return NoticeBar::takeBack("unread" + document.idNo);
-        NoticeBar::say("unread" + document.idNo,
-                       LanguageUtil::getMessage(Language::text("document_not_in"), document.name), {},
-                       NoticeBar::WaitingGuest);
-    };
-    MasterIdNoLiving::lookInHouse(document.idNo, {UserManager::whileLoggedIn(), tell});
-}
-
 void RoomGuests::listen()
 {
     stay.isAwaited = [this] { return !reading.expired() || firstUnanswered(); };
@@ -49,7 +34,7 @@ void RoomGuests::listen()
                 (*each)->stay = nameOf(at(0));
             if (isUnanswered(*each)) {
                 (*each)->isOffered = true; // the notice takes its turn
-                tellUnread((*each)->document);
+                UnreadGuests::tell((*each)->document);
             }
         }
     });
@@ -273,7 +258,7 @@ void RoomGuests::waitForAnswer(const ScannedGuest &sharer)
 void RoomGuests::isAnswered(const QString &idNo)
 {
     waiting.removeIf([&](const std::shared_ptr<Waiting> &each) { return each->document.idNo == idNo; });
-    NoticeBar::takeBack("unread" + idNo);
+    UnreadGuests::takeBack(idNo);
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
@@ -398,7 +383,7 @@ void RoomGuests::askLeft()
     const auto document = each->document;
     if (isLeftOnceSaved()) {
         isAnswered(document.idNo);
-        tellUnread(document);
+        UnreadGuests::tell(document);
         return askLeft();
     }
     const auto take = [=, this] {

@@ -1,21 +1,19 @@
 #include "screens/stay/saving/check_in_questions.h"
 
 #include "app/open_stay.h"
-#include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
-#include "hotel/guest/known_guest.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay.h"
-#include "local/language_util.h"
 #include "local/options.h"
 #include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/unread_guests.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
@@ -81,25 +79,6 @@ static QString reservedLine(const QVariant &stay)
         .join(u' ');
 }
 
-// Whoever the reservation doesn't have would be in no book, and the police wouldn't hear of who has no number there.
-static void sayUnread(const FMasterDto &walkIn, const FMasterDto &reserved)
-{
-    const bool hasRoom = !reserved.masterBase.rmno.isEmpty();
-    const auto booked = QList<FMasterDto>{reserved} + reserved.masterLiveList;
-    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
-        const auto &person = guest.masterGuest;
-        const auto isBooked = [&person](const MasterGuest &other) {
-            return person.idNo.isEmpty() ? MasterUtil::isSameName(other, person) || MasterUtil::isPart(other, person)
-                                         : other.idNo == person.idNo;
-        };
-        if (std::ranges::none_of(booked, isBooked, &FMasterDto::masterGuest))
-            NoticeBar::say("unread" + (person.idNo.isEmpty() ? person.name : person.idNo),
-                           LanguageUtil::getMessage(Language::text("document_not_reserved"), person.name,
-                                                    Language::text(hasRoom ? "scan_document" : "quick_reg_model")),
-                           {}, NoticeBar::WaitingGuest);
-    }
-}
-
 static QHash<qint64, Num> leftForms; // in the tray, by the reservation that they were left for
 
 void giveUpWalkIn(const FMasterDto &arrived)
@@ -138,7 +117,7 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> 
             Popup::closeAll(); // also the window that the guest was to be checked in from
             left();
             MasterIdNoLiving::takeBack(value(stay, "idNo").toString()); // which told of it
-            openStay(id, OpenStay::Any, {}, [walkIn](const FMasterDto &stay) { sayUnread(walkIn, stay); });
+            openStay(id, OpenStay::Any, {}, [walkIn](const FMasterDto &stay) { UnreadGuests::tell(walkIn, stay); });
             if (!isHere)
                 leftForms[id.toId()] = walkIn.serialVersionUID;
         };

@@ -23,6 +23,7 @@
 #include "screens/stay/record/stay_step.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/same_id_panel.h"
+#include "screens/stay/saving/unread_guests.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
@@ -50,12 +51,11 @@ void StayFollowUp::begin(const FMasterDto &before, const FMasterDto &now) const
     if (todo.deposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
     tellDesk(before, now, todo);
+    UnreadGuests::areIn(now);
     if (todo.checkedIn) {
         giveUpWalkIn(now);
-        for (const auto &guest : QList<FMasterDto>{now} + now.masterLiveList) {
+        for (const auto &guest : QList<FMasterDto>{now} + now.masterLiveList)
             MasterIdNoLiving::takeBack(guest.masterGuest.idNo);
-            NoticeBar::takeBack("unread" + guest.masterGuest.idNo);
-        }
         MasterIdNoLiving::checkStaByIdNo(now.masterGuest.idNo);
         if (isOn("walkin", "print_master_auto"))
             printRegistration(now, true);
