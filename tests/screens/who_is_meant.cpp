@@ -501,6 +501,57 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
     }
 
+    // The question takes the place of the notice about the same, which comes back with Cancel. Where none was left,
+    // there is one then.
+    void aDocumentIsAskedAboutInOnePlace()
+    {
+        NoticeBar bar(&window);
+        const auto cancels = [&] {
+            guests->confirm({form.get(), [] { QFAIL("went on"); }});
+            QVERIFY(QTest::qWaitFor([] { return button("cancelLabel"); }) && !NoticeBar::says("document"));
+            button("cancelLabel")->click();
+            QVERIFY(NoticeBar::says("document"));
+        };
+        open(DataUtil::generateInitFMasterDto());
+        lay(document("KIM YUNA", "M12045678"));
+        Q_EMIT scanner->scanned(document("BERG BEN", "P200"));
+        QTRY_VERIFY(NoticeBar::says("document"));
+        cancels();
+        withdrawDocument();
+        cancels();
+        QTest::qWait(500); // who has only just seen the question hasn't read it
+        button("add_one_house")->click();
+        QCOMPARE(guests->count(), 2);
+        QVERIFY(saves());
+    }
+
+    // Who booked is let in by name, and a document is laid down meanwhile. It may be theirs, or somebody else's who is
+    // expected in the next room.
+    void whoIsLetInByNameMakesWayWhenTheUserSaysSo()
+    {
+        const RoomGuests::Ways ways{
+            .elsewhere = [](const ScannedGuest &document, const QString &) -> std::function<void()> {
+                return document.name == u"KIM MINA" ? [] {} : std::function<void()>();
+            },
+            .inTurn = true};
+        for (const auto &[name, answer, there] : {std::tuple("KIM MINA", "", "Lake Tours"),
+                                                  {"BERG BEN", "yesLabel", "BERG BEN"},
+                                                  {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
+            open(known(StaySta::RESERVED.data(), "Lake Tours", ""), ways);
+            auto *question = TheAlert::show("Under this name?");
+            Q_EMIT scanner->scanned(document(name, "P200"));
+            auto keysWait = TypedAhead::pause(form.get());
+            question->dismiss();
+            guests->keepNamed();
+            QVERIFY(saves(*answer ? answer : nullptr));
+            QStringList names;
+            for (int i = 0; i < guests->count(); ++i)
+                names << guests->at(i).masterGuest.name;
+            QCOMPARE(names.join(", "), there);
+            keysWait.reset();
+        }
+    }
+
     void theLanguageFollowsTheCountryOfWhoeverComes()
     {
         auto passport = document("BERG BEN", "P200");

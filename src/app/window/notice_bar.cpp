@@ -83,10 +83,17 @@ bool NoticeBar::says(const QString &name)
                               [&](const Notice &notice) { return notice.name == name; });
 }
 
-void NoticeBar::takeBack(const QString &name)
+QList<NoticeBar::Notice> NoticeBar::setAside(const QString &name)
 {
-    if (bar && bar->notices.removeIf([&](const Notice &notice) { return notice.name == name; }) > 0)
+    QList<Notice> found;
+    const auto take = [&](const Notice &notice) {
+        if (notice.name == name)
+            found << notice;
+        return notice.name == name;
+    };
+    if (bar && bar->notices.removeIf(take) > 0)
         bar->showSoon();
+    return found;
 }
 
 // Coming, growing or going, it moves the buttons above, of which one may be about to be pressed. Whoever only rests

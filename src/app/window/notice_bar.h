@@ -43,7 +43,9 @@ public:
     static void say(const QList<Notice> &inTurn);
     static bool says(const QString &name);
     // What the notice says isn't so any more.
-    static void takeBack(const QString &name);
+    static void takeBack(const QString &name) { setAside(name); }
+    // A question takes its place, and may say it again.
+    static QList<Notice> setAside(const QString &name);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -9,14 +9,18 @@ bool isUnnamed(const MasterGuest &guest)
     return guest.idNo.isEmpty() && (guest.name.isEmpty() || guest.name == StaticConst::NoName);
 }
 
+static bool isOnlyNamed(const GuestThere &guest)
+{
+    const bool isOnlyBooked = guest.nameBy <= Teller::Booking && (guest.person.idNo.isEmpty() || guest.hasOtherRooms);
+    return guest.numberBy <= Teller::Booking && (isOnlyBooked || guest.isTyped);
+}
+
 bool givesWay(const GuestThere &guest)
 {
     const auto &person = guest.person;
-    const bool isOnlyBooked = guest.nameBy <= Teller::Booking && (person.idNo.isEmpty() || guest.hasOtherRooms);
-    const bool isOnlyNamed = guest.numberBy <= Teller::Booking && (isOnlyBooked || guest.isTyped);
     const bool isAwaited = (guest.needsNumber && guest.lacksNumber) || (guest.isAskedFor && person.idNo.isEmpty());
-    return isUnnamed(person) || isOnlyNamed || (isAwaited && !guest.hasMobile) || (guest.isRead && guest.isRefused) ||
-           (guest.isAskedFor && person.name.isEmpty());
+    return isUnnamed(person) || (isOnlyNamed(guest) && !guest.isKept) || (isAwaited && !guest.hasMobile) ||
+           (guest.isRead && guest.isRefused) || (guest.isAskedFor && person.name.isEmpty());
 }
 
 DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere> &guests, int shown)
@@ -62,6 +66,7 @@ DocumentOwner DocumentOwner::of(const MasterGuest &read, const QList<GuestThere>
         {Anybody, [&](Guest guest) { return isSameGuest(guest.booked, read); }, Newcomers},
         {Anybody, isUnnamed, Theirs},
         {Anybody, givesWay, Theirs},
+        {Anybody, [](Guest guest) { return guest.isKept && isOnlyNamed(guest); }, Asked},
         {Anybody, [](Guest guest) { return guest.numberBy == Teller::Booking; }, Asked}, // and hasn't been seen yet
     };
     for (const auto &[whom, holds, answer] : rules) {

@@ -16,6 +16,7 @@ struct GuestThere
     bool isAskedFor = false;    // their document
     bool isTyped = false;       // the name, at this moment
     bool hasOtherRooms = false; // booked several by this name, and lives in one of them at most
+    bool isKept = false;        // the user has been asked, and hasn't let them go
     bool isRefused = false;     // lives in another room by this number
     bool isExchanged = false;   // was saved with the number of somebody else, who had theirs
 };

@@ -32,6 +32,7 @@ private Q_SLOTS:
         const auto nobody = guest(Form, ""), ann = guest(Document, "Ann Able", "P1"),
                    bo = guest(Document, "Bo Berg", "P2");
         const auto group = with(guest(Booking, "Lake Tours", "P7"), &GuestThere::hasOtherRooms);
+        const auto letIn = with(guest(Booking, "Ann Able"), &GuestThere::isKept);
         auto instead = bo; // of Ann, who booked
         instead.booked = person("Ann Able");
         auto reachable = guest(Hand, "Zhou Min");
@@ -65,6 +66,8 @@ private Q_SLOTS:
             {"friend of who has come", {ann, guest(Booking, "Cy Cole", "P3")}, person("Bo Berg", "P2"), "asked 1"},
             {"who booked comes second", {instead, guest(Booking, "Cy Cole")}, person("Ann Able", "P1"), "newcomers 0"},
             {"first of a group", {group}, person("Bo Berg", "P2"), "theirs 0"},
+            {"friend of who was let in by name", {letIn}, person("Bo Berg", "P2"), "asked 0"},
+            {"who was let in by name", {letIn}, person("ABLE ANN", "P1"), "theirs 0"},
             {"couple, hers first",
              {guest(Booking, "Mr Berg"), guest(Booking, "Able")},
              person("Ann Able", "P1"),

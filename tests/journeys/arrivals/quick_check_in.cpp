@@ -455,6 +455,14 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "506 Lake Tours")));
         QCOMPARE(inHouse(journey), "307 周敏,308 Amy");
+        // They find their document after all.
+        QVERIFY(journey.tellDevice("101", "lay"));
+        QVERIFY(journey.answer(text("yesLabel")));
+        QVERIFY(journey.shows(text("document_in_place").replace("{0}", "郑伟").replace("{1}", "Lake Tours")));
+        journey.picture("found");
+        QVERIFY(journey.answer(text("yesLabel")));
+        QVERIFY(journey.shows(text("deposit_take")));
+        QCOMPARE(inHouse(journey), "307 周敏,308 Amy,506 郑伟");
     }
 
 private:

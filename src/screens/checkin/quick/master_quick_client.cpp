@@ -140,7 +140,7 @@ MasterQuickClient::MasterQuickClient()
     setDefaultButton(okBtn);
 
     guestStep->stepName = GuestStep;
-    guestStep->turnToRoomOf = [this](const auto &...document) { return goToRoomOf(document...); };
+    guestStep->wayToRoomOf = [this](const auto &...document) { return wayToRoomOf(document...); };
     guestStep->isSaving = [this] { return !saving.expired(); };
     deposit->stepName = DepositStep;
     steps->setStepContent({guestStep, deposit});
@@ -337,7 +337,7 @@ void MasterQuickClient::goTo(int next)
     showLines(resrvDetailList); // this one as long as nothing else came
 }
 
-bool MasterQuickClient::goToRoomOf(const ScannedGuest &document, const QString &laidFor)
+std::function<void()> MasterQuickClient::wayToRoomOf(const ScannedGuest &document, const QString &laidFor)
 {
     using Guest = const MasterGuest &;
     const auto hasNumber = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
@@ -357,11 +357,11 @@ bool MasterQuickClient::goToRoomOf(const ScannedGuest &document, const QString &
     const bool isHere = hasSomebody(*room, isNamed);
     const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(line()));
     if (hasSomebody(*room, hasNumber) || (isHere && !isWaiting))
-        return false;
+        return {};
     // Who was typed may lay down the document after the save. The next room may be booked by the same name.
     auto rooms = roomsOf(StaySta::IN_HOUSE, isNamed);
     if (rooms.isEmpty() && isHere)
-        return false;
+        return {};
     if (rooms.isEmpty())
         rooms = roomsOf(StaySta::RESERVED, isNamed);
     // Who comes after somebody may share their room.
@@ -370,16 +370,17 @@ bool MasterQuickClient::goToRoomOf(const ScannedGuest &document, const QString &
     if (rooms.isEmpty() && !laidFor.isEmpty())
         rooms << laidFor.toDouble();
     if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
-        return false;
-    // The save of this room remembers what follows it for longer than keys may wait.
-    const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypedAhead::pause(this));
-    leaving({whileOpen(), [=, this, id = rooms.first()] {
-                 if (!(inTurn > 0))
-                     inTurn = room->masterBase.id;
-                 nextRoom = std::exchange(*keysWait, nullptr);
-                 load(lineOf(id), {whileOpen(), [this, document] { guestStep->read(document); }});
-             }});
-    return true;
+        return {};
+    return [this, document, id = rooms.first()] {
+        // The save of this room remembers what follows it for longer than keys may wait.
+        const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypedAhead::pause(this));
+        leaving({whileOpen(), [=, this] {
+                     if (!(inTurn > 0))
+                         inTurn = room->masterBase.id;
+                     nextRoom = std::exchange(*keysWait, nullptr);
+                     load(lineOf(id), {whileOpen(), [this, document] { guestStep->read(document); }});
+                 }});
+    };
 }
 
 void MasterQuickClient::load(int next, const Reply<> &shown)
@@ -466,13 +467,13 @@ void MasterQuickClient::settle(const Reply<> &go)
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
-void MasterQuickClient::save(const std::function<void()> &then)
+void MasterQuickClient::save(const std::function<void()> &then, bool isLetIn)
 {
     if (Popup::covers(this)) // what was typed last has opened a question
         return;
     const auto keysWait = TypedAhead::pause(this);
     saving = keysWait;
-    guestStep->confirm({whileOpen(), confirmed([this, then, keysWait] {
+    guestStep->confirm({whileOpen(), confirmed([this, then, isLetIn, keysWait] {
                             guestStep->getPageValues();
                             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
                                 guestStep->begin();
@@ -485,15 +486,19 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             // what was typed besides.
                             const bool isAsBooked = room->masterBase.sta == StaySta::RESERVED &&
                                                     room->masterGuest.name == room.loaded().masterGuest.name;
-                            const auto go = [this, then, keysWait] {
-                                nextRoom = keysWait;
-                                send(then);
+                            const bool isUnseen =
+                                isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker());
+                            // Whose document was laid down meanwhile is asked first.
+                            const auto letIn = [this, then, keysWait] {
+                                guestStep->keepNamed();
+                                save(then, true);
                             };
-                            if (isAsBooked && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
+                            if (isUnseen && !isLetIn)
                                 return void(TheAlert::offer(
                                     LanguageUtil::getMessage(Language::text("no_document_check_in"), room->called()),
-                                    {whileOpen(), go}));
-                            go();
+                                    {whileOpen(), letIn}));
+                            nextRoom = keysWait;
+                            send(then);
                         })});
 }
 

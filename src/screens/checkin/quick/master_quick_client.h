@@ -41,8 +41,9 @@ private:
     int nextOf(int line) const;
     void goTo(int line);
     // People come in any order: who was typed into one of the rooms has that one, and whose name stands in one that is
-    // still reserved. Others have the one whose question stood there when they laid down their document.
-    bool goToRoomOf(const ScannedGuest &document, const QString &laidFor);
+    // still reserved. Others have the one whose question stood there when they laid down their document. Answers what
+    // turns there; nothing where it is this one.
+    std::function<void()> wayToRoomOf(const ScannedGuest &document, const QString &laidFor);
     void load(int line, const Reply<> &shown = {});
     void show(const FMasterDto &stay);
     // Whose stay the summaries and the deposit are about.
@@ -51,7 +52,8 @@ private:
 
     // Saves first what was typed, or lets it go.
     void settle(const Reply<> &go);
-    void save(const std::function<void()> &then);
+    // Who booked comes without a document only when the user says so.
+    void save(const std::function<void()> &then, bool isLetIn = false);
     void send(const std::function<void()> &then);
     void sendKnown(const std::function<void()> &then);
     void setSaving(bool isOn);

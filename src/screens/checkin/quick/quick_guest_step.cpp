@@ -12,18 +12,22 @@
 #include "ui/panels/the_alert.h"
 
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
-    : MasterStepContainer2(stay,
-                           {.isElsewhere = [this](const ScannedGuest &document,
-                                                  const QString &laidFor) { return isElsewhere(document, laidFor); },
-                            .isSaving = [this] { return isSaving(); },
-                            .needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
-                            .asksAuthorities = false,
-                            .onlyNational = true,
-                            .offersCards = true,
-                            .comeIn = true,
-                            .inTurn = true,
-                            .hasBooked = [this](const QString &name) { return bookers.contains(name); }},
-                           new DocumentScanner(20, false))
+    : MasterStepContainer2(
+          stay,
+          {.elsewhere = [this](const ScannedGuest &document, const QString &laidFor) -> std::function<void()> {
+               if (scanmodeBtnBar->selectedIndex() == Continuous)
+                   return [] {}; // it is only offered
+               return wayToRoomOf(document, laidFor);
+           },
+           .isSaving = [this] { return isSaving(); },
+           .needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
+           .asksAuthorities = false,
+           .onlyNational = true,
+           .offersCards = true,
+           .comeIn = true,
+           .inTurn = true,
+           .hasBooked = [this](const QString &name) { return bookers.contains(name); }},
+          new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
     memReadCard->hide();
@@ -60,11 +64,6 @@ void MasterQuickClieckStepContainer2::begin()
 }
 
 void MasterQuickClieckStepContainer2::read(const ScannedGuest &document) { guests->read(document); }
-
-bool MasterQuickClieckStepContainer2::isElsewhere(const ScannedGuest &document, const QString &laidFor)
-{
-    return scanmodeBtnBar->selectedIndex() == Continuous || turnToRoomOf(document, laidFor);
-}
 
 bool MasterQuickClieckStepContainer2::isKeptForBooker() const { return guests->givesWay(0); }
 

@@ -15,8 +15,9 @@ public:
     // Who is named for several of the rooms makes place for the first document.
     QStringList bookers;
     bool isKeptForBooker() const;
-    // Turns to the room that the document's guest is expected in, if that is another one.
-    std::function<bool(const ScannedGuest &document, const QString &laidFor)> turnToRoomOf;
+    void keepNamed() { guests->keepNamed(); }
+    // What turns to the room that the document's guest is expected in, if that is another one.
+    std::function<std::function<void()>(const ScannedGuest &document, const QString &laidFor)> wayToRoomOf;
     void read(const ScannedGuest &document);
     void whenRead(const Reply<> &goOn) { guests->whenRead(goOn); }
     // Whoever lays theirs down during the save comes into the next room.
@@ -37,8 +38,6 @@ private:
     void offered(const QList<ScannedGuest> &documents) override;
     void findName(const QString &typed, const SuggestAnswer &answer) override;
     void removeGuest() override;
-    // Only offered, or of somebody who is expected in another room.
-    bool isElsewhere(const ScannedGuest &document, const QString &laidFor);
 
     std::optional<QStringList> earlier; // whose documents lay there when the form was opened
 };

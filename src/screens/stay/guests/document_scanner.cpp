@@ -26,6 +26,12 @@ void offerCorrection(const QString &name, const QString &former, const Reply<> &
 
 void withdrawDocument() { NoticeBar::takeBack(offeredDocument); }
 
+std::function<void()> setDocumentAside()
+{
+    const auto notice = NoticeBar::setAside(offeredDocument);
+    return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::say(notice); };
+}
+
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     : DeviceButton("identity", "scan_document")
     , number(number)

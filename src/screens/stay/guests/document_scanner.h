@@ -15,6 +15,8 @@ void offerDocument(const QString &ofWhom, const QString &inPlaceOf, const Reply<
 // A name was typed over that of a known guest, whose record went with it: it may have been a correction.
 void offerCorrection(const QString &name, const QString &former, const Reply<> &other, const Reply<> &same);
 void withdrawDocument();
+// For a question about the same. Answers what brings it back; nothing where nothing was offered.
+std::function<void()> setDocumentAside();
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceButton

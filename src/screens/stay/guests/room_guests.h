@@ -53,9 +53,9 @@ public:
     {
         std::function<void()> take{}; // writes into the guests what was typed
         std::function<int()> shown{}; // whom the user is with
-        // Whether the document is for no guest of this room. It may have been laid down for the guests of another one,
-        // which is named by its stay.
-        std::function<bool(const ScannedGuest &document, const QString &stay)> isElsewhere{};
+        // What turns to the room that the document's guest belongs to; nothing where it is this one. It may have been
+        // laid down for the guests of another one, which is named by its stay.
+        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> elsewhere{};
         // Whoever lays down a document while the room is being saved comes for the next one.
         std::function<bool()> isSaving{};
         int mostSharers = MasterUtil::mostSharers;
@@ -83,6 +83,8 @@ public:
     int holderOf(const QString &idNo);
     // Whoever comes next takes their place.
     bool givesWay(int guest);
+    // The user lets them in as they are named. Whoever was read meanwhile takes nobody's place unasked.
+    void keepNamed();
 
     // The scanner reads as long as the owner lives. A document that was asked for is read at once; one that is only
     // laid down has its turn among the keys that wait.
@@ -147,6 +149,7 @@ private:
         QString stay{};         // a question about its room came up before this one had its turn
         bool isNext = false;    // for the room after that one
         bool isOffered = false; // has had its turn, and waits for an answer
+        bool isAsked = false;   // takes the place only of whom the user lets go
         bool isInHouse = false;
     };
     // They have their turns in the order in which they were laid down, among the keys that wait, and none below a
@@ -156,8 +159,8 @@ private:
     void takeTurn(const std::shared_ptr<Waiting> &each);
     // Goes on with the Latin name, too, by which the guest may have been typed or booked.
     void spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &document)> &then);
-    // Whether the user sees whose place a document takes, or is in the middle of typing the name there.
-    enum Sight { Unseen, Seen, Typed };
+    // Whether the user sees whose place a document takes, is in the middle of typing the name there, or is asked.
+    enum Sight { Unseen, Seen, Typed, Asked };
     void read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan, Sight sight);
     DocumentOwner ownerOf(const QVariantMap &document, Sight sight = Unseen, const std::shared_ptr<Scan> &scan = {});
     GuestThere there(int guest);
@@ -182,6 +185,8 @@ private:
     void guessUnseen();
     // As the hotel has them; nobody when they are new.
     FMasterDto stored(int guest);
+    void offerPlace(const FMasterDto &asked, const ScannedGuest &document);
+    void replace(const FMasterDto &asked, const QVariantMap &document);
     // Asks beside the form whether somebody else comes in a guest's place or beside them, for as long as that can be.
     void offer(int guest, const QString &name, const QString &idNo, const char *question,
                const std::function<void(const FMasterDto &asked)> &take,

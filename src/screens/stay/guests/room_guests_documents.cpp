@@ -101,7 +101,7 @@ void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
     const bool isHere = each->stay.isEmpty() || each->stay == nameOf(at(0));
     const bool isInRoom = isHere != each->isNext;
     // It waits until the other stay is shown.
-    if (!isInRoom && (isHere ? form()->isVisible() : !ways.isElsewhere))
+    if (!isInRoom && (isHere ? form()->isVisible() : !ways.elsewhere))
         return;
     if (!form()->isVisible() && !at(0).isNew()) { // what is added there is in no book
         waitForAnswer(each->document);
@@ -113,8 +113,8 @@ void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
     const bool isTyped = TypedAhead::isTyping(field); // not any more once the name is spelled
     const auto sight = !form()->isVisible() ? Unseen : isTyped ? Typed : Seen;
     spell(each->document, [=, this](const ScannedGuest &document) {
-        if (room == nameOf(at(0)) || !ways.isElsewhere || !ways.isElsewhere(document, room))
-            read(document, each->scan, sight);
+        const auto turn = room == nameOf(at(0)) || !ways.elsewhere ? nullptr : ways.elsewhere(document, room);
+        turn ? turn() : read(document, each->scan, sight);
         // The rest of a name that was replaced is nobody's.
         if (isTyped && !(field && field->isModified()))
             TypedAhead::refuse({}, TypedAhead::rest);
@@ -124,7 +124,7 @@ void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
 void RoomGuests::spell(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
 {
     ways.take();
-    bool isAsked = bool(ways.isElsewhere); // who is expected in the other rooms isn't known here
+    bool isAsked = bool(ways.elsewhere); // who is expected in the other rooms isn't known here
     for (int i = 0; i < count(); ++i)
         isAsked |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::isLatin(at(i).masterGuest.name);
     if (!isAsked || MasterUtil::isLatin(document.name + document.name2))
@@ -162,8 +162,8 @@ void RoomGuests::open(QObject *owner)
 void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> &scan, Sight sight)
 {
     ways.take();
-    if (ways.isElsewhere && ways.isElsewhere(document, {}))
-        return;
+    if (const auto turn = ways.elsewhere ? ways.elsewhere(document, {}) : nullptr)
+        return turn();
     const auto row = MasterUtil::asRow(document);
     const auto [answer, guest] = ownerOf(row, sight, scan);
     if (guest < 0 || StayLocks(*stay).all)
@@ -173,10 +173,6 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
         if (const int guest = holderOf(idNo); guest >= 0 && isAwaited)
             Q_EMIT came(guest);
     };
-    const auto replace = [this, row](const FMasterDto &asked) {
-        if (const int guest = find(asked); guest >= 0)
-            become(guest, row);
-    };
     const auto &person = at(guest).masterGuest;
     if (answer == DocumentOwner::Theirs) {
         become(guest, row);
@@ -184,19 +180,18 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
     } else if (answer == DocumentOwner::Newcomers && ways.inTurn) {
         share(row);
         show();
-    } else if (!scan && !ways.inTurn) { // nobody shares the room with themselves
-        offer(guest, document.name, document.idNo, "document_in_place", replace,
-              MasterUtil::isSameGuest(person, document) ? std::nullopt : std::optional(document));
+    } else if (!scan && !ways.inTurn) {
+        offerPlace(at(guest), document);
     } else { // the user waits for an answer, too: a save would leave out whoever has come
         const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
             isAnswered(document.idNo); // also where the scanner has told of it twice
-            withdrawDocument();
             if (pressed == TheAlert::YES)
-                replace(asked);
+                replace(asked, row);
             else if (pressed == TheAlert::NO)
                 share(row);
             show();
         };
+        withdrawDocument();
         TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person)),
                        Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                        {this, answered},
@@ -205,12 +200,18 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
     }
 }
 
+void RoomGuests::replace(const FMasterDto &asked, const QVariantMap &document)
+{
+    if (const int guest = find(asked); guest >= 0)
+        become(guest, document);
+}
+
 bool RoomGuests::share(const QVariantMap &document)
 {
     const auto idNo = document["idNo"].toString();
     if (holderOf(idNo) < 0) {
         // They may have been named since, or have a place.
-        auto [answer, guest] = ownerOf(document);
+        auto [answer, guest] = ownerOf(document, Asked);
         if (answer != DocumentOwner::Theirs)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
@@ -252,6 +253,7 @@ void RoomGuests::waitForAnswer(const ScannedGuest &sharer)
         Waiting{.document = sharer,
                 .stay = nameOf(at(0)),
                 .isOffered = true,
+                .isAsked = true,
                 .isInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
@@ -259,6 +261,15 @@ void RoomGuests::isAnswered(const QString &idNo)
 {
     waiting.removeIf([&](const std::shared_ptr<Waiting> &each) { return each->document.idNo == idNo; });
     UnreadGuests::takeBack(idNo);
+}
+
+// Nobody shares the room with themselves.
+void RoomGuests::offerPlace(const FMasterDto &asked, const ScannedGuest &document)
+{
+    const auto take = [this, row = MasterUtil::asRow(document)](const FMasterDto &asked) { replace(asked, row); };
+    if (const int guest = find(asked); guest >= 0)
+        offer(guest, document.name, document.idNo, "document_in_place", take,
+              MasterUtil::isSameGuest(at(guest).masterGuest, document) ? std::nullopt : std::optional(document));
 }
 
 void RoomGuests::offer(int guest, const QString &name, const QString &idNo, const char *question,
@@ -321,6 +332,12 @@ GuestThere RoomGuests::there(int guest)
 
 bool RoomGuests::givesWay(int guest) { return ::givesWay(there(guest)); }
 
+void RoomGuests::keepNamed()
+{
+    for (const auto &each : std::as_const(waiting))
+        each->isAsked = true;
+}
+
 DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, Sight sight, const std::shared_ptr<Scan> &scan)
 {
     const int shown = scan && scan->asked ? find(*scan->asked) : ways.shown();
@@ -331,7 +348,8 @@ DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, Sight sight, cons
     QList<GuestThere> guests;
     for (int i = 0; i < count(); ++i) {
         guests << there(i);
-        guests[i].needsNumber &= sight != Unseen; // who was typed makes way before the user's eyes only
+        guests[i].needsNumber &= sight == Seen || sight == Typed; // who was typed makes way before the user's eyes only
+        guests[i].isKept = sight == Asked;
         guests[i].isExchanged = isExchanged(i, read.name, read.idNo);
     }
     auto &guest = guests[shown];
@@ -342,20 +360,24 @@ DocumentOwner RoomGuests::ownerOf(const QVariantMap &document, Sight sight, cons
 
 void RoomGuests::confirm(const Reply<> &allowed)
 {
-    const auto ask = [=, this](const ScannedGuest &document) {
+    const auto ask = [=, this](const ScannedGuest &document, Sight sight) {
         const auto row = MasterUtil::asRow(document);
-        const auto [answer, guest] = ownerOf(row);
-        const auto answered = [=, this, asked = at(guest)](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(row)))
-                return;
-            if (const int guest = find(asked); pressed == TheAlert::OK && guest >= 0)
-                become(guest, row);
-            withdrawDocument();
+        const auto [answer, guest] = ownerOf(row, sight);
+        const auto answered = [=, this, asked = at(guest), offered = std::exchange(isOffered, {}),
+                               bringBack = setDocumentAside()](TheAlert::Button pressed) {
+            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !share(row))) {
+                if (!bringBack || (offered && !offered()))
+                    return offerPlace(asked, document);
+                isOffered = offered;
+                return bringBack();
+            }
+            if (pressed == TheAlert::OK)
+                replace(asked, row);
             isAnswered(document.idNo);
             confirm(allowed);
         };
         if (answer == DocumentOwner::Theirs)
-            return answered(TheAlert::YES);
+            return answered(TheAlert::OK);
         const auto &person = at(guest).masterGuest;
         // The same as beside the form: Bill Gray has shown none yet, and may be GRAY WILLIAM.
         const bool isAsked = answer == DocumentOwner::Asked || person.idNo.isEmpty();
@@ -367,9 +389,18 @@ void RoomGuests::confirm(const Reply<> &allowed)
                         .okLabel = Language::text("yesLabel"),
                         .yesLabel = Language::text("add_one_house")});
     };
+    const auto isMeant = [this](const std::shared_ptr<Waiting> &each) { // and not for another room
+        return isUnanswered(each) && !(ways.elsewhere && ways.elsewhere(each->document, {}));
+    };
     const auto goOn = [=, this] {
-        const auto each = firstUnanswered();
-        each ? spell(each->document, ask) : askWhoIsMeant(0, allowed);
+        const auto first = std::ranges::find_if(waiting, isMeant);
+        if (first == waiting.end())
+            return askWhoIsMeant(0, allowed);
+        spell((*first)->document, [=, this, each = *first](const ScannedGuest &document) {
+            each->document = document; // whose Latin name may tell the room
+            const bool isStillMeant = waiting.contains(each) && isMeant(each);
+            isStillMeant ? ask(document, each->isAsked ? Asked : Unseen) : confirm(allowed);
+        });
     };
     identity->whenKnown({this, goOn});
 }
@@ -390,6 +421,7 @@ void RoomGuests::askLeft()
         if (share(MasterUtil::asRow(document)))
             stay.whenSaved({});
     };
+    isOffered = [=, this] { return holderOf(document.idNo) < 0; };
     offerDocument(document.name, {}, {this, take}, "document_left", {},
                   {this, [=, this] { isAnswered(document.idNo); }});
 }
