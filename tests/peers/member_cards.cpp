@@ -177,7 +177,7 @@ private Q_SLOTS:
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {from->id.toId()});
         hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {from->id.toId()});
         CardChange change{.card = "V80001", .text = "5.00", .begun = newMoment()};
-        change.trace = CardTrace::entry(*from, {{"charge", 5}});
+        change.trace = CardTrace::entry(*from, -5);
         const auto to = [&](const QVariant &target) {
             change.typed = {{"target", value(target, "id")}};
             change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {

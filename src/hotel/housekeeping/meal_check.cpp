@@ -194,7 +194,7 @@ void payMeal(const QString &rmno, const QString &cardNo, Num points, const Reply
             CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
                        .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
                        .begun = newMoment(),
-                       .trace = CardTrace::points(card->cardBase, {{"apply", points.toDouble()}}),
+                       .trace = CardTrace::points(card->cardBase, -Money(points.toDouble())),
                        .send = send},
             paid, failed);
     };

@@ -12,6 +12,12 @@
 
 namespace {
 
+QVariant figureOf(const QVariant &row, const QString &field)
+{
+    const auto of = [&](int part) { return value(row, field.section(u'-', part, part).toLatin1()); };
+    return field.contains(u'-') ? QVariant(of(0).toDouble() - of(1).toDouble()) : of(0);
+}
+
 bool isSame(const QVariant &wanted, const QVariant &found)
 {
     if (wanted.typeId() == QMetaType::Bool)
@@ -65,21 +71,24 @@ const LostKind lostCardAccounts("account on card ", LostKind::Nobody,
 
 } // namespace
 
-CardTrace CardTrace::entry(const CardAccountMaster &account, const QVariantMap &fields)
+CardTrace CardTrace::entry(const CardAccountMaster &account, std::optional<Money> by)
 {
-    return {"ListCardAccount_f", sqlText(u" accnt = ?", {account.id.toId()}), fields};
+    return {"ListCardAccount_f", sqlText(u" accnt = ?", {account.id.toId()}),
+            by ? QVariantMap{{"pay-charge", by->toDouble()}} : QVariantMap()};
 }
 
-CardTrace CardTrace::points(const CardBase &card, const QVariantMap &fields)
+CardTrace CardTrace::points(const CardBase &card, Money by)
 {
-    return {"ListCardPoint_f", sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}), fields};
+    return {"ListCardPoint_f",
+            sqlText(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}),
+            {{"produce-apply", by.toDouble()}}};
 }
 
 QVariantList CardTrace::in(const QVariantList &rows) const
 {
     return rowsWith(rows, [&](const QVariant &row) {
         for (auto field = fields.begin(); field != fields.end(); ++field)
-            if (!isSame(*field, value(row, field.key().toLatin1())))
+            if (!isSame(*field, figureOf(row, field.key())))
                 return false;
         return true;
     });

@@ -7,14 +7,15 @@
 struct FMasterDto;
 
 // Where a change of a card shows once it is done: a new row of a list in which these fields stand; true is any number
-// but 0.
+// but 0, and "pay-charge" what the first has more than the second.
 struct CardTrace
 {
     QString list, condition;
     QVariantMap fields;
 
-    static CardTrace entry(const CardAccountMaster &account, const QVariantMap &fields = {});
-    static CardTrace points(const CardBase &card, const QVariantMap &fields);
+    // By what is changed. What a hotel takes away or reverses it may book on either side.
+    static CardTrace entry(const CardAccountMaster &account, std::optional<Money> by = {});
+    static CardTrace points(const CardBase &card, Money by);
     // Those that look like it, of what the hotel answers for the list.
     QVariantList in(const QVariantList &rows) const;
 };

@@ -55,7 +55,7 @@ void topUp(const CardView &view, const Done &done)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &paid) {
         const auto sum = Money(amount->value()).toString();
         auto change = view.change("card_top_up_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"pay", amount->value()}});
+        change.trace = CardTrace::entry(view.account, amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
                                               {}, typed["remark"].toString(), done, failed);
@@ -92,7 +92,7 @@ void charge(const CardView &view, const Done &done)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &charged) {
         const auto sum = Money(amount->value()).toString();
         auto change = view.change("card_charge_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"charge", amount->value()}});
+        change.trace = CardTrace::entry(view.account, -amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeOwn(view.card.cardBase.innerCardNo, accountOf(view),
                                                     view.card.cardBase.password, sum, typed["code"].toString(), {}, "",
@@ -155,12 +155,10 @@ void adjust(const CardView &view, const Done &done)
     const bool counts = view.account.countsUses();
     auto *by = new NumericTextinput(counts ? uses : AmountForm());
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &adjusted) {
-        const bool adds = by->value() > 0;
         const auto sum = counts ? QString::number(int(by->value())) : Money(by->value()).toString();
         const auto reason = typed["reason"].toString();
         auto change = view.change("card_adjustment_of", sum, begun, typed);
-        change.trace = CardTrace::entry(
-            view.account, counts ? QVariantMap() : QVariantMap{{adds ? "pay" : "charge", std::abs(by->value())}});
+        change.trace = CardTrace::entry(view.account, counts ? std::nullopt : std::optional<Money>(by->value()));
         change.send = [=](const Answer &done, const Failure &failed) {
             if (counts)
                 CardFacadeService::adjustAccountTimes(idOf(view), accountOf(view), sum, "", "", "", "", reason, done,
@@ -198,7 +196,7 @@ void transfer(const CardView &view, const Done &done)
             if (!account)
                 return void(refuseField(target, "card_target_missing"));
             auto change = view.change("card_transfer_of", sum, begun, typed);
-            change.trace = CardTrace::entry(view.account, {{"charge", Money(sum.toDouble()).toDouble()}});
+            change.trace = CardTrace::entry(view.account, -Money(sum.toDouble()));
             change.send = [=](const Answer &done, const Failure &failed) {
                 CardFacadeService::transferAccount(idOf(view), accountOf(view), account->cardId.toString(),
                                                    account->id.toString(), sum, "", typed["remark"].toString(), begun,
@@ -232,7 +230,7 @@ void reverse(const CardView &view, const Done &done)
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &reversed) {
         auto change = view.change("card_reversal_of", sum, begun, typed);
-        change.trace = CardTrace::entry(view.account, {{"pay", -of("pay")}, {"charge", -of("charge")}});
+        change.trace = CardTrace::entry(view.account, of("charge") - of("pay"));
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", plainText(value(view.entry, "id")), "",
                                              typed["remark"].toString(), done, failed);

@@ -20,8 +20,7 @@ void enterPoints(const CardView &view, const Done &done, bool adjusts)
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &entered) {
         const auto sum = Money(points->value()).toString(), reason = typed["reason"].toString();
         auto change = view.change("card_points_of", sum, begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase,
-                                         {{points->value() > 0 ? "produce" : "apply", std::abs(points->value())}});
+        change.trace = CardTrace::points(view.card.cardBase, points->value());
         change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, sum, adjusts ? "ADJUST" : "INPUT", reason,
                                            DateUtils::bizDate, done, failed);
@@ -52,7 +51,7 @@ void transferPoints(const CardView &view, const Done &done)
         const auto sum = Money(points->value()).toString();
         const auto to = target->member().cardInfoDto.cardBase.innerCardNo;
         auto change = view.change("card_points_of", sum, begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, {{"apply", points->value()}});
+        change.trace = CardTrace::points(view.card.cardBase, -points->value());
         change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, to, sum, "", typed["remark"].toString(),
                                              DateUtils::bizDate, done, failed);
@@ -99,7 +98,7 @@ void exchangePoints(const CardView &view, const Done &done)
         wanted.remark = typed["remark"].toString();
         wanted.disHotel = "";
         auto change = view.change("card_points_of", cost().toString(), begun, typed);
-        change.trace = CardTrace::points(view.card.cardBase, {{"apply", cost().toDouble()}});
+        change.trace = CardTrace::points(view.card.cardBase, -cost());
         change.send = [=](const Reply<> &done, const Reply<Fault> &failed) {
             CardFacadeService::pointExchange(wanted, "front", done, failed);
         };

@@ -117,6 +117,13 @@ private Q_SLOTS:
             return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
         };
         QCOMPARE(trace.in({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
+
+        // What is taken off a card stands there as a charge or as a payment below zero.
+        const auto taken = CardTrace::entry({}, -5);
+        const auto books = [](double pay, double charge) {
+            return QVariant(QVariantMap{{"pay", pay}, {"charge", charge}});
+        };
+        QCOMPARE(taken.in({books(0, 5), books(-5, 0), books(5, 0), books(0, -5)}).size(), 2);
     }
 
     void couponsAreUsedTogether()
