@@ -565,6 +565,26 @@ private Q_SLOTS:
         QVERIFY2(!arrived, arrived ? qPrintable(arrived->faultString) : "");
     }
 
+    // The first of them is free, and gets no line.
+    void linkedRoomsAreChargedOnce()
+    {
+        const auto first = guests[0].toString(), both = FolioRequest::listed(guests.mid(0, 2));
+        hotel->store.run("update master_base set link_id = 1 where id in (" + both + ')');
+        hotel->store.run("create trigger free after insert on account when new.accnt = " + first +
+                         " begin delete from account where id = new.id; end");
+        AccountDto day;
+        day.fixedCharge = FixedCharge();
+        day.fixedCharge->taCode = "group";
+        day.fixedCharge->arrangeCode = both;
+        day.fixedCharge->amount = 1;
+        trouble(*hotel, "addRoomCharge", "cut");
+        const auto fault = sent([&](const Reply<> &done, const Reply<Fault> &failed) {
+            FolioChanges::addRoomCharge(day, "201", newMoment(), done, failed);
+        });
+        hotel->store.run("drop trigger free");
+        QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
+    }
+
     // Also where the hotel had worked it out by itself.
     void whoRaisesACommissionHasEnteredIt()
     {

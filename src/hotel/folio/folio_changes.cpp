@@ -9,14 +9,16 @@
 
 namespace {
 
-// The hotel gives a mode to what it posts as a room charge. The lines don't say for which order they are.
+// The hotel gives a mode to what it posts as a room charge. The lines don't say for which order they are, and of linked
+// rooms the first may be free.
 void listRoomCharges(const Underway &sent, const Reply<QVariantList> &charges, const Reply<Fault> &failed)
 {
-    const auto accounts = FolioRequest::ids(toRecord<AccountDto>(sent.what).fixedCharge->arrangeCode);
+    const auto request = *toRecord<AccountDto>(sent.what).fixedCharge;
     const auto look = [charges](const QList<Account> &lines) {
         charges(rowsWith(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
-    AccountFacadeService::listAccountByAccnt(accounts.value(0), true, false, {UserManager::whileLoggedIn(), look},
+    AccountFacadeService::listAccountByAccnt(FolioRequest::ids(request.arrangeCode).value(0),
+                                             request.taCode != u"group", false, {UserManager::whileLoggedIn(), look},
                                              failed);
 }
 
