@@ -152,6 +152,45 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
     }
 
+    // Nobody could look for it then. Whoever types it again hears of it, whatever the remark says now; an hour later
+    // it is the next guest's breakfast.
+    void whatArrivedUnheardIsTypedAgain()
+    {
+        const auto card = ask(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
+        const auto enter = [&](const QString &remark) {
+            return sent(CardChange{.card = "V80001",
+                                   .text = "7 points",
+                                   .begun = newMoment(),
+                                   .typed = {{"remark", remark}},
+                                   .trace = CardTrace::points(card, 7),
+                                   .send = [&](const Reply<> &done, const Reply<Fault> &failed) {
+                                       CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark,
+                                                                      QDateTime(), done, failed);
+                                   }});
+        };
+        const auto eat = [&](const QString &) {
+            return sent(
+                [](const Reply<> &done, const Reply<Fault> &failed) { payMeal("201", "V80001", 21, done, failed); });
+        };
+        const auto tryTwice = [&](const char *call, const auto &order, int secondsLater) {
+            trouble(*hotel, call, "cut");
+            trouble(*hotel, "listBySyslistMeta", "fail");
+            trouble(*hotel, "listBySyslistMeta", ""); // before it leaves
+            const auto unknown = order("birthday");
+            QVERIFY2(unknown && Underway::isOpen(*unknown), call);
+            for (auto &unheard : Underway::of(*unknown)) {
+                unheard.foundAt = QDateTime::currentDateTime().addSecs(-secondsLater);
+                unheard.keep();
+            }
+            const auto told = order("");
+            QVERIFY2(told && Underway::isThere(*told), call);
+            QVERIFY2(!order(""), "another one is meant");
+        };
+        tryTwice("adjustPoint", enter, 0);
+        tryTwice("packagePointExchange", eat, 3600);
+        QCOMPARE(hotel->store.cell("select count(*) from card_point where produce = 7 or apply = 21"), 4);
+    }
+
     // A colleague may have sold the same meanwhile, and only some lists say who it was.
     void whatBearsNoNameIsToldOf()
     {

@@ -73,7 +73,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
         return send(saved, failed);
     Underway order;
     order.subject = "stock receipt " + head.descript; // others come in meanwhile
-    order.key = QStringList{head.taNo, head.lotNo, head.remark}.join(' ');
+    order.key = head.taNo + ' ' + head.lotNo;
     for (const auto &line : lines)
         order.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
     order.begun = begun;

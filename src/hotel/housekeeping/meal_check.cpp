@@ -101,7 +101,7 @@ void sendMeal(const std::function<void(const Reply<> &done, const Reply<Fault> &
               const Reply<Fault> &failed)
 {
     order(done, {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                     if (Underway::isThere(fault))
+                     if (Underway::isThisThere(fault))
                          return done();
                      if (!Underway::mayResend(fault))
                          return failed(fault);

@@ -20,7 +20,7 @@ void Rental::lend(const Rental &rental, const Reply<> &lent, const Reply<Fault> 
 {
     Underway order;
     order.subject = "rental " + rental.accnt.toString() + ' ' + rental.pluCode; // other things go out meanwhile
-    order.key = QString::number(rental.quantity) + ' ' + rental.remark;
+    order.key = QString::number(rental.quantity);
     order.begun = rental.beginDatetime;
     order.text = Language::text("rental_thing") + u' ' + rental.pluCode;
     order.what = QVariant::fromValue(rental);

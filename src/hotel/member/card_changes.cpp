@@ -98,8 +98,11 @@ void CardChange::operator()(const Reply<> &done, const Reply<Fault> &failed) con
 {
     Underway order;
     order.subject = subjectOf(card, byPhone);
+    auto meant = typed;
+    for (const auto *words : {"remark", "reason"}) // nobody types them twice alike
+        meant.remove(words);
     const QVariantMap wanted{
-        {"list", trace.list}, {"rows", trace.condition}, {"fields", trace.fields}, {"typed", typed}};
+        {"list", trace.list}, {"rows", trace.condition}, {"fields", trace.fields}, {"typed", meant}};
     order.key = QString::fromUtf8(QJsonDocument::fromVariant(wanted).toJson(QJsonDocument::Compact));
     order.begun = begun;
     order.text = text;
@@ -148,7 +151,7 @@ void openCardAccount(const CardBase &card, const QString &type, const QString &n
 {
     Underway order;
     order.subject = "account on card " + card.innerCardNo;
-    order.key = QStringList{type, name, remark}.join(u' ');
+    order.key = type + u' ' + name;
     order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
     order.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};

@@ -21,7 +21,7 @@ struct CardTrace
 };
 
 // What changes money, uses, points or coupons and must not be done twice when its answer gets lost: what is sent again
-// with its moment is the same, unless something else was typed.
+// with its moment is the same, unless something else was typed than a remark.
 struct CardChange
 {
     QString card;    // nothing else is sent for it meanwhile

@@ -229,11 +229,12 @@ void reverse(const CardView &view, const Done &done)
     const auto uses = of("times_charge") + of("times_pay"), money = of("charge") != 0 ? of("charge") : of("pay");
     const auto sum = uses != 0 ? QString::number(uses) : Money(money).toString();
     const auto send = [=, begun = newMoment()](const QVariantMap &typed, const Done &reversed) {
-        auto change = view.change("card_reversal_of", sum, begun, typed);
+        const auto entry = plainText(value(view.entry, "id"));
+        auto change = view.change("card_reversal_of", sum, begun, {{"entry", entry}});
         change.trace = CardTrace::entry(view.account, of("charge") - of("pay"));
         change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", plainText(value(view.entry, "id")), "",
-                                             typed["remark"].toString(), done, failed);
+            CardFacadeService::strikeAccount(idOf(view), accountOf(view), "", entry, "", typed["remark"].toString(),
+                                             done, failed);
         };
         change(reversed, reversed);
     };
