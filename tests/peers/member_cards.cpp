@@ -7,6 +7,7 @@
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
 #include "hotel/member/member_service.h"
+#include "hotel/receivable/receivable_changes.h"
 #include "hotel/stay/stay_service.h"
 
 #include <QTemporaryDir>
@@ -206,6 +207,15 @@ private Q_SLOTS:
         trouble(*hotel, "saveCouponSales", "cut");
         QVERIFY(!sent(sale));
         QCOMPARE(unnamed, QStringList("a coupon"));
+
+        // An account says it itself.
+        trouble(*hotel, "addArAccount", "cut");
+        QVERIFY(!sent([](const Reply<> &done, const Reply<Fault> &failed) {
+            ArAccountDto company;
+            company.name = "Harbour Ltd";
+            ReceivableChanges::open(company, newMoment(), {done, [done](Num) { done(); }}, failed);
+        }));
+        QCOMPARE(unnamed.size(), 1);
     }
 
     // The answer got lost, nobody could look, and the cashier has found the right card meanwhile.

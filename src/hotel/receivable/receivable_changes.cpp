@@ -48,12 +48,11 @@ void listNamesakes(const Underway &sent, const Reply<QVariantList> &accounts, co
                                             failed);
 }
 
-void takeAccount(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
+// Only the account itself says who opened it.
+void takeAccount(const Underway &, const QVariant &row, const Reply<std::optional<ArAccountDto>> &found,
+                 const Reply<Fault> &failed)
 {
-    const auto look = [=](const QList<ArAccountDto> &accounts) {
-        const auto account = accounts.value(0);
-        found(sent.isMine(QVariant::fromValue(account)) ? std::optional<Num>(account.id.toDouble()) : std::nullopt);
-    };
+    const auto look = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
     ArAccountFacade::findArByArid(plainText(value(row, "id")), "0", {login(), look}, failed);
 }
 
@@ -71,17 +70,23 @@ void ReceivableChanges::open(const ArAccountDto &account, const QDateTime &begun
     order.begun = begun;
     order.text = account.name;
     order.what = account.name;
-    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name,
-                                      {login(), [done](const QString &id) { done(id.toDouble()); }}, failed);
+    const auto send = [=](const Reply<ArAccountDto> &done, const Reply<Fault> &failed) {
+        const auto name = [=](const QString &id) {
+            auto made = account;
+            made.id = id;
+            done(made);
+        };
+        ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name, {login(), name},
+                                      failed);
     };
-    const auto allow = [opened](Num id) {
+    const auto allow = [opened](const ArAccountDto &made) {
+        const Num id = made.id.toDouble();
         if (id > 0)
             ArAccountFacade::addSubPosting(id.toString(), "*");
         opened(id);
     };
-    SendOnce<Num>{.request = order, .send = send, .alike = listNamesakes, .take = takeAccount}({login(), allow},
-                                                                                               failed);
+    SendOnce<ArAccountDto>{.request = order, .send = send, .alike = listNamesakes, .take = takeAccount}(
+        {login(), allow}, failed);
 }
 
 ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransaction &code, Money amount,
