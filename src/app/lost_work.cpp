@@ -81,6 +81,14 @@ void lookInto(const Underway &lost)
     kind->lookFor(lost, {login, judge}, {login, [lost](const Fault &) { lookIntoLater(lost); }});
 }
 
+// It may be what somebody looks at.
+void readShown()
+{
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>());
+    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
+    EventLocator::dispatchEvent(EventTypes::CARD_REFRESH);
+}
+
 } // namespace
 
 void LostWork::tell(const Underway &lost, const QString &whose)
@@ -101,6 +109,7 @@ void LostWork::tell(const Underway &lost, const QString &whose)
                                return;
                            const auto sent = [lost] {
                                lost.closeUnheard(); // somebody may type it again
+                               readShown();
                                sayInPassing(lost.text + ": " + Language::text("comm_save_success"));
                            };
                            kind->sendKept(*now, {login, sent}, tellFault(login));

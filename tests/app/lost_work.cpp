@@ -7,6 +7,7 @@
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/shared/event_types.h"
 #include "peers/open_hotel.h"
 #include "ui/panels/fault_message.h"
 
@@ -151,9 +152,12 @@ private Q_SLOTS:
         const auto texts = bar.findChildren<QLabel *>();
         QVERIFY(std::ranges::any_of(texts, [](const QLabel *label) { return label->text().startsWith("205 "); }));
         QTest::qWait(500); // whoever reached for an earlier notice hasn't read this one
+        bool isReadAgain = false;
+        EventLocator::listen(EventTypes::DATAGRID_REFRESH, &bar, [&](const QList<Num> &) { isReadAgain = true; });
         bar.findChild<QPushButton *>()->click();
         QTRY_COMPARE(booked(112), 1);
         QTRY_VERIFY(bar.isHidden());
+        QTRY_VERIFY2(isReadAgain, "the folio that is shown");
         QTRY_VERIFY(isHeard());
         // Whoever lost it types it again; a colleague, or the next hour, means another one, and is told of this.
         auto arrived = *Underway::of("payment " + guest.toString());

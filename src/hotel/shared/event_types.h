@@ -36,10 +36,11 @@ inline constexpr CommonEvent<std::optional<FMasterDto>> MASTER_QUICK_CURRENT_DTO
     "masterQuickCurrentDtoChanged"};
 inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_checkout"};
 
-// Folios and receivables
+// Folios, receivables and members' cards
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true}; // lines to select again
 inline constexpr CommonEvent<Num> OPEN_ME{"openMe"};                              // the other account of a transfer
 inline constexpr CommonEvent<EntryFilter> AR_ACCOUNT_SEL{"arAccountSel"};         // selects them
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
+inline constexpr CommonEvent<> CARD_REFRESH{"Card_Account_list_refresh"};
 
 } // namespace EventTypes

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/member/card_service.h"
+#include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
@@ -101,7 +102,11 @@ void CardScreen::dealWithData(const QVariant &row)
         shown = {.row = row};
 }
 
-void CardScreen::opened() { refresh(); }
+void CardScreen::opened()
+{
+    EventLocator::listen(EventTypes::CARD_REFRESH, whileOpen(), [this] { refresh(); });
+    refresh();
+}
 
 void CardScreen::closed()
 {
