@@ -36,7 +36,6 @@ public:
     {
         if (workstation == Registered)
             this->hotelArguments << "--workstation" << folder.path() << "--language" << language;
-        beginOnOneDay();
         startHotel();
         open();
     }

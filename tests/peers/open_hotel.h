@@ -19,7 +19,6 @@
 inline std::unique_ptr<PracticeHotel> openHotel(const QString &folder)
 {
     setStorageFolder(folder);
-    beginOnOneDay();
     weekend = weekendFromTomorrow();
     auto hotel = std::make_unique<PracticeHotel>(QDir(folder).filePath("hotel.db"));
     if (!hotel->listen(0))
