@@ -3,37 +3,14 @@
 #include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/common_service.h"
-#include "hotel/member/member_service.h"
+#include "hotel/member/member.h"
 #include "screens/cards/member_cards.h"
 #include "ui/panels/dialog.h"
-#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>
 
 namespace {
-
-// Where the hotel's list has other columns and can't be searched, a card is still known by its number.
-void findByNumber(const QString &typed, const ListAnswer &answer, const Fault &fault)
-{
-    const auto show = [=](const std::optional<MemberWithCardDto> &found) {
-        if (!found || found->cardInfoDto.cardBase.cardNo.isEmpty())
-            return void(MivoUtil::showFaultMessage(fault));
-        const auto &card = found->cardInfoDto.cardBase;
-        const auto &member = found->memberInfoDto;
-        answer({QVariantMap{{"card_no", card.cardNo},
-                            {"inner_card_no", card.innerCardNo},
-                            {"sta", card.sta},
-                            {"isAccount", "T"}, // its accounts show whether it has any
-                            {"memberId", member.memberBase.id.toId()},
-                            {"date_end", card.dateEnd},
-                            {"name", member.memberBase.name},
-                            {"id_no", member.memberBase.idNo},
-                            {"mobile", member.memberLinkBase.mobile}}});
-    };
-    CardFacadeService::findPersonWithCardByCardNo(typed, "F", {answer.owner(), show});
-}
 
 struct MemberCards : AbstractWnd
 {
@@ -84,15 +61,6 @@ struct MemberCards : AbstractWnd
     ListView::Table found()
     {
         auto rows = memberCards(searchInput);
-        rows.source = [this](const ListQuery &query, const ListAnswer &answer) {
-            const auto failed = [=, typed = searchInput->text().trimmed()](const Fault &fault) {
-                if (fault.kind == Fault::Server)
-                    return findByNumber(typed, answer, fault);
-                MivoUtil::showFaultMessage(fault);
-            };
-            FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", query.condition, answer,
-                                                    {answer.owner(), failed});
-        };
         if (wndType == u"account")
             rows.show = [](QVariantList cards) {
                 cards.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });

@@ -3,11 +3,13 @@
 #include "app/records/list_screen.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/member/card_service.h"
+#include "hotel/member/member_service.h"
 #include "hotel/staff/session.h"
 #include "ui/lists/change_log.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 
 #include <QLineEdit>
 
@@ -27,6 +29,48 @@ QVariant idNo(const QVariant &card) { return maskedNumbers(value(card, "id_no").
 QString hasNoAccount(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
+}
+
+QVariantMap rowOf(const MemberWithCardDto &found)
+{
+    const auto &card = found.cardInfoDto.cardBase;
+    const auto &member = found.memberInfoDto;
+    return {{"card_no", card.cardNo},
+            {"inner_card_no", card.innerCardNo},
+            {"sta", card.sta},
+            {"isAccount", "T"}, // its accounts show whether it has any
+            {"memberId", member.memberBase.id.toId()},
+            {"date_end", card.dateEnd},
+            {"name", member.memberBase.name},
+            {"id_no", member.memberBase.idNo},
+            {"mobile", member.memberLinkBase.mobile}};
+}
+
+// Where the hotel's list has other columns and can't be searched, members are still known by the number of their
+// document or card.
+void findByNumber(const QString &typed, const ListAnswer &answer, const Fault &fault)
+{
+    const auto showCards = [=](const QList<VipGuestInfoDto> &members) {
+        QStringList numbers;
+        for (const auto &member : members)
+            numbers << member.cardNo;
+        if (numbers.isEmpty())
+            numbers << typed;
+        const auto open = std::make_shared<qsizetype>(numbers.size());
+        const auto cards = std::make_shared<QVariantList>();
+        const auto add = [=](const std::optional<MemberWithCardDto> &found) {
+            if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
+                *cards << rowOf(*found);
+            if (--*open == 0)
+                cards->isEmpty() ? void(MivoUtil::showFaultMessage(fault)) : answer(*cards);
+        };
+        for (const auto &number : std::as_const(numbers))
+            CardFacadeService::findPersonWithCardByCardNo(number, "F", {answer.owner(), add},
+                                                          {answer.owner(), [add](const Fault &) { add({}); }});
+    };
+    MemberQueryDto query;
+    query.idNo = typed;
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {answer.owner(), showCards});
 }
 
 // A member with several cards has a log of their own beside that of each card.
@@ -54,9 +98,23 @@ void showLog(const QVariant &card)
 
 } // namespace
 
-ListView::Table memberCards(QWidget *searchInput)
+ListView::Table memberCards(QLineEdit *searchInput)
 {
-    return {.source = "ListMemberCard",
+    const auto ask = [searchInput](const ListQuery &query, const ListAnswer &answer) {
+        const auto orByNumber = [=, typed = searchInput->text().trimmed()](const Fault &fault) {
+            if (fault.kind == Fault::Server && !typed.isEmpty())
+                return findByNumber(typed, answer, fault);
+            MivoUtil::showFaultMessage(fault);
+        };
+        const Reply<Fault> failed{answer.owner(), orByNumber};
+        namespace Lists = FCommonFacadeService;
+        if (query.size > 0)
+            Lists::findBizObjBySyslistMetaCode({}, "ListMemberCard", QString::number(query.page),
+                                               QString::number(query.size), query.condition, answer, failed);
+        else
+            Lists::listBySyslistMeta({}, "ListMemberCard", query.condition, answer, failed);
+    };
+    return {.source = ask,
             .columns = {{"card_no", "card_no_gridColumn", 120},
                         {"name", "name", 110},
                         {.title = "id_card_no", .width = 110, .text = idNo},

@@ -4,8 +4,10 @@
 #include "app/window/module_area.h"
 #include "ui/lists/list_view.h"
 
+class QLineEdit;
+
 // Members' cards as they are looked for, by a number of the card, of its holder or by name.
-ListView::Table memberCards(QWidget *searchInput);
+ListView::Table memberCards(QLineEdit *searchInput);
 // From a card to what stands on it. `leave` is called on the way.
 QList<Action<QVariant>> cardLinks(const std::function<void()> &leave = [] {});
 

@@ -55,6 +55,18 @@ private Q_SLOTS:
         QVERIFY(journey.shows(QDate::currentDate().addDays(nights).toString(Qt::ISODate) + " 16:00"));
         journey.picture("stay");
     }
+
+    // Where the hotel can't search its list of cards, a document still tells whose they are.
+    void aDocumentFindsCards()
+    {
+        Journey journey("member-cards");
+        QVERIFY(journey.logIn("lin"));
+        journey.key("Ctrl+K");
+        QVERIFY(journey.shows(journey.text("list_mem_title")));
+        journey.tellHotel("trouble?call=listBySyslistMeta&kind=fail");
+        journey.type("990101197911050336\n");
+        QVERIFY(journey.shows("V80002") && journey.shows("V80005"));
+    }
 };
 
 QTEST_GUILESS_MAIN(MembersJourney)
