@@ -89,7 +89,8 @@ inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destina
 // Lists. Pages count from 1; an order reads " 1=1 order by FIELD desc".
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind,
                                   TextOrNull order)>
-    listReserve1{destination, "listReserve1", NoMask};
+    listReserve1{destination, "listReserve1", NoMask},
+    listReserve1WithCursor{destination, "listReserve1"}; // where the user waits for it
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
                                                             NoMask | Asks}; // stat1 to stat4
 inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};

@@ -5,13 +5,12 @@
 #include "base/constants.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
-#include "hotel/calls/common_service.h"
-#include "hotel/calls/sql.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay.h"
 #include "local/options.h"
+#include "screens/stay/saving/expected_stays.h"
 #include "screens/stay/saving/same_id_panel.h"
 #include "screens/stay/saving/unread_guests.h"
 #include "ui/panels/popup.h"
@@ -97,8 +96,7 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> 
 {
     if (!isOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return goOn();
-    const auto ask = [walkIn, goOn, left](const QVariantList &expected) {
-        auto stays = FrontDesk::reservedFor(walkIn, expected);
+    const auto ask = [walkIn, goOn, left](QVariantList stays) {
         if (stays.isEmpty())
             return goOn();
         const auto isIn = [](const QVariant &stay) { return value(stay, "sta").toString() == StaySta::IN_HOUSE; };
@@ -128,9 +126,5 @@ void confirmWalkIn(const FMasterDto &walkIn, const Reply<> &goOn, const Reply<> 
                         .yesLabel = Language::text("check_in")});
     };
     // Who opened the reservation from here may have left this form behind.
-    FCommonFacadeService::listBySyslistMeta(
-        {}, "list_master_cur_f",
-        sqlText(u"(a.sta = 'R' AND date(a.arr) <= date(?) OR a.sta = 'I' AND a.rsv_id > 0 AND date(a.arr) >= date(?))",
-                {DateUtils::serverTime(), DateUtils::bizDate.value()}),
-        {goOn, ask}, {goOn, [goOn](const Fault &) { goOn(); }}); // no guest waits for what can't be looked up
+    findExpected(walkIn, {goOn, ask});
 }

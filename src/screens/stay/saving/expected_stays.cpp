@@ -1,0 +1,87 @@
+#include "screens/stay/saving/expected_stays.h"
+
+#include "base/date_utils.h"
+#include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/system_service.h"
+
+namespace {
+
+using StayIds = QList<double>;
+
+bool isExpected(const MasterBase &base)
+{
+    const auto days = FrontDesk::Days::now();
+    return base.sta == StaySta::RESERVED
+               ? base.arr.date() <= days.today
+               : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.business;
+}
+
+// One after the other
+void readExpected(StayIds stays, const QVariantList &known, const Reply<QVariantList> &found)
+{
+    if (stays.isEmpty())
+        return found(known);
+    const auto id = stays.takeFirst();
+    const auto next = [=](const std::optional<FMasterDto> &stay) {
+        auto rows = known;
+        if (stay && isExpected(stay->masterBase)) {
+            auto row = toMap(QVariant::fromValue(stay->masterGuest));
+            row.insert(toMap(QVariant::fromValue(stay->masterBase)));
+            rows << row;
+        }
+        readExpected(stays, rows, found);
+    };
+    FMasterFacadeService::findByMasterId({}, id, {found, next}, {found, [next](const Fault &) { next({}); }});
+}
+
+} // namespace
+
+// The lists have names, the hotel's search finds numbers, and only the stay itself tells both.
+void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
+{
+    QStringList numbers;
+    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList)
+        if (!guest.masterGuest.idNo.isEmpty())
+            numbers << guest.masterGuest.idNo;
+    struct Answers
+    {
+        qsizetype open;
+        StayIds stays{};
+    };
+    const auto take = [=, answers = std::make_shared<Answers>(Answers{2 + numbers.size()})](const StayIds &meant) {
+        for (const auto id : meant)
+            if (!answers->stays.contains(id))
+                answers->stays << id;
+        const auto choose = [=](const QVariantList &stays) { found(FrontDesk::reservedFor(walkIn, stays)); };
+        if (--answers->open == 0)
+            readExpected(answers->stays, {}, {found, choose});
+    };
+    const Reply<Fault> failed{found, [take](const Fault &) { take({}); }};
+
+    MasterQueryDto due, here;
+    due.sta = StaySta::RESERVED;
+    due.arrEnd = DateUtils::serverTime().date().endOfDay();
+    here.sta = StaySta::IN_HOUSE;
+    here.arr = DateUtils::bizDate.value();
+    const auto byName = [=](const Container &list) {
+        StayIds meant;
+        for (const auto &row : list.results)
+            if (!FrontDesk::reservedFor(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
+                meant << value(row, "accnt").toDouble();
+        take(meant);
+    };
+    for (const auto &[list, query] : {std::pair(StayLists::Reservations, due), {StayLists::Registered, here}})
+        FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::kindOf(list), {}, {found, byName},
+                                                     failed);
+    const auto byNumber = [=](const std::optional<SmartDto> &answer) {
+        StayIds meant;
+        for (const auto &row : answer ? answer->lm : QVariantList())
+            meant << value(row, "masterId").toDouble();
+        take(meant);
+    };
+    for (const auto &number : numbers)
+        SystemFacadeService::findSearchCondition(number, {found, byNumber}, failed);
+}

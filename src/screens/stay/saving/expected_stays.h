@@ -1,0 +1,11 @@
+#pragma once
+
+#include "base/reply.h"
+
+#include <QVariant>
+
+struct FMasterDto;
+
+// The stays that may be of a walk-in's guests: those that are due by today, and those that began with a reservation on
+// the hotel's day. Where they can't be looked up there are none.
+void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found);
