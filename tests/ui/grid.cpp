@@ -101,6 +101,13 @@ private Q_SLOTS:
         grid.setRows(guests({"Bo"})); // the next page
         QCOMPARE(grid.columnWidth(1), width);
 
+        Grid ticked({{"name", "", 200}, {"vip", "Inactive", 30, GridColumn::Tick}});
+        ticked.resize(320, 200);
+        ticked.setRows(guests({"Bo"}));
+        ticked.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&ticked));
+        QVERIFY(ticked.columnWidth(1) > ticked.fontMetrics().horizontalAdvance("Inactive"));
+
         Grid wide({{"name", "", 80}, {"vip", "a long caption that has the rest of a narrow list, and more", 500}});
         wide.resize(320, 200);
         wide.setRows(guests({"Bo"}));

@@ -451,9 +451,9 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
 int Grid::needOf(int column) const
 {
     const auto *head = static_cast<const GridHead *>(horizontalHeader());
-    return records->columns[column].kind == GridColumn::Text
-               ? std::max(head->captionWidth(column), sizeHintForColumn(column))
-               : Theme::size(records->columns[column].width);
+    return std::max(head->captionWidth(column), records->columns[column].kind == GridColumn::Text
+                                                    ? sizeHintForColumn(column)
+                                                    : Theme::size(records->columns[column].width));
 }
 
 // Where the user has to scroll anyway, no text lacks a few letters.
