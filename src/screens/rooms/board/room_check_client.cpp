@@ -350,8 +350,10 @@ void RoomCheckClient::showCounts()
 void RoomCheckClient::select()
 {
     const auto row = list->grid->selectedItem();
-    if (!row.isValid())
-        return;
+    if (!row.isValid()) {
+        summaries.forget();
+        return taStr->clear();
+    }
     const auto request = asRequest(row);
     if (const auto kind = kindOf(request))
         state = kind;
