@@ -1,8 +1,8 @@
 -- What closes the day: what has to be settled before, the work of the night, and the figures that it leaves.
 insert into audit_step(exec_order, descript, descript_en, win_name, is_must_zero) values
 (1, '应到未到', 'Arrivals not checked in', 'arrivals', 'T'), (2, '应离未离', 'Departures still in house', 'departures', 'T'),
-(3, '未定房价的房间', 'Rooms without a price', 'prices', 'T'), (4, '未关账的收银员', 'Open shifts', 'shifts', 'T'),
-(5, '未审核的调价', 'Unaudited rate changes', 'adjustments', 'F');
+(3, '未定房价的房间', 'Rooms without a rate', 'prices', 'T'), (4, '未关账的收银员', 'Open shifts', 'shifts', 'T'),
+(5, '未审核的调价', 'Rate changes not approved', 'adjustments', 'F');
 
 -- "A" closes the day, "R" makes its reports. The seconds are weights only.
 insert into audit_process(exec_type, exec_order, exec_method_name, descript, descript_en, duration_pre) values

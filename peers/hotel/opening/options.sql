@@ -55,7 +55,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('ratemode', 'morning_time_half_rmrate', '06:00', 'MIVO', '凌晨时间', 'End of the night'),
 ('account', 'accountCashierUse', 'T', 'MIVO', '使用开账关账', 'Cashiers open their books'),
 ('account', 'cash_default_code', '9000', 'MIVO', '默认现金码', 'Default cash code'),
-('account', 'accredit_default_code', '9120', 'MIVO', '默认预授权码', 'Default pre-authorisation code'),
+('account', 'accredit_default_code', '9120', 'MIVO', '默认预授权码', 'Default pre-authorization code'),
 ('account', 'list_account_records_f', '100', 'MIVO', '每页账目数', 'Entries of a page'),
 ('account', 'ta_no_mode', 'T', 'MIVO', '自动单号', 'Number vouchers'),
 ('account', 'is_ta_code_filter', 'T', 'MIVO', '输入筛选付款码', 'Filter payment codes while typing'),

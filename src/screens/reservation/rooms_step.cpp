@@ -50,14 +50,14 @@ ResrvList::ResrvList(ShownStay &stay)
                     {"rmnumDisplay", "res_rowhouse_num", 130},
                     {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
-                    {"realRate", "price", 90}}))
+                    {"realRate", "house_price", 90}}))
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
                          {"rmno", "room_no", 73},
                          {.field = "name", .title = "name", .width = 102, .editor = nameEditor},
                          {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
-                         {"realRate", "price", 70}}))
+                         {"realRate", "house_price", 70}}))
     , freeRooms(new Grid({{"code", "room_no", 74},
                           {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , count(new QLabel)

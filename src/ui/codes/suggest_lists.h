@@ -26,9 +26,11 @@ inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestTrans
     SuggestDescReason{.kept = "CodeReason"};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the rooms that are free on all nights of a stay
-inline constexpr CodeList ResrvSuggestRoomTypeForSimple{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}},
-    .kept = "RoomType"};
+inline constexpr CodeList ResrvSuggestRoomTypeForSimple{.columns = {{SuggestLists::code,
+                                                                     SuggestLists::descript,
+                                                                     {"sellable", "sellable", 80},
+                                                                     {"rate", "house_price", 80}}},
+                                                        .kept = "RoomType"};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 

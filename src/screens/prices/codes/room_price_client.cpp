@@ -81,7 +81,7 @@ RoomPriceClient::RoomPriceClient()
     Column{Row{noMargin, haltChk, stretch, find},
            {dataGrid, 1},
            new SyncLightContent("rates_codes", "ratecode"),
-           new SyncLightContent("price", "ratedetail")}
+           new SyncLightContent("house_price", "ratedetail")}
         .attachTo(ratecodePanel);
 
     struct Looked

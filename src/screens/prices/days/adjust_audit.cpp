@@ -63,7 +63,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     auto *actions = new ListActions(dg, {row("rates_pass", "T"), row("rates_refuse", "X")});
     followLanguage(this, [this] { dg->grid->setColumns(columns()); });
     Column{noMargin,
-           Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("price", "ratedetail")},
+           Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
            {dg, 1},
            Row{noMargin, stretch, new ActionBar(actions), pushButton("cancelLabel", this, [this] { Q_EMIT left(); })}}
         .attachTo(this);

@@ -134,7 +134,7 @@ SelfClient::SelfClient()
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
                                    const auto type = text(row, "type");
-                                   return type == u"CHECK_IN"    ? Language::text("inlive_model")
+                                   return type == u"CHECK_IN"    ? Language::text("check_in")
                                           : type == u"CHECK_OUT" ? Language::text("out_house")
                                                                  : type;
                                }},

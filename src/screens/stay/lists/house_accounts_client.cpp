@@ -35,7 +35,7 @@ FMasterDto newAccount()
 HMasterClient::HMasterClient()
     : RecordScreen(
           {.source = "list_hmaster_f",
-           .columns = {{"name", "ar_client_name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
+           .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
            .show =
                [this](QVariantList rows) {
                    rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
