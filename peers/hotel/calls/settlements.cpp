@@ -102,8 +102,9 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
              "from master_base m join room_stay r using (id) where m.rmno <> '' and m.rsv_class <> 'D' and "
              "date(r.until) > date('now', 'localtime') and id in (" +
              accounts + ')'))
-        questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
-                         value(room, "nights").toString() + call.say(" 晚未住。", "."));
+        questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for ") +
+                         value(room, "nights").toString() +
+                         call.say(" 晚未住。", value(room, "nights").toInt() == 1 ? " more night." : " more nights."));
     for (const auto &account :
          call.store.rows("select g.name, date(m.dep) as day from master_base m join master_guest g using (id) where "
                          "m.rsv_class = 'H' and m.sta = 'I' and date(m.dep) > date('now', 'localtime') and m.id in (" +
