@@ -72,7 +72,7 @@ private Q_SLOTS:
         trouble(*hotel, "findByMasterId", "fail&times=2");
         bool isSaved = false;
         Fault lost;
-        StayDesk::saveGuests(stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
+        StayDesk::saveGuests(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
                              {this, [&](const Fault &fault) { lost = fault; }});
         QTRY_VERIFY(lost.again);
         lost.again();
@@ -94,7 +94,7 @@ private Q_SLOTS:
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
         trouble(*hotel, "findByMasterId");
         std::optional<FMasterDto> saved;
-        StayDesk::saveGuests(stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
+        StayDesk::saveGuests(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
         QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
         hotel->store.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",

@@ -38,7 +38,7 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 // The same for one that is as the hotel has it by now but for what was typed.
-void send(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+void send(const FMasterDto &stay, const FMasterDto &now, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
 // Somebody new in the room has left for the hotel before, which may have them.
 bool mayHaveComeIn(const FMasterDto &stay);
@@ -52,7 +52,7 @@ void asItIs(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMast
 
 // Saves who lives in one of several rooms that came together; whose room was reserved is checked in. The block
 // is the one that it was reserved in.
-void saveGuests(const FMasterDto &stay, const QString &block, const Reply<FMasterDto> &saved,
+void saveGuests(const FMasterDto &stay, const FMasterDto &now, const QString &block, const Reply<FMasterDto> &saved,
                 const Reply<Fault> &failed);
 
 // Some of its rooms were cancelled or came back by their own ids: the reservation's days are those that are left of it.

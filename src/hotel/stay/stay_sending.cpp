@@ -122,13 +122,34 @@ QList<FMasterDto> newSharers(const FMasterDto &stay)
     return sharers;
 }
 
+// Whoever comes in with the same save is named, too, and kept as who was there before: what follows is for all of them.
+Underway sentSharers(const FMasterDto &stay, FMasterDto before, bool comeIn)
+{
+    auto kept = stay;
+    QStringList names;
+    const auto keep = [&](FMasterDto &guest) {
+        const auto name = guest.masterGuest.name;
+        if (const auto *known = guest.isNew() ? nullptr : StayDesk::guestOf(before, guest.masterBase.id))
+            guest.masterGuest = known->masterGuest;
+        if (guest.isNew() || guest.masterGuest.name.isEmpty() || (comeIn && guest.masterBase.sta == StaySta::RESERVED))
+            names << name;
+    };
+    keep(kept);
+    std::ranges::for_each(kept.masterLiveList, keep);
+    auto request = sent(comeInTo(stay), kept, stay.masterBase.rmno + u' ' + names.join(u", "));
+    for (const auto &sharer : newSharers(stay))
+        request.key += ' ' + sharer.serialVersionUID.toString();
+    return request;
+}
+
 using Change = std::function<void(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)>;
 
 // Changes may be sent again, those who come to share the room may not. What belongs to the change follows it, also
 // where the hotel has the guests already.
-Change once(const Change &change, const Change &follow = {})
+Change once(const FMasterDto &before, const Change &change, const Change &follow = {})
 {
-    return [change, follow](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    return [before, change, follow](const FMasterDto &stay, const Reply<FMasterDto> &saved,
+                                    const Reply<Fault> &failed) {
         // Where only what follows was refused, the guests are there all the same.
         const auto goOn = [follow, refused = failed](const Reply<FMasterDto> &done,
                                                      const Reply<Fault> &failed) -> Reply<FMasterDto> {
@@ -142,12 +163,8 @@ Change once(const Change &change, const Change &follow = {})
         const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
             change(stay, goOn(done, failed), failed);
         };
-        const auto newcomers = newSharers(stay);
-        if (newcomers.isEmpty())
+        if (newSharers(stay).isEmpty())
             return send(saved, failed);
-        auto request = sent(comeInTo(stay), stay, newcomers.first().called());
-        for (const auto &sharer : newcomers)
-            request.key += ' ' + sharer.serialVersionUID.toString();
         const auto find = [goOn](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
             const Reply<FMasterDto> done{UserManager::whileLoggedIn(), [found](const FMasterDto &now) { found(now); }};
             const auto take = [=](const std::optional<FMasterDto> &there) {
@@ -155,7 +172,7 @@ Change once(const Change &change, const Change &follow = {})
             };
             StayDesk::findCheckedIn(sent, {UserManager::whileLoggedIn(), take}, failed);
         };
-        SendOnce<FMasterDto>{.request = request,
+        SendOnce<FMasterDto>{.request = sentSharers(stay, before, follow != nullptr),
                              .send = send,
                              .find = find,
                              .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
@@ -547,12 +564,13 @@ void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Rep
                     const Reply<Fault> &failed)
 {
     if (typed.isNew() || loaded.isNew() || typed.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
-        return send(typed, saved, failed);
-    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &) { send(stay, saved, failed); };
+        return send(typed, loaded, saved, failed);
+    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) { send(stay, now, saved, failed); };
     asItIs(typed, loaded, {UserManager::whileLoggedIn(), sendNow}, failed);
 }
 
-void StayDesk::send(const FMasterDto &typed, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void StayDesk::send(const FMasterDto &typed, const FMasterDto &now, const Reply<FMasterDto> &saved,
+                    const Reply<Fault> &failed)
 {
     const auto stay = withSharers(typed);
     const auto &base = stay.masterBase;
@@ -563,11 +581,11 @@ void StayDesk::send(const FMasterDto &typed, const Reply<FMasterDto> &saved, con
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
     else
-        once(update)(stay, saved, failed);
+        once(now, update)(stay, saved, failed);
 }
 
-void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const Reply<FMasterDto> &saved,
-                          const Reply<Fault> &failed)
+void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &now, const QString &block,
+                          const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
     const auto stay = withSharers(typed);
     const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
@@ -607,7 +625,7 @@ void StayDesk::saveGuests(const FMasterDto &typed, const QString &block, const R
     if (stay.isNew())
         change(stay, {UserManager::whileLoggedIn(), named}, failed);
     else
-        once(change, moveIn)(stay, saved, failed);
+        once(now, change, moveIn)(stay, saved, failed);
 }
 
 void StayDesk::settleDays(Num reservation, const Reply<> &done, const Reply<Fault> &failed)
@@ -620,7 +638,7 @@ void StayDesk::settleDays(Num reservation, const Reply<> &done, const Reply<Faul
         const auto &is = left.masterBase, &was = now->masterBase;
         if (is.arr.date() == was.arr.date() && is.dep.date() == was.dep.date())
             return done();
-        send(left, {UserManager::whileLoggedIn(), [done](const FMasterDto &) { done(); }}, failed);
+        send(left, *now, {UserManager::whileLoggedIn(), [done](const FMasterDto &) { done(); }}, failed);
     };
     load(reservation, false, {UserManager::whileLoggedIn(), look}, failed);
 }

@@ -541,9 +541,9 @@ void MasterQuickClient::sendKnown(const std::function<void()> &then)
     save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         if (stay.isNew())
-            return StayDesk::saveGuests(stay, block, saved, failed);
-        const auto go = [=](const FMasterDto &typed, const FMasterDto &) {
-            StayDesk::saveGuests(typed, block, saved, failed);
+            return StayDesk::saveGuests(stay, loaded, block, saved, failed);
+        const auto go = [=](const FMasterDto &typed, const FMasterDto &now) {
+            StayDesk::saveGuests(typed, now, block, saved, failed);
         };
         typedOver(stay, loaded, {UserManager::whileLoggedIn(), go}, failed);
     };

@@ -54,7 +54,7 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                     },
                 .change =
                     [done](const FMasterDto &one, const FMasterDto &now, const auto &saved) {
-                        const auto send = [=] { StayDesk::send(one, saved, saved); };
+                        const auto send = [=] { StayDesk::send(one, now, saved, saved); };
                         askDays(one, now, {UserManager::whileLoggedIn(), send}, done.failed());
                     }};
             stays.save(typed, {&stay, [&stay, done](const FMasterDto &now) {

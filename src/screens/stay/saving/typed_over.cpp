@@ -110,7 +110,7 @@ void saveTyped(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
     const auto sell = [=](const FMasterDto &stay, const FMasterDto &now) {
         const auto send = [=] {
             leaving(stay, now);
-            StayDesk::send(stay, saved, failed);
+            StayDesk::send(stay, now, saved, failed);
         };
         askDays(stay, now, {login, send}, failed);
     };
