@@ -66,6 +66,8 @@ MasterGuest personOf(const auto &facts)
     return person;
 }
 
+bool isSaidToBeAnother(const Telling &each) { return each.said == Meant::Another; }
+
 // How to reach a guest, as it came with them.
 constexpr auto isReach = [](const auto &each) {
     const auto &[field, fact] = each;
@@ -318,9 +320,10 @@ void ToldFacts::typeName(const QString &name)
     if (last != told.rend() && last->by == Teller::Hand && !last->said && !last->facts.contains(IdNo))
         told.erase(std::next(last).base());
     const auto now = meant();
-    // Who was read or chosen by mistake takes nothing along.
+    // Who was read or chosen by mistake takes nothing along, nor does who was said to be another guest.
     const bool isRead = now.by(Name) == Teller::Card || now.by(Name) == Teller::Document;
-    if (now.value(Name) != name && !(isRead && comeBack(Name, name)))
+    const bool isSaid = std::ranges::any_of(told, isSaidToBeAnother);
+    if (now.value(Name) != name && !((isRead || isSaid) && comeBack(Name, name)))
         told << Telling{Teller::Hand, {{Name, name}, {Latin, ""}}};
 }
 
@@ -336,7 +339,7 @@ bool ToldFacts::comeBack(const QByteArray &field, const QString &typed)
     auto before = told.first(told.rend() - whose);
     std::copy_if(whose.base(), told.end(), std::back_inserter(before), [&](const Telling &each) {
         return each.by == Teller::Form || (!each.facts.contains(IdNo) && !each.facts.contains("idCode") &&
-                                           !(field == Name && each.facts.contains(Name)));
+                                           !(field == Name && each.facts.contains(Name)) && !isSaidToBeAnother(each));
     });
     const bool isBack = meant(before).value(field) == typed;
     if (isBack)

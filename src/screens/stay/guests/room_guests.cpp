@@ -234,13 +234,8 @@ void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
     });
     const auto now = at(guest);
     const auto &person = now.masterGuest;
-    const bool isAnother = telling.by == Teller::Number && !MasterUtil::isSlip(person.name, before.name) &&
-                           !MasterUtil::isPart(before.name, person.name);
-    if (isAnother && (!ways.hasBooked || !ways.hasBooked(before.name)))
-        NoticeBar::say(
-            "holder" + person.idNo,
-            LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before.name), {},
-            NoticeBar::WaitingGuest);
+    if (telling.by == Teller::Number)
+        sayHolder(person, before.name);
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed. A passport's may be in the house twice.
@@ -250,6 +245,15 @@ void RoomGuests::tell(int guest, const Telling &telling, Num innerCardNo)
         askWishes(guest);
     if (person.name2.isEmpty())
         spell(guest);
+}
+
+void RoomGuests::sayHolder(const MasterGuest &person, const QString &before)
+{
+    const bool isAnother = !MasterUtil::isSlip(person.name, before) && !MasterUtil::isPart(before, person.name);
+    if (isAnother && (!ways.hasBooked || !ways.hasBooked(before)))
+        NoticeBar::say("holder" + person.idNo,
+                       LanguageUtil::getMessage(Language::text("number_of_another"), person.idNo, person.name, before),
+                       {}, NoticeBar::WaitingGuest);
 }
 
 bool RoomGuests::append()
@@ -402,7 +406,11 @@ void RoomGuests::idNoLeft(int guest)
     const bool isNew = person.idNo != before;
     if (isNew) {
         isNobodys(before);
+        const auto name = person.name;
         lay(guest, [&](ToldFacts &facts) { facts.typeNumber(person, !ways.inLines); });
+        if (!person.idNo.isEmpty() &&
+            tracesOf(at(guest)).facts.meant().by("idNo") != Teller::Hand) // who was there before is back
+            sayHolder(person, name);
         person.division = QString(); // follows from the number
         Q_EMIT changed(guest);
         stay.edited();

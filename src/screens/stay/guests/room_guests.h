@@ -169,6 +169,8 @@ private:
     void lay(int guest, const std::function<void(ToldFacts &)> &event);
     // The same for what somebody else than the user knows.
     void tell(int guest, const Telling &telling, Num innerCardNo = {});
+    // Whose number was typed over somebody else.
+    void sayHolder(const MasterGuest &person, const QString &before);
     void begin(int guest, const ToldFacts &earlier);
     void followCountry(int guest, const QString &former);
     void spell(int guest);
