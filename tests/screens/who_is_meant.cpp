@@ -701,7 +701,10 @@ private Q_SLOTS:
         settled();
         name("Li Wei");
         settled();
+        QString summary; // beside the form
+        connect(stay.get(), &ShownStay::changed, this, [&] { summary = person().name + person().mobile; });
         QVERIFY(saves("yesLabel"));
+        QCOMPARE(summary, "Li Wei");
         QCOMPARE(person().name + person().idNo + person().mobile, "Li WeiP200");
     }
 

@@ -51,6 +51,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     setTip(subBtn, "delete_label");
     setTip(btn_addvip, "dev_vip");
     setTip(btn_guest_file, "guest_file_model");
+    connect(form, &GuestForm::edited, this, [this] { // the summary beside it follows
+        getPageValues();
+        this->stay.edited();
+    });
     connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::applyForCard);
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,

@@ -79,6 +79,8 @@ GuestForm::GuestForm(SuggestDataInput *name)
     main->form(2).attachTo(mainInfo);
     other->form(2).attachTo(otherInfo);
     Column{noMargin, mainInfo, otherInfo}.attachTo(this);
+    for (auto *fields : {main, other})
+        connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
         showMore(!mainInfo->isHidden());
         nextField(this, this)->setFocus(Qt::TabFocusReason);

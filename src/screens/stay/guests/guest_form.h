@@ -44,6 +44,9 @@ public:
     // For a screen that has less room.
     void setMeasures(const FormLayout::Measures &measures);
 
+Q_SIGNALS:
+    void edited();
+
 private:
     FieldTable *tableOf(QByteArrayView name) const;
 

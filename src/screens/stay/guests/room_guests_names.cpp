@@ -105,6 +105,7 @@ void RoomGuests::askWhoIsMeant(int guest, const Reply<> &allowed)
         lay(guest, [&](ToldFacts &facts) { facts.say(isAnother ? Meant::Another : Meant::Same); });
         tracesOf(asked).isNewcomer |= isAnother && (ways.inLines || !asked.masterGuest.idNo.isEmpty());
         Q_EMIT changed(guest);
+        stay.edited();
         confirm(allowed);
     };
     bool isBeside = false; // whoever was typed over
