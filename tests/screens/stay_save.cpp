@@ -226,6 +226,53 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
+    // A colleague has put somebody else in the place of whom this telephone is.
+    void nobodyGetsWhatWasToldOfAnother()
+    {
+        QWidget desk;
+        desk.show();
+        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        hotel->store.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
+                         {id.toDouble()});
+        auto typed = loaded;
+        typed.masterGuest.mobile = "13812345678";
+        auto *save = new StaySave(typed, loaded);
+        QSignalSpy failed(save, &StaySave::failed);
+        save->begin();
+        QTRY_VERIFY(desk.findChild<TheAlert *>());
+        QVERIFY(press(desk, "okLabel"));
+        QTRY_COMPARE(failed.size(), 1);
+        QVERIFY(failed[0][0].value<Fault>().isTold);
+        QCOMPARE(hotel->store.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
+                 "Eva Lund");
+    }
+
+    // Their room had been sold before anybody was named.
+    void twoComeInUnheard()
+    {
+        QWidget desk;
+        desk.show();
+        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
+        hotel->store.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto typed = loaded;
+        typed.masterGuest.name = "Kari Lunde";
+        typed.masterLiveList << StayDesk::newSharer(typed);
+        typed.masterLiveList.last().masterGuest.name = "Per Lunde";
+        trouble(*hotel, "saveOrUpdateCheckInPeople", "cut");
+        trouble(*hotel, "findByMasterId", "fail&times=2");
+        auto *save = new StaySave(typed, loaded);
+        save->send = [=](const auto &...answers) { StayDesk::saveGuests(typed, loaded, {}, answers...); };
+        QSignalSpy failed(save, &StaySave::failed);
+        save->begin();
+        QTRY_COMPARE(failed.size(), 1);
+        QCOMPARE(Underway::of("sharers " + id.toString())->text, "501 Kari Lunde, Per Lunde");
+        press(desk, "close_label");
+        QTRY_COMPARE(reportsOf("Kari Lunde"), 1);
+        QTRY_COMPARE(reportsOf("Per Lunde"), 1);
+    }
+
     // The form that has her as new is still open when all that follows is done.
     void whoSavesHerLaterGoesOnWithHer()
     {

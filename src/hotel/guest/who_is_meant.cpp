@@ -192,6 +192,7 @@ void MeantGuest::hear(const Telling &next)
 // it may have been somebody else's before.
 void MeantGuest::leave(const Telling &next)
 {
+    hasLeft = true;
     const bool isNumbered = !since.contains(Name) && !next.names();
     std::erase_if(known, [&](const auto &each) {
         const auto &[field, fact] = each;
@@ -499,6 +500,28 @@ void ToldFacts::write(FMasterDto &guest, const MeantGuest &before, const MeantGu
 
 // For records that nobody has kept account of.
 
+bool MasterUtil::isAnother(const FMasterDto &guest, const FMasterDto &former)
+{
+    ToldFacts facts(former);
+    facts.typeNumber(guest.masterGuest);
+    facts.typeName(guest.masterGuest.name);
+    const auto now = facts.meant();
+    return now.isAsked() ? std::ranges::none_of(QByteArrayList{IdNo, Card, "profileId", "birth"} + contacts,
+                                                [&](const QByteArray &field) {
+                                                    const auto is = guestField(guest, field);
+                                                    return !isEmpty(is) && is == guestField(former, field);
+                                                })
+                         : now.hasLeft;
+}
+
+QByteArrayList MasterUtil::fieldsThatGo(const MasterBase &base)
+{
+    auto fields = guestFields();
+    if (ToldFacts::isBooking(base))
+        fields.removeIf([](const QByteArray &field) { return contacts.contains(field); });
+    return fields;
+}
+
 bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former)
 {
     ToldFacts facts(former, ToldFacts::isBooking(guest.masterBase));
@@ -512,9 +535,9 @@ bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former)
         facts.say(Meant::Another);
     const auto now = facts.meant();
     ToldFacts::write(guest, before, now);
-    if (now.last == Meant::Another && guest.masterBase.isSend == u'T') // the police's machine knows the former one
+    if (now.hasLeft && guest.masterBase.isSend == u'T') // the police's machine knows the former one
         guest.masterBase.isSend = 'F';
-    return now.last == Meant::Another;
+    return now.hasLeft;
 }
 
 bool MasterUtil::forgetNamed(FMasterDto &guest, const FMasterDto &former)

@@ -38,6 +38,7 @@ public:
     void hear(const Telling &next);
 
     Meant last = Meant::Same; // whom the last telling meant
+    bool hasLeft = false;     // whoever was there first
 
 private:
     struct Fact
@@ -99,6 +100,13 @@ private:
 
 // The same for a record that nobody has kept account of.
 namespace MasterUtil {
+
+// Whether somebody else has taken the place of who was there. Where only the user could say it, what is still there of
+// the former one tells what they said.
+bool isAnother(const FMasterDto &guest, const FMasterDto &former);
+// What goes with a guest whose place somebody else takes: all that belongs to them, but for how to reach who made a
+// reservation.
+QByteArrayList fieldsThatGo(const MasterBase &base);
 
 // Somebody else may be named than the record was for: who comes in place of who booked, or who has another name and
 // another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps

@@ -2,7 +2,7 @@
 
 #include "base/date_parts.h"
 #include "base/text/language.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
@@ -49,8 +49,17 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
 Num idOf(const RsvSrc &block) { return block.id; }
 
-void mergeStay(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now, Whose whose)
+void takeGuest(FMasterDto &stay, const FMasterDto &from)
 {
+    for (const auto &field : MasterUtil::fieldsThatGo(stay.masterBase))
+        MasterUtil::setGuestField(stay, field, MasterUtil::guestField(from, field));
+}
+
+// Of their settled guests. Where a colleague has put somebody else there, one of the two counts as a whole.
+void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Whose whose)
+{
+    if (StayDesk::isGivenAway(stay, loaded, now))
+        takeGuest(whose == Whose::Mine && StayDesk::isGuestTyped(stay, loaded) ? loaded : stay, now);
     merge(stay.masterBase, loaded.masterBase, now.masterBase, whose);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, whose);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, whose);
@@ -179,11 +188,13 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
                       const Reply<Fault> &failed)
 {
     const auto merge = [=](const std::optional<FMasterDto> &now) {
+        auto merged = typed, before = loaded;
+        if (now)
+            settleGuests(merged, before, *now);
         const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
                              isOtherGuest(typed.masterGuest, loaded.masterGuest, now->masterGuest);
         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
-            auto merged = typed;
-            mergeStay(merged, loaded, *now, Whose::Mine);
+            mergeStay(merged, before, *now, Whose::Mine);
             if (!mayHaveComeIn(merged))
                 addOthers(merged, *now);
             shareRoom(merged, *now);
@@ -196,18 +207,60 @@ void StayDesk::asItIs(const FMasterDto &typed, const FMasterDto &loaded, const R
     load(typed.masterBase.id, false, {UserManager::whileLoggedIn(), merge}, failed);
 }
 
-FMasterDto StayDesk::receivedAs(FMasterDto now, const FMasterDto &typed, const FMasterDto &loaded)
+bool StayDesk::isGuestTyped(const FMasterDto &typed, const FMasterDto &loaded)
 {
-    keepOpen(now.masterBase, typed.masterBase, loaded.masterBase);
-    keepOpen(now.masterGuest, typed.masterGuest, loaded.masterGuest);
+    return std::ranges::any_of(MasterUtil::fieldsThatGo(loaded.masterBase), [&](const QByteArray &field) {
+        return MasterUtil::captionOf(field) &&
+               MasterUtil::guestField(typed, field).toString() != MasterUtil::guestField(loaded, field).toString();
+    });
+}
+
+bool StayDesk::isGivenAway(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now)
+{
+    return MasterUtil::isAnother(now, loaded) && MasterUtil::isAnother(now, typed);
+}
+
+void StayDesk::settleGuests(FMasterDto &typed, FMasterDto &loaded, const FMasterDto &now)
+{
+    auto there = now;
+    const auto settle = [&](FMasterDto &guest) {
+        const auto id = guest.masterBase.id;
+        auto *former = guestOf(loaded, id);
+        const auto *kept = guestOf(there, id);
+        if (guest.isNew() || !former || !MasterUtil::isAnother(guest, *former))
+            return;
+        if (kept && !MasterUtil::isAnother(*kept, *former))
+            takeGuest(*former, *kept);
+        else if (&guest != &typed && (!kept || isGivenAway(guest, *former, *kept)))
+            guest = guest.cloneEx();
+    };
+    settle(typed);
+    std::ranges::for_each(typed.masterLiveList, settle);
+}
+
+FMasterDto StayDesk::receivedAs(FMasterDto now, FMasterDto typed, FMasterDto loaded)
+{
+    settleGuests(typed, loaded, now);
+    const auto keep = [&](FMasterDto &received) {
+        const auto *mine = guestOf(typed, received.masterBase.id), *known = guestOf(loaded, received.masterBase.id);
+        if (!mine || !known)
+            return;
+        if (isGivenAway(*mine, *known, received) && isGuestTyped(*mine, *known))
+            takeGuest(received, *known);
+        keepOpen(received.masterBase, mine->masterBase, known->masterBase);
+        keepOpen(received.masterGuest, mine->masterGuest, known->masterGuest);
+    };
+    keep(now);
+    std::ranges::for_each(now.masterLiveList, keep);
     return now;
 }
 
-FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded, Whose whose)
+FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, FMasterDto loaded, Whose whose)
 {
     if (isReadOnly(now) || !isChanged(typed, loaded))
         return now;
     auto mine = typed;
+    settleGuests(mine, loaded, now);
     mergeStay(mine, loaded, now, whose);
     addOthers(mine, now);
     auto stay = now;

@@ -18,10 +18,18 @@ bool isReadOnly(const FMasterDto &stay);
 bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
 
 // What the hotel has now, with what was typed since the stay was loaded.
-FMasterDto withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded,
-                     Whose whose = Whose::Mine);
+FMasterDto withTyped(const FMasterDto &now, const FMasterDto &typed, FMasterDto loaded, Whose whose = Whose::Mine);
 // As what it was received then, for the next save.
-FMasterDto receivedAs(FMasterDto now, const FMasterDto &typed, const FMasterDto &loaded);
+FMasterDto receivedAs(FMasterDto now, FMasterDto typed, FMasterDto loaded);
+
+// Who a guest is goes as a whole. What a colleague has told meanwhile of whoever was typed over here goes with them,
+// and counts as received; and whoever was typed over somebody who has left the room since, or has given their place to
+// another one, comes in beside.
+void settleGuests(FMasterDto &typed, FMasterDto &loaded, const FMasterDto &now);
+// Whether somebody else is there by now than was known or typed here.
+bool isGivenAway(const FMasterDto &typed, const FMasterDto &loaded, const FMasterDto &now);
+// Whether something was typed that goes with the guest.
+bool isGuestTyped(const FMasterDto &typed, const FMasterDto &loaded);
 
 // The stay itself or one who shares its room.
 FMasterDto *guestOf(FMasterDto &stay, Num id);

@@ -236,6 +236,48 @@ private Q_SLOTS:
         facts.tell({Document, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
         facts.tell({Document, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
         QCOMPARE(facts.meant().value("profileId").toDouble(), 31.);
+        // Or that it was another guest had only been said by mistake.
+        for (const bool byName : {true, false}) {
+            facts = zhangSan(Stay, Passport, 31);
+            facts.typeName("Li Wei");
+            facts.say(Another);
+            QCOMPARE(facts.meant().value("profileId").toDouble(), 0.);
+            MasterGuest typed;
+            typed.idNo = Passport;
+            byName ? facts.typeName("Zhang San") : facts.typeNumber(typed);
+            const auto back = facts.meant();
+            QCOMPARE(back.value("name").toString() + back.value("idNo").toString(), QString("Zhang San") + Passport);
+            QCOMPARE(back.value("profileId").toDouble(), 31.);
+        }
+    }
+
+    // As two records tell it, of which the later one may have been answered in a form.
+    void anotherStandsInTheRecord()
+    {
+        FMasterDto former;
+        former.masterBase.id = 8;
+        former.masterBase.sta = "I";
+        former.masterGuest.name = "Zhang San";
+        former.masterGuest.idNo = Id;
+        former.masterGuest.idCode = "01";
+        former.masterGuest.mobile = "13800001111";
+        const struct
+        {
+            const char *name, *idNo, *mobile;
+            bool isAnother;
+        } cases[] = {{"Zhang San", Id, "", false},
+                     {"Zhang Sam", Id, "13800001111", false},
+                     {"Li Wei", Id, "13800001111", false}, // only the name was wrong
+                     {"Li Wei", "", "", true},
+                     {"Li Wei", OtherId, "", true},
+                     {"Li Wei", Passport, "13800001111", true}};
+        for (const auto &[name, idNo, mobile, isAnother] : cases) {
+            auto now = former;
+            now.masterGuest.name = name;
+            now.masterGuest.idNo = idNo;
+            now.masterGuest.mobile = mobile;
+            QVERIFY2(MasterUtil::isAnother(now, former) == isAnother, qPrintable(QString(name) + idNo));
+        }
     }
 };
 

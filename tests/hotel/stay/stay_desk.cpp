@@ -349,6 +349,66 @@ private Q_SLOTS:
         }
     }
 
+    // Bo Baker lives with Amy. Somebody is typed in their places, or their telephone; and so does a colleague.
+    void aGuestGoesAsAWhole_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("colleague");
+        QTest::addColumn<QString>("mine");
+        QTest::addColumn<QString>("theirs"); // after a no to what both have changed
+        const auto row = [](const char *typed, const char *colleague, const char *mine, const char *theirs = nullptr) {
+            QTest::addRow("%s, %s", typed, colleague)
+                << QString(typed) << colleague << mine << (theirs ? theirs : mine);
+        };
+        row("Eva P3 33", "Bo Baker P2 22", "Eva P3 33");
+        row("Eva P3", "Bo Baker P2 22", "Eva P3");
+        row("Eva P3", "", "Eva P3 new");
+        row("Eva P3", "Ida P4 44", "Eva P3 new, Ida P4 44");
+        row("Eva P3", "Eva P3 33", "Eva P3 33");
+        row("Bo Baker P2", "Ida P4 44", "Ida P4 44");
+        row("Bo Baker P2 22", "Ida P4", "Bo Baker P2 22", "Ida P4");
+        row("Bo Baker P2 22", "", "");
+        row("Bo Barker P2", "Bo Baker P2 22", "Bo Barker P2 22");
+    }
+    void aGuestGoesAsAWhole()
+    {
+        // "Bo Baker P2 22": name, number and telephone.
+        const auto put = [](FMasterDto &guest, const QString &told) {
+            auto &person = guest.masterGuest;
+            const auto words = told.split(u' ');
+            const auto number = words.indexOf(QRegularExpression("P\\d"));
+            person.name = words.first(number).join(u' ');
+            person.idNo = words[number];
+            person.mobile = words.value(number + 1);
+        };
+        QFETCH(QString, typed);
+        QFETCH(QString, colleague);
+        QFETCH(QString, mine);
+        QFETCH(QString, theirs);
+        const auto loaded = shared();
+        auto stay = loaded, now = loaded;
+        put(stay.masterLiveList[0], typed);
+        if (colleague.isEmpty())
+            now.masterLiveList.clear();
+        else
+            put(now.masterLiveList[0], colleague);
+        const auto merged = [&](const FMasterDto &typed, const FMasterDto &loaded, Whose whose) {
+            QStringList guests;
+            for (const auto &guest : StayDesk::withTyped(now, typed, loaded, whose).masterLiveList) {
+                const auto &person = guest.masterGuest;
+                const QStringList told{person.name, person.idNo, person.mobile, guest.isNew() ? "new" : ""};
+                guests << told.join(u' ').simplified();
+            }
+            return guests.join(", ");
+        };
+        // Also after a look at what the hotel has, with what was typed laid over it.
+        const auto shown = StayDesk::withTyped(now, stay, loaded), received = StayDesk::receivedAs(now, stay, loaded);
+        for (const auto &[whose, expected] : {std::pair(Whose::Mine, mine), {Whose::Theirs, theirs}}) {
+            QCOMPARE(merged(stay, loaded, whose), expected);
+            QCOMPARE(merged(shown, received, whose), expected);
+        }
+    }
+
     void aSaveSellsWhatIsNew_data()
     {
         // "ST 0-2", of a stay, or a number of rooms more of a reservation; behind a "/" the days of the main guest,

@@ -95,10 +95,12 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool goingOn)
     const bool depositAsked = StayMark::asksForDeposit(answer.masterBase.extraFlag) &&
                               !StayMark::asksForDeposit(stay.loaded().masterBase.extraFlag);
     QStringList newcomers;
+    auto typed = *stay, before = stay.loaded();
+    StayDesk::settleGuests(typed, before, answer);
     if (wasNew)
         newcomers << answer.called();
     else if (answer.masterBase.sta == StaySta::IN_HOUSE) // whoever was added is in with that
-        for (const auto &sharer : stay->masterLiveList)
+        for (const auto &sharer : std::as_const(typed.masterLiveList))
             if (sharer.isNew())
                 newcomers << sharer.called();
     auto record = answer;

@@ -1,7 +1,7 @@
 #include "screens/stay/saving/typed_over.h"
 
 #include "base/date_utils.h"
-#include "hotel/guest/known_guest.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/rooms_sold.h"
 #include "hotel/staff/session.h"
@@ -72,6 +72,24 @@ QList<FactValue> factsOf(const FMasterDto &stay)
     return all;
 }
 
+// Something was typed of a guest who isn't there any more: nobody else gets it.
+QString whoIsGone(const FMasterDto &typed, FMasterDto loaded, FMasterDto now)
+{
+    for (const auto &guest : QList<FMasterDto>{typed} + typed.masterLiveList) {
+        const auto id = guest.masterBase.id;
+        const auto *known = guest.isNew() ? nullptr : StayDesk::guestOf(loaded, id),
+                   *there = StayDesk::guestOf(now, id);
+        if (!known || !StayDesk::isGuestTyped(guest, *known) || MasterUtil::isAnother(guest, *known))
+            continue;
+        const auto &name = known->masterGuest.name;
+        if (!there)
+            return name + ": " + Language::text("stay_closed_meanwhile");
+        if (StayDesk::isGivenAway(guest, *known, *there))
+            return LanguageUtil::getMessage(Language::text("guest_replaced_meanwhile"), name, there->masterGuest.name);
+    }
+    return {};
+}
+
 // The user has seen why, and wants it otherwise.
 Fault givenUp()
 {
@@ -86,16 +104,21 @@ void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FM
                const Reply<Fault> &failed)
 {
     const auto lay = [=](const FMasterDto &stay, const FMasterDto &now) {
+        auto *login = UserManager::whileLoggedIn();
+        auto mine = typed, received = loaded;
+        StayDesk::settleGuests(mine, received, now);
+        if (const auto gone = whoIsGone(mine, received, now); !gone.isEmpty())
+            return void(TheAlert::show(gone, Language::infoAlert(), TheAlert::OK, nullptr,
+                                       {login, [failed](TheAlert::Button) { failed(givenUp()); }}));
         QVariantMap before, there;
-        for (const auto &fact : factsOf(loaded))
+        for (const auto &fact : factsOf(received))
             before.insert(fact.name, fact.value);
         for (const auto &fact : factsOf(now))
             there.insert(fact.name, fact.value);
         Typed changes;
-        for (const auto &fact : factsOf(typed))
+        for (const auto &fact : factsOf(mine))
             if (before.contains(fact.name) && there.contains(fact.name) && fact.value != before[fact.name])
                 changes.edits.append({{}, fact.name, fact.caption, before[fact.name], fact.value, false});
-        auto *login = UserManager::whileLoggedIn();
         changes.layOver(there, {login, [=](const QVariant &) { go(stay, now); }},
                         {login, [failed] { failed(givenUp()); }});
     };

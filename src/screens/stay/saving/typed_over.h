@@ -6,7 +6,8 @@
 
 // For every change of a stay that the hotel knows. `go` gets the stay with what was typed since it was loaded laid over
 // what the hotel has by now, and beside it what the hotel has. Where a colleague has changed the same, the user is
-// asked first. Who gives way fails with a fault that is told, and is shown what the colleague typed.
+// asked first. Who gives way fails with a fault that is told, and is shown what the colleague typed; and so does
+// whoever typed something of a guest who isn't there any more.
 void typedOver(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto, FMasterDto> &go,
                const Reply<Fault> &failed);
 
