@@ -1,6 +1,7 @@
 #include "base/text/language.h"
 #include "ui/fields/add_sub.h"
 #include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
@@ -136,6 +137,19 @@ private Q_SLOTS:
         QCOMPARE(flag.value(), "T");
         flag.click();
         QCOMPARE(flag.value(), "F");
+    }
+
+    void textsListTheChoices()
+    {
+        Language::setLocale("en_US");
+        ChoiceBox period(ChoiceBox::listed("value_lbl_2412_arr", {})), way(ChoiceBox::listed("auto_2413_arr", {}));
+        period.setValue("Q");
+        way.setValue("F");
+        QCOMPARE(period.currentText() + way.currentText(), "QuarterManual");
+        Language::setLocale("zh_CN");
+        QCOMPARE(period.currentText() + way.currentText(), "季手动");
+        const ChoiceBox::Choices own{{"F", "cms_manual_label"}};
+        QCOMPARE(ChoiceBox::listed("all", own), own); // lists none
     }
 
     void numbersCloseTheGap()

@@ -104,7 +104,7 @@ QString Language::text(const QString &key)
     if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && has(key.first(item))) {
         const auto found = list(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
         const auto code = found.toMap();
-        return (code.isEmpty() ? found : code[LanguageUtil::descriptField()]).toString();
+        return (code.isEmpty() ? found : code.value(LanguageUtil::descriptField(), code["label"])).toString();
     }
     if (!mayBeKey(key))
         return key;

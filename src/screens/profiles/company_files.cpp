@@ -28,15 +28,8 @@ namespace {
 
 const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
 
-// Those that a new company may be of: the language file can name them.
-ChoiceBox::Choices companyKinds()
-{
-    const auto named = Language::list("cc_den_2243_arr");
-    ChoiceBox::Choices kinds;
-    for (int i = 0; i < named.size(); ++i)
-        kinds.append({value(named[i], "code").toString(), QStringLiteral("cc_den_2243_arr[%1]").arg(i)});
-    return kinds.isEmpty() ? allKinds.first(3) : kinds;
-}
+// Those that a new company may be of.
+ChoiceBox::Choices companyKinds() { return ChoiceBox::listed("cc_den_2243_arr", allKinds.first(3)); }
 
 const ChoiceBox::Choices companyStates{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
 

@@ -3,6 +3,18 @@
 #include "base/text/language.h"
 #include "ui/theme/texts.h"
 
+ChoiceBox::Choices ChoiceBox::listed(const char *textKey, const Choices &otherwise)
+{
+    Choices choices;
+    const auto items = Language::list(textKey);
+    for (const auto &item : items) {
+        const auto fields = item.toMap();
+        choices.append({fields.value("code", fields["value"]).toString(),
+                        QStringLiteral("%1[%2]").arg(textKey).arg(choices.size())});
+    }
+    return choices.isEmpty() ? otherwise : choices;
+}
+
 QString ChoiceBox::text(const Choices &choices, const QString &value)
 {
     for (const auto &[known, text] : choices)

@@ -15,7 +15,11 @@ using namespace CmsCoodeFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices periods{{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}};
+ChoiceBox::Choices periods()
+{
+    return ChoiceBox::listed("value_lbl_2412_arr",
+                             {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
+}
 const ChoiceBox::Choices counts{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
 const ChoiceBox::Choices kinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
 const ChoiceBox::Choices dayUses{
@@ -95,7 +99,7 @@ CmsCodeCient::CmsCodeCient()
                        {"descript|descriptEn", "descript", 220},
                        {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                       chosenColumn("periodMode", "mode", 90, periods),
+                       chosenColumn("periodMode", "mode", 90, periods()),
                        {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::Tick},
                        {"isNego", "commission_negotiated", 90, GridColumn::Tick},
                        {"isHalt", "cms_halt_label", 80, GridColumn::Tick}},
@@ -177,7 +181,7 @@ void CmsCodeCient::edit(const CodeCms &code, const Done &done)
          {"dateBegin", "begin_date", begin, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
           FieldRules{.check = required("end_date_not_null"), .from = {"dateBegin", "cm_rate_code_date_error"}}},
-         {"periodMode", "mode", new ChoiceBox(periods), FieldRules{.check = required("catalogue_not_valid")}},
+         {"periodMode", "mode", new ChoiceBox(periods()), FieldRules{.check = required("catalogue_not_valid")}},
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
