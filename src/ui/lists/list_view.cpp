@@ -220,7 +220,7 @@ void ListView::reload()
     else if (!(asking == ListQuery()))
         pages->restart(); // its first answer is still to come, or never came
     else if (!isFollower)
-        search();
+        table.opensWithAll ? search(ListQuery()) : search();
 }
 
 void ListView::followChange(bool isKnown, bool isAdded)
@@ -383,6 +383,8 @@ void ListView::showFigures()
         texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
     else if (pages->getTotalPage() > 1 && !table.figures.isEmpty())
         texts << Language::text("list_this_page");
+    else if (table.opensWithAll && asked == ListQuery())
+        texts << Language::text("list_whole");
     for (const auto &[caption, of] : table.figures)
         texts << Language::text(caption) + u' ' + figureText(of(isChosen ? chosen : rows));
     say(texts.join(QStringLiteral("    ")));

@@ -63,6 +63,7 @@ public:
         QList<SearchField> search{};
         bool searchedOnly = false; // nothing typed finds nothing, where all rows are too many
         bool opensLoaded = false;  // is read by itself whenever it comes in front of the user
+        bool opensWithAll = false; // what the search fields offer counts only once it is searched for
         int pageSize = 0;
         bool severalSelected = false;
         bool opensUnselected = false;                                 // where lines are money, the user chooses them

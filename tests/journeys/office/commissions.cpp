@@ -86,6 +86,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("no_pay")) && journey.click("153.00"));
         QVERIFY(journey.click(journey.text("delete_label")) && confirm(journey, "delete_sure"));
         QVERIFY(journey.click(journey.text("deleted")) && journey.shows("153.00"));
+
+        // Nobody forgets the old ones; whoever searches begins with this month.
+        Store(journey.folder.filePath("hotel.db"))
+            .run("update cms_list set biz_date = datetime(biz_date, '-2 months') where rmno = '609'");
+        QVERIFY(journey.click(journey.text("ar_weishenhe")) && journey.shows("609"));
+        QVERIFY(journey.click(journey.text("search_label")) && journey.hides("609"));
     }
 };
 

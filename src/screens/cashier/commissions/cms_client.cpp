@@ -1,5 +1,6 @@
 #include "screens/cashier/commissions/cms_client.h"
 
+#include "base/date_utils.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "screens/cashier/commissions/commission_entry.h"
@@ -42,11 +43,14 @@ QList<GridColumn> columnsOf(const QString &sta)
 
 QList<SearchField> searchOfNew()
 {
-    return {{"begin_date", new DateField, "begin"},
-            {"end_date", new DateField, "end", FieldRules{.from = {"begin"}}},
+    const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
+    const auto thisMonth = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
+    const auto ways = ChoiceBox::listed("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
+    return {{"begin_date", new DateField, "begin", {}, thisMonth},
+            {"end_date", new DateField, "end", FieldRules{.from = {"begin"}}, today},
             {"cms_fan_annct_label", commissionPayeeField(), "belongId"},
             {"cms_guest_label", commissionStayField(), "accnt"},
-            {"yesno_auto", new ChoiceBox({{"", "all"}, {"T", "yesno_auto"}, {"F", "cms_manual_label"}}), "isAuto"}};
+            {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + ways), "isAuto"}};
 }
 
 bool takesAll(const CommissionStep &step, const QVariantList &rows)
@@ -142,6 +146,7 @@ struct Records : ListScreen<QVariantList>
                       .columns = columnsOf(sta),
                       .names = "rmno name amount",
                       .search = sta == New ? searchOfNew() : QList<SearchField>(),
+                      .opensWithAll = sta == New,
                       .severalSelected = true,
                       .figures = {sumOf("cms_real_sum_charge_label",
                                         [sta](const QVariant &row) {
