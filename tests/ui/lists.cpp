@@ -126,6 +126,37 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 2);
     }
 
+    // What stands in the fields was asked for, also when the screen is opened again on another day.
+    void aSearchAsItIsOfferedFollowsTheDay()
+    {
+        const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
+        for (const bool opensWithAll : {false, true}) {
+            DateUtils::bizDate = today;
+            QList<QVariant> asked;
+            ListView list(
+                {.source =
+                     [&](const ListQuery &query, const ListAnswer &show) {
+                         asked << query.fields["day"];
+                         show(QVariantList());
+                     },
+                 .columns = {{"id", "id"}},
+                 .search = {{"date_colon", new DateField, "day", {}, [] { return DateUtils::bizDate.value(); }}},
+                 .opensLoaded = true,
+                 .opensWithAll = opensWithAll});
+            const auto openAgain = [&] {
+                list.hide();
+                list.show();
+                return asked.last();
+            };
+            QCOMPARE(openAgain(), opensWithAll ? QVariant() : today);
+            DateUtils::bizDate = tomorrow;
+            QCOMPARE(openAgain(), opensWithAll ? QVariant() : tomorrow);
+            list.find();
+            QCOMPARE(asked.last(), tomorrow);
+            QCOMPARE(openAgain(), tomorrow);
+        }
+    }
+
     void detailsBelongToTheSelectedRow()
     {
         QList<std::pair<QString, ListAnswer>> asked;

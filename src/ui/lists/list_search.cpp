@@ -152,7 +152,9 @@ bool ListSearch::eventFilter(QObject *field, QEvent *event)
 void ListSearch::opened()
 {
     fields->refresh();
-    renewUntouched([](const SearchField &) { return true; });
+    const auto before = query();
+    if (renewUntouched([](const SearchField &) { return true; }))
+        Q_EMIT renewed(before);
 }
 
 // What nobody has changed follows the day. Answers whether something is another now.

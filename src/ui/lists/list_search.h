@@ -34,6 +34,8 @@ Q_SIGNALS:
     void paused();
     // Another filter is chosen.
     void refined();
+    // What nobody has changed is of another day than before.
+    void renewed(const ListQuery &before);
 
 protected:
     bool eventFilter(QObject *field, QEvent *event) override;

@@ -128,6 +128,12 @@ ListView::ListView(const Table &table, QWidget *parent)
         setFocusProxy(table.search.first().field);
         connect(bar, &ListSearch::asked, this, &ListView::find);
         connect(bar, &ListSearch::paused, this, qOverload<>(&ListView::search));
+        connect(bar, &ListSearch::renewed, this, [this](const ListQuery &before) {
+            if (!hasRows || !(asking == before))
+                return;
+            begin(typed());
+            isStale = true;
+        });
         connect(bar, &ListSearch::refined, this, [this] {
             refill();
             selectFirst();
@@ -207,10 +213,15 @@ void ListView::search()
 
 void ListView::search(const ListQuery &query)
 {
+    begin(query);
+    pages->restart();
+}
+
+void ListView::begin(const ListQuery &query)
+{
     asking.condition = query.condition;
     asking.fields = query.fields;
     isNew = true;
-    pages->restart();
 }
 
 void ListView::reload()

@@ -128,6 +128,8 @@ protected:
 private:
     // What stands in the search fields that can be seen.
     ListQuery typed() const;
+    // What is asked for next is another search.
+    void begin(const ListQuery &query);
     void fill(const QVariantList &rows);
     void selectFirst();
     QWidget *pressed() const;
