@@ -279,6 +279,15 @@ void ListView::setPageSize(int rows)
     pages->setVisible(rows > 0);
 }
 
+void ListView::addDetails(const QList<FormField> &labels)
+{
+    auto *details = new FieldTable(this, labels);
+    auto *page = new QWidget;
+    details->form().attachTo(page);
+    body->addWidget(page, 1);
+    connect(grid, &Grid::rowsSelected, details, [this, details] { details->show(grid->selectedItem()); });
+}
+
 void ListView::addDetails(ListView *details, const QString &condition, const QByteArray &field)
 {
     body->addWidget(details, 2);

@@ -104,6 +104,8 @@ public:
     void say(const QString &text);
     // Where the hotel defines it.
     void setPageSize(int rows);
+    // What else is known of the selected row, to be read beside the list.
+    void addDetails(const QList<FormField> &labels);
     // Puts a list beside this one that shows what belongs to the selected row.
     void addDetails(ListView *details, const QString &condition, const QByteArray &field = "id");
     // The same for one that stands elsewhere: its condition is asked with a field of the row.

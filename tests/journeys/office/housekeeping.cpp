@@ -19,6 +19,8 @@ private Q_SLOTS:
         Journey journey("housekeeping-" + language, language, Journey::Registered,
                         {"--set", "house/roomCheck_refresh=1"});
         const auto say = [&](const char *key) { return journey.text(key); };
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update code_rental_plu set price = 12.5 where code = 'UMB'");
         QVERIFY(journey.logIn("zhou"));
 
         // A phone was found, and nobody hears that it is written down: once more would be twice.
@@ -60,7 +62,7 @@ private Q_SLOTS:
         journey.type("UMB\t");
         QVERIFY(journey.click(say("okLabel")) && journey.shows(say("rental_out")));
         journey.key("Escape");
-        QVERIFY(open(journey, "rental") && journey.shows("Anna Lindqvist"));
+        QVERIFY(open(journey, "rental") && journey.shows("Anna Lindqvist") && journey.shows("12.50")); // a piece
         journey.picture("rented");
         QVERIFY(journey.click("Anna Lindqvist") && journey.click(say("rental_return")));
         QVERIFY(journey.hides("Anna Lindqvist"));
@@ -75,7 +77,6 @@ private Q_SLOTS:
         journey.tellHotel("trouble?call=saveOrUpdateArticleReceiptDto&kind=cut");
         QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")) && journey.shows("RK77"));
         // A colleague counts again while a remark is typed.
-        Store books(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.click("RK77") && journey.click(say("modify_label")) && journey.goTo(say("remark")));
         journey.type("Cellar");
         books.run("update article_receipt_detail set num = 13 where article_code = 'W04'");

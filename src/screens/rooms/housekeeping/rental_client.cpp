@@ -13,6 +13,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/theme/label.h"
 
 using namespace RentalFacadeService;
 
@@ -112,7 +113,18 @@ struct Rented : ListScreen<>
                            }},
                       quitAction()},
                      "rental_open_stay")
-    {}
+    {
+        const auto name = [](const QVariant &row) { return localValue(row, "descript|descript_en").toString(); };
+        const auto price = [](const QVariant &one) { return one.isValid() ? Money(one.toDouble()).toString() : ""; };
+        const auto day = [](const QVariant &begin) { return DateUtils::format(begin, dayFormat); };
+        list->addDetails({{"", "things_name", new ElidedLabel, {.text = name}},
+                          {"quantity", "count", new ElidedLabel},
+                          {"price", "things_price", new ElidedLabel, {.text = price}},
+                          {"guest_name", "guest_name", new ElidedLabel},
+                          {"guest_rmno", "room_no", new ElidedLabel},
+                          {"guest_mobile", "mobile_gridColumn", new ElidedLabel},
+                          {"begin_datetime", "rental_since", new ElidedLabel, {.text = day}}});
+    }
 };
 
 // Things to lend or their kinds, as rows with the names of columns.
