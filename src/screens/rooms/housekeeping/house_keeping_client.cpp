@@ -44,6 +44,14 @@ QVariant changeOf(const QVariant &row)
                                        : QVariant();
 }
 
+// Who got none has 0.00.
+GridColumn scoreColumn(const QByteArray &field, const QString &title, int width)
+{
+    return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
+                return QVariant::fromValue(Money(value(row, field).toDouble()));
+            }};
+}
+
 bool isThere(const QVariant &row) { return row.isValid(); }
 
 const Stored<HouseKeepingLog> cleanings{
@@ -71,7 +79,7 @@ struct CleaningLog : ListScreen<>
                .columns = {{"rmno", "room_no", 80},
                            {.title = "house_keep_sta_chg", .width = 150, .text = changeOf},
                            {"houseKeeper", "house_keeper", 110},
-                           amountColumn("score", "house_keep_score", 70),
+                           scoreColumn("score", "house_keep_score", 70),
                            {"taRemark", "remark", 180},
                            {"createUser", "create_user", 90},
                            {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
@@ -197,8 +205,8 @@ struct Scores : ListScreen<>
                           },
                       .columns = {{"rmtype", "house_keep_rmtype", 90},
                                   {.title = "house_keep_sta_chg", .width = 170, .text = changeOf},
-                                  amountColumn("baseScore", "house_keep_score", 80),
-                                  amountColumn("extraScore", "cleaning_extra", 90),
+                                  scoreColumn("baseScore", "house_keep_score", 80),
+                                  scoreColumn("extraScore", "cleaning_extra", 90),
                                   {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
                                   {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
                                   {"extraRemark", "remark", 150},
