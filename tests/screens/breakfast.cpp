@@ -149,6 +149,18 @@ private Q_SLOTS:
         QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
     }
 
+    void theRoomGoesWithItsCard()
+    {
+        auto *field = station->findChild<QLineEdit *>();
+        QCOMPARE(field->text(), sign().section(u' ', 0, 0));
+        lay({});
+        QTRY_COMPARE(field->text(), "");
+        QTest::keyClicks(field, "20"); // whoever comes without one
+        takeAway();
+        QCOMPARE(field->text(), "20");
+        QTest::keyClicks(field, "\b\b");
+    }
+
     // A guest was told to ask again. What never got there is eaten now, and what did counts once.
     void aLostRequest()
     {

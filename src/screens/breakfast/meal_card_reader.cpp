@@ -67,10 +67,10 @@ void MealCardReader::take(const DeviceReply &reply)
         return;
     }
     laid.takeAway();
-    if (readsAll())
-        Q_EMIT told(Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1));
-    else
-        Q_EMIT refused(Language::text("read_doorcard_failed"));
+    if (!readsAll())
+        return refused(Language::text("read_doorcard_failed"));
+    Q_EMIT told(Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1));
+    Q_EMIT nothingRead();
 }
 
 void MealCardReader::find(const DeviceReply &reply)

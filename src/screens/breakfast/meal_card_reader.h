@@ -31,6 +31,8 @@ Q_SIGNALS:
     void guestCame(const QString &rmno, const QString &accnt);
     // A card that opens no room here, or none at all.
     void refused(const QString &text);
+    // While all are read, there was none, or none that can be.
+    void nothingRead();
     // What the encoder is doing.
     void told(const QString &text);
 

@@ -68,6 +68,10 @@ PackagesBlendClient::PackagesBlendClient()
     patience.setSingleShot(true);
     connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
     connect(cards, &MealCardReader::told, reader, &QLabel::setText);
+    connect(cards, &MealCardReader::nothingRead, this, [this] {
+        if (!isTyping())
+            room->setText({});
+    });
     connect(cards, &MealCardReader::guestCame, this,
             [this](const QString &rmno, const QString &accnt) { check({.rmno = rmno, .accnt = accnt}); });
     connect(cards, &MealCardReader::refused, this, [this](const QString &text) {
@@ -407,12 +411,14 @@ void PackagesBlendClient::show(Tone tone, const QString &text)
     setLook(sign, tone == Good ? "signGood" : tone == Bad ? "signBad" : tone == Doubt ? "signDoubt" : "signQuiet");
 }
 
-// In the field, unless somebody is typing the next room there.
+// The next room, which stays there.
+bool PackagesBlendClient::isTyping() const { return room->isModified() && !room->text().trimmed().isEmpty(); }
+
 void PackagesBlendClient::name(const QString &rmno, const QString &accnt)
 {
     shownRoom = rmno;
     shownAccnt = accnt;
-    if (room->isModified() && room->text().trimmed() != rmno)
+    if (isTyping() && room->text().trimmed() != rmno)
         return;
     room->setText(rmno);
     room->selectAll();

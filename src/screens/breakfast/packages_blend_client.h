@@ -67,6 +67,7 @@ private:
     void sound(Tone tone, const QString &rmno = {});
     Reply<Fault> failed();
     void show(Tone tone, const QString &text);
+    bool isTyping() const;
     void name(const QString &rmno, const QString &accnt = {});
     void askMeals(const Reply<QList<PackageBfDetail>> &found, const Reply<Fault> &lost = {}) const;
     void readRoom();
