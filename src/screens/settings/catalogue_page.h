@@ -12,7 +12,8 @@ namespace Catalogue {
 inline constexpr auto right = "sys!code";
 extern const QList<GridColumn> columns;
 
-FormField note(); // says who may not change the shown code
+// Tells who may not change codes so before they try, and others which codes are the hotel group's.
+FormField note(bool tellsGroup);
 FieldRules codeRules();
 QList<FormField> named(const char *noDescription = "input_descript");
 QList<FormField> ordered();
@@ -65,7 +66,7 @@ public:
         QList<GridColumn> columns = Catalogue::columns;
         const char *identity = "code";
         std::function<T(const QVariant &row)> codeOf = toRecord<T>;
-        bool isSentUnchanged = false, severalSelected = false;
+        bool isSentUnchanged = false, severalSelected = false, tellsGroup = true;
         const char *historyPart = "";
     };
     // What is in the table may ask the page later what it shows.
@@ -77,7 +78,7 @@ public:
                .identity = QByteArray(table.identity).split('.').last().constData(),
                .severalSelected = table.severalSelected}))
         , form(new RecordForm<T>(this,
-                                 {.fields = QList<FormField>{note()} + table.fields,
+                                 {.fields = QList<FormField>{note(table.tellsGroup)} + table.fields,
                                   .fresh = table.fresh,
                                   .addRight = right,
                                   .editRight = right,

@@ -50,21 +50,18 @@ QVariantList withoutRoomFees(QVariantList codes, const QString &option)
     return codes;
 }
 
-// Who may not change codes is told so before they try, and whose they are.
-static QString noteOf(const QVariant &code)
-{
-    if (UserManager::checkAuth(Catalogue::right) != "1")
-        return Language::text("catalogue_no_right");
-    return value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group") : QString();
-}
-
-FormField Catalogue::note()
+FormField Catalogue::note(bool tellsGroup)
 {
     auto *label = new QLabel;
     setLook(label, "muted");
     label->setWordWrap(true);
+    const auto text = [tellsGroup](const QVariant &code) {
+        if (UserManager::checkAuth(right) != "1")
+            return Language::text("catalogue_no_right");
+        return tellsGroup && value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group") : QString();
+    };
     return {"", nullptr, label,
-            FieldRules{.text = noteOf, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
+            FieldRules{.text = text, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
 }
 
 FieldRules Catalogue::codeRules() { return FieldRules{.check = required("input_code"), .locks = {"saved"}}; }

@@ -281,7 +281,8 @@ Catalogue::Page<RoomType>::Table roomTypes(const Catalogue::Page<RoomType> *)
         .save = saveRoomType,
         .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
         .fresh = Catalogue::fresh<RoomType>,
-        .isSentUnchanged = true};
+        .isSentUnchanged = true,
+        .tellsGroup = false}; // a hotel's rooms are its own
 }
 
 } // namespace

@@ -36,7 +36,9 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("cancelLabel")));
         QCOMPARE(books.cell("select picture || list_order from room_floor where code = '9'").toString(), "ninth.png3");
 
-        QVERIFY(journey.click(journey.text("catalogue_room_type")) && journey.shows("SU"));
+        books.run("update room_type set is_group = 'T', descript_short = 'Suite of the group' where code = 'SU'");
+        QVERIFY(journey.click(journey.text("catalogue_room_type")) && journey.click("SU"));
+        QVERIFY(journey.shows("Suite of the group") && journey.hides(journey.text("catalogue_of_group")));
         QVERIFY(journey.click(journey.text("add_label")));
         journey.type("LOFT\tLoft\tLoft\tLoft\tLoft\tN\t520");
         journey.key("Alt+S");
