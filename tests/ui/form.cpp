@@ -21,6 +21,8 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTest>
 #include <QToolButton>
 #include <QWheelEvent>
@@ -808,6 +810,27 @@ private Q_SLOTS:
                 if (pad->isVisible())
                     QVERIFY(!placeOf(pad).intersects(placeOf(dialog->defaultButton())));
         }
+    }
+
+    // Such as what is new in a version.
+    void aTextIsAsTallAsItNeedsAndScrollsFromThere()
+    {
+        auto *text = new QLabel;
+        text->setWordWrap(true);
+        auto *area = fitting(text);
+        QWidget place;
+        place.setFixedSize(300, 100);
+        Column{noMargin, area, stretch}.attachTo(&place);
+        place.show();
+        const auto line = text->fontMetrics().lineSpacing();
+        for (const auto &[lines, shown] : {std::pair(1, 1), {3, 3}, {1, 1}}) {
+            text->setText(QStringList(lines, "Faster").join('\n'));
+            QTRY_COMPARE(area->height() / line, shown);
+            QCOMPARE(area->verticalScrollBar()->maximum(), 0);
+        }
+        text->setText(QString("Faster folios ").repeated(100));
+        QTRY_COMPARE(area->height(), 100);
+        QVERIFY(area->verticalScrollBar()->maximum() > 100);
     }
 
     void scrollingAFormChangesNothing()

@@ -10,6 +10,7 @@
 #include "ui/theme/web_page.h"
 
 #include <QLabel>
+#include <QScrollArea>
 
 UserMenu::UserMenu(QWidget *button)
     : CalloutPanel("", button)
@@ -29,6 +30,7 @@ HelpPanel::HelpPanel(QWidget *button)
     : CalloutPanel("help", button)
     , version(new QLabel)
     , description(new QLabel)
+    , news(fitting(description))
     , history(pushButton("history_version", this, [] {
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
@@ -36,9 +38,9 @@ HelpPanel::HelpPanel(QWidget *button)
     arrowStyle = "top";
     version->setToolTip(StaticVar::currentVersionLabel);
     description->setWordWrap(true);
-    description->setFixedWidth(Theme::size(280));
+    news->setFixedWidth(Theme::size(280));
     setLook(history, "link");
-    Column{version, description, Row{history, stretch}}.attachTo(content());
+    Column{version, news, Row{history, stretch}}.attachTo(content());
 }
 
 void HelpPanel::opened()
@@ -46,7 +48,7 @@ void HelpPanel::opened()
     const auto latest = windows.latestVersion ? windows.latestVersion() : Windows::Version();
     version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     description->setText(latest.description);
-    description->setHidden(latest.description.isEmpty());
+    news->setHidden(latest.description.isEmpty());
     history->setHidden(latest.url.isEmpty());
 }
 

@@ -22,6 +22,7 @@ public:
 
 private:
     QLabel *version, *description;
+    QScrollArea *news;
     QPushButton *history;
 };
 

@@ -124,7 +124,7 @@ LoginView::LoginView()
 
     // The room for news about updates is always there, so that the form never moves.
     auto *updates = new QWidget;
-    updates->setFixedSize(Theme::size(cardSize.width()), Theme::size(60));
+    updates->setFixedSize(Theme::size(cardSize.width()), Theme::size(120));
     Column{noMargin, new UpdateView, stretch}.attachTo(updates);
     auto *above = new QWidget;
     above->setFixedHeight(updates->height());

@@ -7,6 +7,7 @@
 
 #include <QLabel>
 #include <QProgressBar>
+#include <QScrollArea>
 
 namespace {
 
@@ -34,7 +35,7 @@ UpdateView::UpdateView()
     for (auto *button : {accept, decline})
         button->setFocusPolicy(Qt::NoFocus);
     setText(decline, "basic:cancel_label");
-    Row{{text, 1}, bar, accept, decline}.attachTo(this);
+    Row{{fitting(text), 1}, bar, accept, decline}.attachTo(this);
 
     patience.setSingleShot(true);
     patience.setInterval(400);

@@ -134,9 +134,15 @@ class FittingArea : public QScrollArea
 {
 public:
     using QScrollArea::QScrollArea;
-    QSize sizeHint() const override { return widget()->sizeHint(); }
+    QSize sizeHint() const override { return widget()->sizeHint().boundedTo(maximumSize()); }
 
 protected:
+    bool event(QEvent *event) override
+    {
+        if (event->type() == QEvent::LayoutRequest)
+            fit();
+        return QScrollArea::event(event);
+    }
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (object == widget() && (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize))
@@ -151,9 +157,8 @@ private:
         const bool hasList = std::any_of(lists.begin(), lists.end(), [this](const QAbstractItemView *list) {
             return list->window() == window() && list->isVisibleTo(widget());
         });
-        const auto *form = widget()->layout();
-        const int height = form && form->hasHeightForWidth() ? form->totalHeightForWidth(viewport()->width())
-                                                             : widget()->sizeHint().height();
+        const int height = widget()->hasHeightForWidth() ? widget()->heightForWidth(viewport()->width())
+                                                         : widget()->sizeHint().height();
         setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : height);
     }
 };
