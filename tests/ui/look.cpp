@@ -73,6 +73,7 @@ private Q_SLOTS:
     void calloutArrows_data();
     void calloutArrows();
     void counts();
+    void aStepperHasRoomForItsNumber();
     void aDarkDesktopChangesNothing();
     void lockedTextsShowTheirStart();
     void pastedNamesAndNumbersAreTidy();
@@ -223,6 +224,14 @@ void LookTest::counts()
                                                      {3.7, "3"}, {99, "99"}, {99.5, "99"}, {250, "99+"}};
     for (const auto &[count, text] : cases)
         QCOMPARE(countText(count), QString(text));
+}
+
+void LookTest::aStepperHasRoomForItsNumber()
+{
+    CusNumericStepper few(1, 9);
+    few.resize(few.minimumSizeHint());
+    few.show();
+    QVERIFY(few.width() >= Theme::size(85));
 }
 
 void LookTest::aDarkDesktopChangesNothing()

@@ -83,7 +83,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
     setTip(pageBox, "page_go");
     pageBox->setButtonSymbols(QSpinBox::NoButtons);
     pageBox->setAlignment(Qt::AlignCenter);
-    pageBox->setFixedWidth(Theme::size(80));
+    pageBox->setFixedWidth(Theme::size(85));
     pageBox->hide();
 
     connect(page, &PageBox::linkPressed, this, &ReportView::linkPressed);
