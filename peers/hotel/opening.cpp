@@ -104,6 +104,8 @@ static void putInEnglish(Store &store)
                "exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
     store.run("update code_base set descript = descript_en where descript_en <> '' and parent_code not in ('idcode', "
               "'race')");
+    store.run("create trigger log_in_english after insert on change_log begin update change_log set descript = "
+              "descript_en where id = new.id; end");
 }
 
 // A new hotel. The business day is the day it is made.

@@ -604,6 +604,8 @@ private Q_SLOTS:
                                   "descript from room_type) where text glob "
                                   "'*[一-龥]*'"),
                  QVariant());
+        hotel.store.run("update master_base set remark = 'late' where id = (select min(id) from master_base)");
+        QCOMPARE(hotel.store.cell("select group_concat(descript) from change_log"), "Remark");
         // A passport names its country in Chinese.
         QCOMPARE(hotel.store.cell("select code from code_country where descript = '美国'"), "US");
     }
