@@ -154,6 +154,7 @@ private Q_SLOTS:
             return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
         };
         QCOMPARE(reservedUntil(), stay.masterBase.dep);
+        QCOMPARE(pricesOf(base), "310 320 427");
 
         closeDay();
         closeDay();

@@ -281,6 +281,9 @@ void followRooms(Call &call, double id)
         "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
         "l.block "
         "= rsv_src.id and rmnum = 0");
+    // Or who gives a room back would pay for another night.
+    for (const auto &block : call.store.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
+        priceNights(call, value(block, "id").toDouble());
     run("update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
         "iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), datetime(cutoff_date, "
         "(julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), cutoff_date) from (select min(arr) "
