@@ -442,6 +442,38 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
+    // The days of the stay come next, also when it is pressed twice.
+    void whoChoosesAClassTypesOn()
+    {
+        Pricing prices([this]() -> FMasterDto & { return *stay; });
+        RateFields fields(nullptr, stay, prices, "");
+        ResrvStep1 blocks(stay, prices, &fields);
+        FMasterDto record;
+        record.masterBase.sta = StaySta::RESERVED;
+        RsvSrc block;
+        record.masterBase.arr = block.rsvArrDate = DateUtils::serverTime();
+        record.masterBase.dep = block.rsvDepDate = record.masterBase.arr.addDays(1);
+        record.rsvSrcList = {block};
+        for (const auto &[step, kind] :
+             {std::pair<QWidget *, const char *>(room.get(), "dayroom"), {&blocks, "long_package"}}) {
+            stay.replace(record);
+            prices.load(record, 0);
+            blocks.setPageValues();
+            step->show();
+            step->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(step));
+            const auto buttons = step->findChildren<QPushButton *>();
+            const auto chosen = std::ranges::find(buttons, Language::text(kind), &QPushButton::text);
+            QVERIFY(chosen != buttons.end());
+            for (int press = 0; press < 2; ++press)
+                QTest::mouseClick(*chosen, Qt::LeftButton);
+            QVERIFY((*chosen)->isChecked());
+            QVERIFY(QApplication::focusWidget() && !qobject_cast<QPushButton *>(QApplication::focusWidget()));
+        }
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
     // Whoever types there would do so for nothing.
     void aPriceThatNobodyMayChangeIsPassed()
     {

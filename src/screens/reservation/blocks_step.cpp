@@ -68,6 +68,8 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         room->chosen();
         room->setFocus();
     });
+    // The second press of a double click takes the focus back, and the day that is typed next would be lost.
+    connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { room->setFocus(); });
 }
 
 RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
