@@ -88,6 +88,10 @@ private Q_SLOTS:
     {
         Journey journey("lost-charge");
         QVERIFY(journey.openFolio());
+        QVERIFY(journey.shows("9000")); // it is listed
+        journey.tellHotel("trouble?call=listAccountByAccntWithPage&kind=fail");
+        QVERIFY(journey.click("All") && journey.shows(journey.text("folio_outdated")));
+        QVERIFY(journey.click("Open") && journey.hides(journey.text("folio_outdated")));
         journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
         journey.tellHotel("trouble?call=listAccountByAccnt&kind=cut&times=2");
         journey.tellHotel("trouble?call=listAccountByAccnt&kind="); // before it leaves

@@ -8,6 +8,7 @@
 #include "ui/forms/draft.h"
 #include "ui/forms/refusal.h"
 #include "ui/forms/step_form.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/tiles/tile.h"
 
@@ -442,6 +443,20 @@ private Q_SLOTS:
             auto *dialog = window.findChild<QFileDialog *>();
             QVERIFY(dialog);
             QCOMPARE(dialog->selectedFiles(), QStringList(dialog->directory().absoluteFilePath(proposed)));
+        }
+    }
+
+    // Who takes a payment meanwhile might take it again.
+    void theBackgroundAsksNobodyToTryAgain()
+    {
+        Fault fault;
+        for (const auto &[code, said] : {std::pair("Channel.Call.Failed", Language::text("fault_in_background")),
+                                         {"Client.Error.DeliveryInDoubt", Language::text("fault_in_background")},
+                                         {"27", QString("No such guest")}}) {
+            fault.faultCode = code;
+            fault.faultString = standardText(code).isEmpty() ? said : standardText(code);
+            mentionFault(window.get())(fault);
+            QCOMPARE(qobject_cast<QLabel *>(passingNote())->text(), said);
         }
     }
 

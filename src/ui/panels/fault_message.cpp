@@ -104,3 +104,17 @@ Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next)
                 next();
             }};
 }
+
+Reply<Fault> mentionFault(const QObject *owner)
+{
+    return {owner, [](const Fault &fault) {
+                if (fault.kind == Fault::Refused)
+                    return;
+                // Whoever is told to try again takes it for what they do themselves, such as a payment.
+                const bool isOfLine = !standardText(fault.faultCode).isEmpty();
+                sayInPassing(isOfLine                      ? Language::text("fault_in_background")
+                             : fault.faultString.isEmpty() ? faultText(fault)
+                                                           : fault.faultString,
+                             Passing::Fault);
+            }};
+}

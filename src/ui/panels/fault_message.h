@@ -27,13 +27,7 @@ void tellFault(Fault fault, const Reply<> &look);
 Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next);
 
 // For what is asked while somebody types on: a message would take their keys.
-inline Reply<Fault> mentionFault(const QObject *owner)
-{
-    return {owner, [](const Fault &fault) {
-                if (fault.kind != Fault::Refused)
-                    sayInPassing(fault.faultString.isEmpty() ? faultText(fault) : fault.faultString, Passing::Fault);
-            }};
-}
+Reply<Fault> mentionFault(const QObject *owner);
 
 // Calls that are sent while one of these lives are look-ups that nobody waits for: keys that are typed meanwhile count,
 // and what fails is told in passing.

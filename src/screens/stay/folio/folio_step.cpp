@@ -104,6 +104,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
     , list(new Grid)
     , pages(new PageBar(list, pageSize()))
+    , outdated(new QLabel)
 {
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     pages->fetch = [this](int page, int size, const Reply<Container> &show) {
@@ -115,13 +116,14 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (isWholeReservation())
             return listRooms();
         // Who knows what to do presses its keys already.
-        const LookUp background(this);
+        const Background background(unread());
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
             {whileOpen(), latest([this, show](const Container &answer) {
                  {
                      const QSignalBlocker nobodyChooses(list);
                      show(answer);
                  }
+                 outdated->hide();
                  lines.clear();
                  for (const auto &row : answer.results) {
                      auto line = toRecord<AccountTransRmDto>(row);
@@ -145,7 +147,11 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         sums->addWidget(totals.emplaceBack(new QLabel));
     }
     setLook(totals.last(), "title");
-    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, sums, new ActionBar(actions, 5)}.attachTo(this);
+    setText(outdated, "folio_outdated");
+    setLook(outdated, "warning");
+    outdated->hide();
+    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, outdated, sums, new ActionBar(actions, 5)}
+        .attachTo(this);
 
     nameScopes();
     typeBtnBar->button(ByRoom)->hide();
@@ -228,6 +234,7 @@ void CheckinInfo::begin()
     // Who has left did so with one; keys come before the hotel has listed it.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
     lines.clear();
+    outdated->hide();
     showRows();
     if (!stay->isNew()) {
         for (auto *total : std::as_const(totals))
@@ -285,13 +292,23 @@ void CheckinInfo::listRooms()
 {
     const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
                                         : AccountFacadeService::listResrvAllAccount;
-    const LookUp background(this);
+    const Background background(unread());
     ask(stay->masterBase.id, allBtnBar->selectedIndex() == 1, {whileOpen(), latest([this](const QVariantList &answer) {
+                                                                   outdated->hide();
                                                                    rooms = reservationFolios(answer);
                                                                    lines.clear();
                                                                    reading.clear();
                                                                    showRows();
                                                                })});
+}
+
+// What was just posted may be missing, and nobody should post it again.
+Reply<Fault> CheckinInfo::unread()
+{
+    return {this, [this](const Fault &fault) {
+                outdated->show();
+                mentionFault(this)(fault);
+            }};
 }
 
 void CheckinInfo::openRoom(const QVariant &room)

@@ -45,12 +45,14 @@ private:
     // A reservation has too many lines to ask for all of them.
     bool isWholeReservation() const;
     void listRooms();
+    Reply<Fault> unread();
     void openRoom(const QVariant &room);
     FolioView view() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *list;
     PageBar *pages;
+    QLabel *outdated;
     QLabel *sumOf;
     QList<QLabel *> totals;
     QList<AccountTransRmDto> lines; // of this page
