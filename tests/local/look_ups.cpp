@@ -230,6 +230,11 @@ private Q_SLOTS:
         QVERIFY(!text(getPayWay()).contains("9010"));
         QVERIFY(text(getPayWay2()).contains("9051:"));
         QVERIFY(text(getPayWay2()).contains("(9001:"));
+
+        // cash is still found by its category, where a code has that letter, too
+        payment("90A1", "");
+        QCOMPARE(text(payWaysFor("a")), cash + "90A1:90A1/90A1/90A1");
+        QCOMPARE(text(payWaysFor({})), text(getPayWay2()));
     }
 
     void codeHelp()

@@ -466,6 +466,21 @@ private Q_SLOTS:
         QCOMPARE(screen.field->translate(), QString("Agent"));
     }
 
+    // A record's code may be offered only to who types it.
+    void aCodeOutsideTheListIsKnown()
+    {
+        Screen screen(SuggestAdvancedPayMent, [](const QString &typed) {
+            return SuggestDatas(typed == u"9000" ? QVariantList{row("9000", "现金", "Notes")} : payments());
+        });
+        screen.field->setSuggestDatas(payments());
+        for (const auto &[code, name] : {std::pair("9000", "Notes"), {"CA", "Cash"}, {"9000", "Notes"}, {"9001", ""}}) {
+            screen.field->setText(code);
+            QCOMPARE(screen.field->translate(), name);
+        }
+        screen.press(">9000>");
+        QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!.");
+    }
+
     void recordsComeLater()
     {
         Screen screen(SuggestRateCode);

@@ -219,6 +219,18 @@ QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
     return ways.isEmpty() ? getPayWay2(filter) : ways;
 }
 
+QList<PayWay> payWaysFor(const QString &typed, const PaymentFilter &filter)
+{
+    const auto tree = getPayWay2(filter);
+    if (typed.isEmpty())
+        return tree;
+    auto ways = getPayWay3(typed, filter);
+    const auto isTyped = [&](const PayWay &way) { return way.code.compare(typed, Qt::CaseInsensitive) == 0; };
+    if (std::ranges::none_of(ways, isTyped))
+        std::ranges::copy_if(tree, std::front_inserter(ways), isTyped);
+    return ways;
+}
+
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &asked)
 {
     PaymentFilter filter = asked;

@@ -30,6 +30,8 @@ QList<PayWay> getPayWay(const PaymentFilter &filter = {});
 QList<PayWay> getPayWay2(const PaymentFilter &filter = {});
 // The codes that contain a typed text, or the tree when there are none.
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter = {});
+// What a field offers for the text that was typed so far: a way of the tree is found by its own code, too.
+QList<PayWay> payWaysFor(const QString &typed, const PaymentFilter &filter = {});
 // All codes that begin with the text, in list order.
 QList<PayWay> getPayWayByOneLevel(const QString &text = {}, const PaymentFilter &filter = {});
 // The revenue categories with those of their charges that begin with the text.

@@ -69,14 +69,15 @@ SuggestDataGrid *SuggestDataInput::panel()
 void SuggestDataInput::setText(const QString &text)
 {
     // What the workstation offers itself may go by what other fields hold by now.
-    const bool isOld = source.rows && candidates.find(text, nullptr).isEmpty();
-    if (!text.isEmpty() && ((!answered && !asked && !source.byText) || isOld))
+    const bool isOld = source.rows && !text.isEmpty() && candidates.find(text, nullptr).isEmpty();
+    if (!source.byText && (isOld || (!text.isEmpty() && !answered && !asked)))
         ask();
     endSettling(false); // what was typed is gone
     if (text.isEmpty())
         acceptField(this);
     invalid.clear();
-    show(text, candidates.find(text, &invalid));
+    const bool isOfOther = isOld && source.byText; // what is listed, and stays
+    show(text, (isOfOther ? Candidates(list, source.rows(text).rows) : candidates).find(text, &invalid));
     reported = {text, items};
 }
 
@@ -192,7 +193,7 @@ void SuggestDataInput::ask()
     pause.stop();
     isOld = false;
     if (source.rows)
-        setSuggestDatas(source.rows());
+        setSuggestDatas(source.rows(text()));
     if (!source.ask)
         return;
     asked = text();

@@ -32,15 +32,20 @@ private:
     std::function<void(const SuggestDatas &)> take;
 };
 
-// Where the records of a code field come from: from the workstation at once, or from the server, which is asked for the
-// whole list when it opens, or again and again for what goes with the typed text.
+// Where the records of a code field come from: from the workstation at once, or from the server, which is asked when it
+// opens. Either gives the whole list, or again and again what goes with the typed text.
 class SuggestSource
 {
 public:
     SuggestSource() = default;
     template <class F>
     requires std::is_invocable_r_v<SuggestDatas, F> SuggestSource(F rows)
+        : rows([rows = std::move(rows)](const QString &) -> SuggestDatas { return rows(); })
+    {}
+    template <class F>
+    requires std::is_invocable_r_v<SuggestDatas, F, const QString &> SuggestSource(F rows)
         : rows(std::move(rows))
+        , byText(true)
     {}
     template <class F>
     requires std::is_invocable_v<F, const SuggestAnswer &> SuggestSource(F load)
@@ -54,7 +59,7 @@ public:
 
 private:
     friend class SuggestDataInput;
-    std::function<SuggestDatas()> rows;
+    std::function<SuggestDatas(const QString &text)> rows;
     std::function<void(const QString &text, const SuggestAnswer &answer)> ask;
     bool byText = false;
 };

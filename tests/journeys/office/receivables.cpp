@@ -202,6 +202,18 @@ private Q_SLOTS:
         QVERIFY(open("北岸机械"));
         QVERIFY(journey.shows("AR-2"));
         QVERIFY(!journey.texts().contains("青禾软件"));
+
+        // It pays next as its record says.
+        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.type("9000\t");
+        QVERIFY(journey.click(journey.text("save")) && journey.hides(journey.text("save")));
+        QVERIFY(journey.click(journey.text("account")));
+        journey.key("Alt+O");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("20\n\n");
+        QVERIFY(journey.shows("7180.00"));
+        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select ta_code from ar_account where pay = '20.00'"),
+                 "9000");
     }
 };
 

@@ -40,8 +40,8 @@
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     : isShared(room == Shared)
     , isAtCheckIn(room != Own)
-    , codeTransactionInput(new SuggestDataInput(
-          SuggestAdvancedPayMent, [this](const QString &typed, const SuggestAnswer &answer) { answer(ways(typed)); }))
+    , codeTransactionInput(
+          new SuggestDataInput(SuggestAdvancedPayMent, [this](const QString &typed) { return ways(typed); }))
     , monTI(new NumericTextinput)
     , phoneCode(new QLineEdit)
     , memberCard(new MemberCardInput)
@@ -170,6 +170,7 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 {
     this->use = use;
     begun = {};
+    shownWay.clear();
     givesBack = amount < Money(0); // codes of the other direction are offered
     fields->show(QVariantMap{{"copies", usualReceipts()}});
     setAmount(amount);
@@ -214,7 +215,7 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
                                             : Filter{.preAuth = use == Hold, .normal = use != Hold, .scope = "F"};
     const bool all = typed.isEmpty() || typed == shownWay ||
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
-    auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
+    auto ways = LocalDBUtil::payWaysFor(all ? QString() : typed, filter);
     // Nothing goes back to a phone that shows a code.
     const auto isOut = [this](const PayWay &way) {
         return ScanPayUtils::isScanPay(way.code)

@@ -31,8 +31,9 @@ const RateKind &anyCompany()
 
 SuggestDataInput *payCodeField()
 {
-    return new SuggestDataInput(SuggestAdvancedPayMent,
-                                [] { return LocalDBUtil::getPayWay2({.terminal = true, .scope = "A"}); });
+    return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed) {
+        return LocalDBUtil::payWaysFor(typed, {.terminal = true, .scope = "A"});
+    });
 }
 
 SuggestDataInput *guestField()

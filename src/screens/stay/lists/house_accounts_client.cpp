@@ -54,9 +54,8 @@ HMasterClient::HMasterClient()
 
 HMasterClient::Form::Table HMasterClient::accounts()
 {
-    auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
-        answer(typed.isEmpty() ? LocalDBUtil::getPayWay2(everyPayment) : LocalDBUtil::getPayWay3(typed, everyPayment));
-    });
+    auto *payCode = new SuggestDataInput(
+        SuggestAdvancedPayMent, [](const QString &typed) { return LocalDBUtil::payWaysFor(typed, everyPayment); });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
     const auto isInOrder = [=] { return arr->selectedDate() < dep->selectedDate(); };
     const auto moveEnd = [=] {
