@@ -2,12 +2,14 @@
 #include "app/window/tray.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QTest>
 
@@ -214,6 +216,28 @@ private Q_SLOTS:
         area.openView("a");
         entry.hide();
         QTRY_VERIFY(field.hasFocus());
+    }
+
+    // The arrows go on through the rows there, and change no date above them.
+    void whoLookedAtARowComesBackToIt()
+    {
+        MiddleContent area(screens);
+        area.show();
+        area.openView("a");
+        auto *from = new DateField;
+        auto *rows = new QListWidget;
+        auto *open = new QPushButton;
+        rows->addItems({"201", "202"});
+        rows->setCurrentRow(1);
+        Column{from, rows, open}.attachTo(area.currentClient());
+        QVERIFY(QTest::qWaitForWindowActive(&area));
+        for (const auto &[left, back] :
+             {std::pair<QWidget *, QWidget *>(rows, rows), {open, rows}, {from, from->focusProxy()}}) {
+            left->setFocus();
+            area.openView("b");
+            area.backward();
+            QTRY_COMPARE(area.focusWidget(), back);
+        }
     }
 
     // What is chosen for one guest isn't offered above the next one's form.

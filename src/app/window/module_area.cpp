@@ -26,6 +26,26 @@ QPointer<MiddleContent> area;
 // Entries can hold whole stays.
 constexpr int longestHistory = 50;
 
+// The one that has the focus, or whose row a button beside it has just opened.
+QWidget *listLeft(const QWidget *screen)
+{
+    auto *place = screen->focusWidget();
+    if (qobject_cast<QAbstractItemView *>(place))
+        return place;
+    const auto lists = qobject_cast<QAbstractButton *>(place) ? screen->findChildren<QAbstractItemView *>()
+                                                              : QList<QAbstractItemView *>();
+    const auto isChosenFrom = [](const QAbstractItemView *list) {
+        return list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection();
+    };
+    const auto chosen = std::ranges::find_if(lists, isChosenFrom);
+    return chosen == lists.end() ? nullptr : *chosen;
+}
+
+bool isText(const QWidget *field)
+{
+    return qobject_cast<const QLineEdit *>(field) && !qobject_cast<const DropField *>(field->parentWidget());
+}
+
 } // namespace
 
 void HistroyClient::setRefreshEnable(bool enable)
@@ -113,7 +133,7 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
             history.removeFirst();
         history.append({key, data});
         position = history.size() - 1;
-        enter(key, data);
+        enter(history.last());
     };
     askToLeave(open);
 }
@@ -130,6 +150,7 @@ void MiddleContent::leave()
 {
     if (!current)
         return;
+    history[position].list = listLeft(current);
     if (auto *field = current->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // codes tell then what was typed
     history[position].data = current->returnHistroyData();
@@ -164,25 +185,30 @@ void MiddleContent::readField(const Reply<> &then)
     current ? FieldTable::whenCodesKnown(current, then) : then();
 }
 
-void MiddleContent::enter(const QString &key, const QVariant &data)
+void MiddleContent::enter(Visit visit)
 {
     ProgressView building;
-    if (!built.contains(key)) {
+    if (!built.contains(visit.key)) {
         building.setText(Language::text("basic:module_loading"));
         building.show();
     }
-    auto *next = client(key, data.value<TrayData>().id);
+    auto *next = client(visit.key, visit.data.value<TrayData>().id);
     current = next;
-    guarded([&] { next->dealWithData(data); });
+    guarded([&] { next->dealWithData(visit.data); });
     // What it was opened with may have sent the user on to another screen.
     if (current == next)
         setCurrentWidget(next);
     Q_EMIT moved();
     // What opened it takes the focus along, and without one no key arrives.
-    const auto takeKeys = [this, next] {
+    const auto takeKeys = [this, next, list = visit.list] {
+        if (current != next || Popup::covers(next))
+            return;
         const auto *now = window()->focusWidget();
-        auto *first = current == next && !(now && now->isVisible()) ? nextField(next, next) : nullptr;
-        if (first && !Popup::covers(next))
+        const bool isThere = now && now->isVisible();
+        // Whoever comes back goes on from the row, unless the next one is searched for by name.
+        if (list && list->isVisible() && !(isThere && isText(now)))
+            return OCContainer::around(list)->restOn(list);
+        if (auto *first = isThere ? nullptr : nextField(next, next))
             first->setFocus(Qt::PopupFocusReason); // no list or calendar covers what has just opened
     };
     QMetaObject::invokeMethod(next, takeKeys, Qt::QueuedConnection);
@@ -194,8 +220,7 @@ void MiddleContent::go(int step)
         return;
     leave();
     position += step;
-    const auto visit = history[position];
-    enter(visit.key, visit.data);
+    enter(history[position]);
 }
 
 void MiddleContent::backward()
@@ -222,7 +247,7 @@ void MiddleContent::popTo(const QString &key, const QVariant &data)
     leave();
     history.resize(position);
     history.append({key, data});
-    enter(key, data);
+    enter(history.last());
 }
 
 void MiddleContent::refresh()

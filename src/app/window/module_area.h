@@ -107,10 +107,11 @@ private:
     {
         QString key;
         QVariant data;
+        QPointer<QWidget> list{}; // a row of it was looked at
     };
 
     void askToLeave(std::function<void()> go);
-    void enter(const QString &key, const QVariant &data);
+    void enter(Visit visit);
     void leave();
     void go(int step);
     HistroyClient *client(const QString &key, Num work);

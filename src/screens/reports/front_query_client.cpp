@@ -170,10 +170,7 @@ void FrontQueryClient::opened()
                                      {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
     if (!dg->isLoaded())
         showSums({});
-    if (std::exchange(returnsToList, false) && dg->isLoaded())
-        dg->setFocus();
-    else
-        tabs->setFocus();
+    tabs->setFocus();
 }
 
 // The next time it begins with the folios.
@@ -226,7 +223,6 @@ void FrontQueryClient::openStayOf(const QVariant &line)
     const Num stay = value(line, "masterId").toDouble();
     if (stay.orZero() <= 0)
         return;
-    returnsToList = true;
     openStay(stay, cell(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
 }
 

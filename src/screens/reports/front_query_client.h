@@ -34,7 +34,6 @@ private:
     QLabel *lblTotal;
     QVariantList sums; // of the lines that were asked for: their number, charges and payments
     Latest latestSum;
-    bool returnsToList = false; // from a stay
 
     SuggestDataInput *outlet;
     ListView *posDg;
