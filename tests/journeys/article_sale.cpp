@@ -99,6 +99,52 @@ private Q_SLOTS:
             "10.0/10.0");
     }
 
+    // The customer still stands there, and what was sold is typed again.
+    void aCardIsChargedOnceThoughThePowerFails_data()
+    {
+        QTest::addColumn<QString>("terminal");
+        QTest::addColumn<QString>("said");
+        QTest::addColumn<QString>("booked");
+        QTest::addRow("before the terminal answers") << "lose"
+                                                     << "card_unsold_alike"
+                                                     << "0.0/10.0";
+        QTest::addRow("before the hotel answers") << "works"
+                                                  << "underway_arrived"
+                                                  << "10.0/10.0";
+    }
+    void aCardIsChargedOnceThoughThePowerFails()
+    {
+        QFETCH(QString, terminal);
+        QFETCH(QString, said);
+        QFETCH(QString, booked);
+        Journey journey("sale-power-" + terminal);
+        const auto sell = [&] {
+            journey.key("F9");
+            if (!journey.shows(journey.text("sale_new")))
+                return false;
+            journey.key("Alt+N");
+            journey.type("2020\tW01\t2\n\n");
+            journey.key("Shift+Tab");
+            journey.type("9100\t\n");
+            return true;
+        };
+        const auto isBooked = [&] {
+            return Store(journey.folder.filePath("hotel.db"))
+                       .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") == booked;
+        };
+        QVERIFY(journey.tellDevice("301", terminal) && journey.logIn("zhou") && sell());
+        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=stall");
+        QVERIFY(journey.click(journey.text("card_as_usual")));
+        QVERIFY(terminal == "lose" ? journey.shows(journey.text("okLabel")) : journey.waitsFor(isBooked));
+        journey.restart();
+        QVERIFY(journey.tellDevice("301", "works") && journey.logIn("zhou"));
+        QVERIFY(journey.waitsFor(isBooked) && sell());
+        const auto end = journey.text(said).section("{1}", -1);
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(end).isEmpty(); }));
+        journey.picture("told");
+        QVERIFY(!journey.texts().contains(journey.text("card_as_usual")) && isBooked());
+    }
+
     // Two waters never arrived, and the next customer takes three.
     void whatGotLostDoesntStopTheNextSale()
     {

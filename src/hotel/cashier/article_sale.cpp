@@ -34,7 +34,8 @@ void findSale(const Underway &sent, const Reply<std::optional<QString>> &found, 
     AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::whileLoggedIn(), look}, failed);
 }
 
-const LostKind lostSales(subject, LostKind::Nobody, SendOnce<QString>{.find = findSale});
+const SendOnce<QString> anySale{.find = findSale};
+const LostKind lostSales(subject, LostKind::Nobody, anySale);
 
 } // namespace
 
@@ -120,6 +121,11 @@ QString ArticleSale::fault() const
     if (!article || !LocalDBUtil::getCodeTransactionByCode(article->taCode))
         return LanguageUtil::getMessage(Language::text("sale_no_charge_code"), article ? article->taCode : QString());
     return {};
+}
+
+void ArticleSale::afterEarlier(const Reply<> &free, const Reply<Fault> &told) const
+{
+    anySale.before(subject + total().toString(), free, told);
 }
 
 Account ArticleSale::charge() const

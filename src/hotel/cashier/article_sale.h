@@ -48,6 +48,10 @@ struct ArticleSale
     // Why it can't be paid yet.
     QString fault() const;
 
+    // Before a card is charged: `free` is called unless an earlier sale of the same amount arrived unheard, or still
+    // may.
+    void afterEarlier(const Reply<> &free, const Reply<Fault> &told) const;
+
     Account charge() const;
     QList<AccountArticle> details() const;
     // Answers its number. The moment tells it from another sale of the same amount.

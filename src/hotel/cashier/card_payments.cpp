@@ -49,13 +49,12 @@ bool isPaidElsewhere(const CardPayment &payment)
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
 }
 
-// What somebody may type again: neither a release nor what belongs to a sale.
+// What somebody may type again: neither a release nor what is in the books with its sale.
 Money amountOf(const CardPayment &payment)
 {
-    return payment.isSale                          ? Money(0)
-           : payment.line                          ? payment.line->pay
-           : payment.hold && payment.hold->isNew() ? payment.hold->amount
-                                                   : Money(0);
+    if (!payment.line)
+        return payment.hold && payment.hold->isNew() ? payment.hold->amount : Money(0);
+    return payment.isSale && payment.line->closeId.orZero() > 0 ? Money(0) : payment.line->pay;
 }
 
 // What belongs to the settlement that the payment goes into, once there is one.
@@ -134,8 +133,8 @@ QString CardPayments::askOfLike(Num account, Money amount)
         heard(paid);
         const auto at = paid.line ? paid.line->genDate : paid.hold->createDatetime;
         if (like == amount)
-            question = LanguageUtil::getMessage(Language::text("card_paid_alike"), paid.text(),
-                                                at.toString(QStringLiteral("HH:mm")));
+            question = LanguageUtil::getMessage(Language::text(paid.isSale ? "card_unsold_alike" : "card_paid_alike"),
+                                                paid.text(), at.toString(QStringLiteral("HH:mm")));
     }
     return question;
 }

@@ -567,8 +567,20 @@ void PayClient::pay()
                                               isPosting = false;
                                               paidBy(payments);
                                           }};
-    if (payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
-        isPosting = true;
+    const Reply<> take{this, [=, this] {
+                           isPosting = payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed);
+                       }};
+    // An earlier one may have been posted, and this one isn't paid yet.
+    const Reply<Fault> told{this, [this](const Fault &fault) {
+                                closedSales->reload();
+                                fault.isTold ? TheAlert::show(fault.faultString) : MivoUtil::showFaultMessage(fault);
+                            }};
+    const auto begin = [=, this] {
+        kindOf(payment->code()) == PayKind::Terminal ? sale.afterEarlier(take, told) : take();
+    };
+    // A card may have paid it before the power failed.
+    const auto alike = CardPayments::desk()->askOfLike(ArticleSale::businessAccount(), payment->amount());
+    alike.isEmpty() ? begin() : void(TheAlert::offer(alike, {this, begin}));
 }
 
 void PayClient::post(bool isGivenUp)
