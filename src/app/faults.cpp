@@ -33,7 +33,7 @@ Notice notice(const Fault &fault)
             ? QString()
             : "messageId:" + fault.messageId + " destination:" + fault.destination + '.' + fault.operation + "  ";
     if (const auto standard = standardText(fault.faultCode); !standard.isEmpty())
-        return {false, Language::text("fault_send_failed") + '\n' + standard,
+        return {false, fault.isAnswerLost() ? standard : Language::text("fault_send_failed") + '\n' + standard,
                 (request + fault.faultDetail).trimmed() + code};
     return {false, fault.faultString, request + detail + code};
 }

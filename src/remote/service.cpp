@@ -12,6 +12,7 @@
 #include "remote/service_analysis.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QRegularExpression>
 #include <QTimer>
 #include <span>
@@ -23,6 +24,17 @@ namespace {
 int busyCalls = 0;
 QHash<int, Reply<>> stoppable;     // whoever waits for more than a call
 QHash<QString, QString> clientIds; // by endpoint
+
+// The last change that the hotel has made, and what it followed from.
+struct
+{
+    Occasion occasion;
+    QDeadlineTimer isOld;
+    bool isBefore(const Occasion &next) const
+    {
+        return !isOld.hasExpired() && !occasion.isAfter(next) && !next.isAfter(occasion);
+    }
+} lastChange;
 
 // A call whose answer is out.
 struct Waiting
@@ -37,6 +49,7 @@ struct Waiting
     bool failureIsHandled;
     OnBehalf::Action action; // that it belongs to
     Occasion occasion = Occasion::now();
+    bool followsChange = lastChange.isBefore(occasion);
     bool isRepeated = false;
     bool isOfLostSession = false; // which is there again
 
@@ -242,9 +255,13 @@ void answered(const QString &id, const Http::Answer &http)
     }
     asked->busy.reset();
 
+    if (!fault && !asked->onlyAsks())
+        lastChange = {asked->occasion, QDeadlineTimer(60'000)};
+    // Whoever heard only that the list couldn't be read would do once more what is done.
+    const bool isOfChange = asked->followsChange && !asked->failureIsHandled;
     if (fault && !http && asked->onlyAsks())
         // The servers of the group and of its members are told by their address.
-        fault = connectionFault("Channel.Call.Failed",
+        fault = connectionFault(isOfChange ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(asked, *fault);

@@ -1,5 +1,6 @@
 #include "base/date_utils.h"
 #include "base/entity.h"
+#include "base/occasion.h"
 #include "base/program/config.h"
 #include "base/text/language.h"
 #include "remote/background.h"
@@ -204,6 +205,25 @@ private Q_SLOTS:
                 Service::send({"beds", name, options, {}, {}, done, failed, {}});
             });
             QCOMPARE(server.requests, requests);
+        }
+    }
+
+    // Whoever heard only that the list can't be read would do once more what is done.
+    void aListThatFailsAfterAChangeAsksToCheck()
+    {
+        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
+        server.answer = [this, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+            const auto page = answer(head, body);
+            return asked.operation == u"listBeds" ? TinyServer::page("", "503 Busy") : page;
+        };
+        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        const Reply<> list{this, [] { BedFacade::listBeds({2, 9}, {}, Reply<QList<Bed>>()); }};
+        for (const bool changes : {true, false}) {
+            Occasion::begin();
+            changes ? BedFacade::makeBed(list) : list();
+            QTRY_COMPARE(notices.size(), 1);
+            QCOMPARE(notices.takeFirst()[0].value<Fault>().faultCode,
+                     changes ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed");
         }
     }
 
