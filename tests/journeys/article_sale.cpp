@@ -200,6 +200,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         journey.key("F9");
         QVERIFY(journey.shows(journey.text("sale_new")));
+        journey.tellHotel("trouble?call=findSysExtraId&kind=fail"); // the voucher's number waits
         journey.key("Alt+N");
         journey.type("2020\tW99\t");
         QVERIFY(journey.refuses("W99"));

@@ -520,6 +520,7 @@ void PayClient::showWay()
     latestNumber.forget();
     fields->lock("numbered", sale.isNumbered);
     fields->set("taNo", QString());
+    const Unheard quiet; // it gets its number when it is posted
     if (sale.isNumbered)
         SystemFacadeService::findSysExtraId(
             {}, "TANO", {whileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
@@ -561,7 +562,8 @@ void PayClient::pay()
     const Reply<QString> failed{this, [this](const QString &why) {
                                     isPosting = false;
                                     if (!why.isEmpty())
-                                        TheAlert::show(why);
+                                        TheAlert::show(why, Language::infoAlert(), TheAlert::OK, nullptr,
+                                                       {this, [this](TheAlert::Button) { payment->focusRest(); }});
                                 }};
     const Reply<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
                                               isPosting = false;
