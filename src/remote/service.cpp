@@ -257,11 +257,10 @@ void answered(const QString &id, const Http::Answer &http)
 
     if (!fault && !asked->onlyAsks())
         lastChange = {asked->occasion, QDeadlineTimer(60'000)};
-    // Whoever heard only that the list couldn't be read would do once more what is done.
-    const bool isOfChange = asked->followsChange && !asked->failureIsHandled;
+    // Whoever heard only that a list can't be read would do once more what is done.
     if (fault && !http && asked->onlyAsks())
         // The servers of the group and of its members are told by their address.
-        fault = connectionFault(isOfChange ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
+        fault = connectionFault(asked->followsChange ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed",
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(asked, *fault);
