@@ -1,4 +1,5 @@
 #include "app/window/module_area.h"
+#include "app/records/action_views.h"
 #include "app/window/tray.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -226,13 +227,15 @@ private Q_SLOTS:
         area.openView("a");
         auto *from = new DateField;
         auto *rows = new QListWidget;
-        auto *open = new QPushButton;
+        auto *open = new ActionBar(new Actions<int>(area.currentClient(), {{.caption = "account"}}, [] { return 0; }));
+        auto *other = new QPushButton;
         rows->addItems({"201", "202"});
         rows->setCurrentRow(1);
-        Column{from, rows, open}.attachTo(area.currentClient());
+        Column{from, rows, open, other}.attachTo(area.currentClient());
         QVERIFY(QTest::qWaitForWindowActive(&area));
-        for (const auto &[left, back] :
-             {std::pair<QWidget *, QWidget *>(rows, rows), {open, rows}, {from, from->focusProxy()}}) {
+        for (const auto &[left, back] : {std::pair<QWidget *, QWidget *>(rows, rows),
+                                         {open->findChild<QPushButton *>(), rows},
+                                         {other, from->focusProxy()}}) {
             left->setFocus();
             area.openView("b");
             area.backward();

@@ -1,5 +1,6 @@
 #include "app/window/module_area.h"
 
+#include "app/records/action_views.h"
 #include "app/window/progress_view.h"
 #include "app/window/tray.h"
 #include "base/text/language.h"
@@ -26,14 +27,14 @@ QPointer<MiddleContent> area;
 // Entries can hold whole stays.
 constexpr int longestHistory = 50;
 
-// The one that has the focus, or whose row a button beside it has just opened.
+// The one that has the focus, or whose row one of its buttons has just opened.
 QWidget *listLeft(const QWidget *screen)
 {
     auto *place = screen->focusWidget();
     if (qobject_cast<QAbstractItemView *>(place))
         return place;
-    const auto lists = qobject_cast<QAbstractButton *>(place) ? screen->findChildren<QAbstractItemView *>()
-                                                              : QList<QAbstractItemView *>();
+    const bool isAction = place && qobject_cast<ActionBar *>(place->parentWidget());
+    const auto lists = isAction ? screen->findChildren<QAbstractItemView *>() : QList<QAbstractItemView *>();
     const auto isChosenFrom = [](const QAbstractItemView *list) {
         return list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection();
     };

@@ -570,7 +570,8 @@ void PayClient::pay()
                                               paidBy(payments);
                                           }};
     const Reply<> take{this, [=, this] {
-                           isPosting = payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed);
+                           if (payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
+                               isPosting = true;
                        }};
     // An earlier one may have been posted, and this one isn't paid yet.
     const Reply<Fault> told{this, [this](const Fault &fault) {
