@@ -12,8 +12,8 @@
 #include "remote/service_analysis.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <span>
 
@@ -25,16 +25,7 @@ int busyCalls = 0;
 QHash<int, Reply<>> stoppable;     // whoever waits for more than a call
 QHash<QString, QString> clientIds; // by endpoint
 
-// The last change that the hotel has made, and what it followed from.
-struct
-{
-    Occasion occasion;
-    QDeadlineTimer isOld;
-    bool isBefore(const Occasion &next) const
-    {
-        return !isOld.hasExpired() && !occasion.isAfter(next) && !next.isAfter(occasion);
-    }
-} lastChange;
+bool isAfterChange = false; // what runs now follows from one that was made, or may have been
 
 // A call whose answer is out.
 struct Waiting
@@ -49,7 +40,7 @@ struct Waiting
     bool failureIsHandled;
     OnBehalf::Action action; // that it belongs to
     Occasion occasion = Occasion::now();
-    bool followsChange = lastChange.isBefore(occasion);
+    bool followsChange = isAfterChange;
     bool isRepeated = false;
     bool isOfLostSession = false; // which is there again
 
@@ -255,8 +246,8 @@ void answered(const QString &id, const Http::Answer &http)
     }
     asked->busy.reset();
 
-    if (!fault && !asked->onlyAsks())
-        lastChange = {asked->occasion, QDeadlineTimer(60'000)};
+    const bool hasChanged = !asked->onlyAsks() && (!fault || fault->isAnswerLost());
+    const QScopedValueRollback follows(isAfterChange, asked->followsChange || hasChanged);
     // Whoever heard only that a list can't be read would do once more what is done.
     if (fault && !http && asked->onlyAsks())
         // The servers of the group and of its members are told by their address.

@@ -212,19 +212,25 @@ private Q_SLOTS:
     void aListThatFailsAfterAChangeAsksToCheck()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
-        server.answer = [this, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+        bool isLost = false;
+        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
             const auto page = answer(head, body);
-            return asked.operation == u"listBeds" ? TinyServer::page("", "503 Busy") : page;
+            return asked.operation == u"listBeds" ? TinyServer::page("", "503 Busy") : isLost ? page.first(99) : page;
         };
         QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
-        const Reply<> list{this, [] { BedFacade::listBeds({2, 9}, {}, Reply<QList<Bed>>()); }};
-        for (const bool changes : {true, false}) {
+        const auto list = [] { BedFacade::listBeds({2, 9}, {}, Reply<QList<Bed>>()); };
+        const auto toldAfter = [&](const std::function<void()> &press) {
+            notices.clear();
             Occasion::begin();
-            changes ? BedFacade::makeBed(list) : list();
-            QTRY_COMPARE(notices.size(), 1);
-            QCOMPARE(notices.takeFirst()[0].value<Fault>().faultCode,
-                     changes ? "Client.Error.DeliveryInDoubt" : "Channel.Call.Failed");
-        }
+            press();
+            [&] { QTRY_VERIFY(!notices.isEmpty() && notices.last()[1].toBool()); }();
+            return notices.last()[0].value<Fault>().faultCode;
+        };
+        const auto change = [&] { BedFacade::makeBed({this, list}, {this, [list](const Fault &) { list(); }}); };
+        QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
+        QCOMPARE(toldAfter(list), "Channel.Call.Failed");
+        isLost = true; // it was looked for, and found
+        QCOMPARE(toldAfter(change), "Client.Error.DeliveryInDoubt");
     }
 
     void asksOnceMoreWhenTimeIsUp()
