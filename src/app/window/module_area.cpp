@@ -18,6 +18,7 @@
 
 #include <QAbstractItemView>
 #include <QFocusEvent>
+#include <QLineEdit>
 
 using namespace StaticConst;
 
