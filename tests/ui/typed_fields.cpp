@@ -238,6 +238,7 @@ private Q_SLOTS:
 
         const auto birthday = add("birthday", birthdayField, QDateTime());
         birthday("1985-1-15T", "1985-01-15", "1985-01-15 00:00", "c");
+        birthday("2985-1-1T", "____-__-__", "", "r");
 
         const auto both = add(
             "date and time", [] { return new DateTimeField; }, may);

@@ -259,6 +259,12 @@ DateField *birthdayField()
     auto *birth = new DateField;
     birth->yearNavigationEnabled = true;
     birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
+    const auto born = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
+    birth->selectableRange = born();
+    birth->parseFunction = [born](const QDateTime &base, const QString &text, const QString &format) {
+        const auto date = DateField::stringToDate(base, text, format);
+        return born().contains(date.date()) ? date : QDateTime(); // who is born today may come while the field stands
+    };
     return birth;
 }
 

@@ -114,7 +114,7 @@ private:
     QPropertyNotifier bizDate;
 };
 
-// Of somebody who is grown up, most likely.
+// Of somebody who is grown up, most likely, and born by now.
 DateField *birthdayField();
 
 // With a list of the next days. A day that is picked once more is reported again.
