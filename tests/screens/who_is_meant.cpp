@@ -569,6 +569,13 @@ private Q_SLOTS:
             lay(passport);
             QCOMPARE(person().name + person().language, QString("BERG BEN") + language);
         }
+        // Who was only named when the room was reserved tells it at the desk.
+        auto named = known(StaySta::RESERVED.data(), "Ben Berg", "");
+        named.masterGuest.nation = named.masterGuest.language = "";
+        open(named);
+        person().nation = "US";
+        guests->countryLeft(0);
+        QCOMPARE(person().language, "E");
         // One that was chosen stays, and isn't that of who shares the room.
         open(fresh);
         person().language = "K";

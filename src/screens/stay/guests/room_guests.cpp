@@ -203,7 +203,8 @@ void RoomGuests::followCountry(int guest, const QString &former)
     const auto language = now.value("language").toString();
     const bool isChosen = !language.isEmpty() && now.by("language") != Teller::Form &&
                           language != LocalDBUtil::getLanguageByCountry(former);
-    const bool isUnknown = language.isEmpty() && now.by("nation") == Teller::Document;
+    const bool isTold = now.by("nation") == Teller::Document || now.value("nation").toString() != former;
+    const bool isUnknown = language.isEmpty() && isTold;
     if (!isNamed || !(isUnknown || (isNewcomer && !isChosen)))
         return;
     if (const auto own = LocalDBUtil::getLanguageByCountry(now.value("nation").toString()); own != language)
