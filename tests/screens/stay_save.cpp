@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/unfinished.h"
 #include "hotel/doorcard/card_desk.h"
+#include "hotel/guest/guest_registration.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
 #include "own_codes.h"
@@ -168,6 +169,31 @@ private Q_SLOTS:
         (new StaySave(named, loaded))->begin();
         QTRY_COMPARE(reported("Nils Dahl"), 1);
         QCOMPARE(reported("Ida Berg"), 1);
+    }
+
+    // The report of the check-in leaves while the stay is saved once more.
+    void whoIsReportedMeanwhileStaysReported()
+    {
+        setOption("interface", "send_to_police", "T");
+        const auto devices = openDevices(folder.filePath("meanwhile"), "fserver_ps");
+        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        hotel->store.run("update master_base set is_send = 'F' where id = ?", {id.toDouble()});
+        hotel->store.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
+                         {id.toDouble()});
+        const auto loaded = *ask(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto typed = loaded;
+        typed.masterBase.remark = "quiet";
+        trouble(*hotel, "updateMaster", "slow");
+        auto *save = new StaySave(typed, loaded);
+        QSignalSpy saved(save, &StaySave::saved);
+        save->begin();
+        QTRY_COMPARE(hotel->store.cell("select remark from master_base where id = ?", {id.toDouble()}), "quiet");
+        MasterUtil::sendDataToPolice(loaded, MasterUtil::CHECK_IN, true);
+        QTRY_COMPARE(saved.size(), 1);
+        QCOMPARE(saved[0][0].value<FMasterDto>().masterBase.isSend, "T");
+        QTRY_COMPARE(hotel->store.cell("select is_send from master_base where id = ?", {id.toDouble()}), "T");
+        QTest::qWait(300);
+        QCOMPARE(devices->received.filter("Vera Holt").size(), 1);
     }
 
     // He was typed without a number, beside a guest who has a reservation.

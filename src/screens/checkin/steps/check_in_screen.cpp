@@ -159,7 +159,8 @@ void CheckInScreen::confirmForm(const Reply<> &goOn)
 {
     if (!steps->validateAll())
         return;
-    if (goesOn || stay.isChanged() || stay->isTray)
+    // Every stay that was looked at is parked; only a new one is still to be saved then.
+    if (goesOn || stay.isChanged() || (stay->isTray && stay->isNew()))
         goOn();
     else if (afterSave) // nothing came of what was awaited
         std::exchange(afterSave, {})();

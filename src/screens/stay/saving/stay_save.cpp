@@ -1,9 +1,12 @@
 #include "screens/stay/saving/stay_save.h"
 
 #include "app/window/tray.h"
+#include "device/police_reports.h"
 #include "hotel/guest/face_match.h"
+#include "hotel/guest/guest_registration.h"
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
 #include "screens/stay/saving/check_in_questions.h"
 #include "screens/stay/saving/lost_check_ins.h"
 #include "screens/stay/saving/stay_owed.h"
@@ -16,7 +19,12 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     , send([this](const auto &...answers) { sendTyped(answers...); })
     , stay(stay)
     , loaded(loaded)
-{}
+{
+    connect(PoliceReports::queue(), &PoliceReports::left, this, [this](const PoliceReport &report) {
+        if (report.flag == MasterUtil::CHECK_IN)
+            reported << report;
+    });
+}
 
 // Into a room where they weren't before.
 bool StaySave::comesIn() const
@@ -62,6 +70,18 @@ void StaySave::findUnheard()
     StayDesk::findUnheard(stay, {this, goOn}, {this, [this](const Fault &fault) { end(fault); }});
 }
 
+FMasterDto StaySave::withReports(FMasterDto answer) const
+{
+    for (const auto &report : reported) {
+        auto *guest = StayDesk::guestOf(answer, Num(report.masterId.toDouble()));
+        if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
+            continue;
+        guest->masterBase.isSend = 'T';
+        FMasterFacadeService::updatePoliceSendFlag(guest->masterBase.id, "T");
+    }
+    return answer;
+}
+
 void StaySave::sendNow()
 {
     // Who is new has no id to keep; LostCheckIns looks after them.
@@ -75,12 +95,13 @@ void StaySave::sendNow()
                           ? StayOwed::keep({.stays = {stay.masterBase.id.toString()}, .before = loaded})
                           : nullptr;
     send({this,
-          [this, owed](const FMasterDto &answer) {
+          [this, owed](const FMasterDto &received) {
               // The parked copy must not be checked in again.
               if (!isApart)
                   TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
-              StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
+              StaticVar::updatedByMe.insert(received.masterBase.id.toId());
               const LookUp background(UserManager::whileLoggedIn()); // the next guest may be typed by now
+              const auto answer = withReports(received);
               Q_EMIT saved(answer);
               FaceMatch::arrived(stay, answer.masterBase.id);
               then.begin(loaded, answer);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "device/commands.h"
 #include "screens/stay/saving/stay_follow_up.h"
 
 #include <QObject>
@@ -38,9 +39,12 @@ private:
     void findUnheard();
     void sendNow();
     void end(const Fault &fault);
+    // The hotel answers as it was sent, though the police may have heard of a guest since.
+    FMasterDto withReports(FMasterDto answer) const;
     // The usual call of `send`
     void sendTyped(const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
     FMasterDto stay, loaded;
     bool hasLookedAgain = false;
+    QList<PoliceReport> reported; // meanwhile
 };
