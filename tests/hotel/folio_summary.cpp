@@ -38,6 +38,14 @@ private Q_SLOTS:
         QVERIFY(!Deposits::isUnusual(200.1, 2000.99));
     }
 
+    void aHouseAccountHasNoPriceToCompare()
+    {
+        FMasterDto stay;
+        QVERIFY(Deposits::isUnusual(stay, 77));
+        stay.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
+        QVERIFY(!Deposits::isUnusual(stay, 77));
+    }
+
     void whatATerminalTookIsNoLongerHeld()
     {
         Accredit open;

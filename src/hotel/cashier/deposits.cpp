@@ -142,6 +142,8 @@ bool Deposits::isNumbered(const CodeTransaction &code) { return code.catBal == u
 
 bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 {
+    if (stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT) // which has no price
+        return false;
     auto night = stay.masterBase.realRate.toDouble();
     for (const auto &block : stay.rsvSrcList)
         night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum + arrangedRooms(stay, block)));
