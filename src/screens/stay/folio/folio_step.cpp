@@ -162,7 +162,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         return false;
     };
     connect(&stay, &ShownStay::replaced, this, [this] { balance.reset(); });
-    connect(&stay, &ShownStay::balanceKnown, this, [this](Money known) { balance = known; });
+    connect(&stay, &ShownStay::balanceKnown, this, [this](Money known) {
+        if (known.isSet())
+            balance = known;
+    });
     connect(actions, &ActionList::done, this, [this](const QString &action) {
         if (action == u"folio_back")
             StepContainer::of(this)->moveBack();

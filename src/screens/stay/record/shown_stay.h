@@ -59,7 +59,7 @@ Q_SIGNALS:
     void folioChanged();
     // The same of a deposit, or of an amount that a card holds, before the hotel tells the new sums.
     void paid(Money amount, bool isHeld);
-    void balanceKnown(Money balance);
+    void balanceKnown(Money balance); // unset while the hotel doesn't say what it is now
     // For the user, where one looks
     void told(const QString &text);
     // The user wants to take a deposit, or to hold an amount on a card.

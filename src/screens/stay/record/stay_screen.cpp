@@ -205,7 +205,8 @@ void StayScreen::showTitle()
 {
     auto text = stay->called();
     const auto &base = stay->masterBase;
-    if (const auto balance = due.value_or(base.charge - base.pay); !stay->isNew() && !stay->isCoGuest())
+    const auto balance = due.value_or(base.charge - base.pay);
+    if (balance.isSet() && !stay->isNew() && !stay->isCoGuest())
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
                     .replace(QStringLiteral("： "), QStringLiteral("：")); // which is as wide as both

@@ -293,9 +293,12 @@ void StepReciveMoney::ask()
     // Better no figure than one that no longer counts.
     const auto unknown = [this](int block) {
         return Reply<Fault>{this, [this, block, asked = shownFor](const Fault &) {
-                                if (asked == shownFor)
-                                    for (auto *figure : figures[block])
-                                        figure->setText({});
+                                if (asked != shownFor)
+                                    return;
+                                for (auto *figure : figures[block])
+                                    figure->setText({});
+                                if (block == 0)
+                                    Q_EMIT stay.balanceKnown({});
                             }};
     };
     AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
