@@ -151,6 +151,25 @@ private Q_SLOTS:
         QVERIFY(!asksOfLike(100) && asksOfLike(200) && !asksOfLike(200));
     }
 
+    // Whoever comes after the one who took it hears once that it is open, and when that is over.
+    void whoComesNextHearsOfIt()
+    {
+        QSignalSpy unclear(CardPayments::desk(), &CardPayments::unclear),
+            ended(CardPayments::desk(), &CardPayments::ended);
+        devices->tell("301", "lose");
+        const auto begins = [&] { // the terminal may still be asked for the last one
+            CardPayments::desk()->take(CardPayment::of(line(25)), {}, {});
+            return CardPayments::desk()->waiting() == 1;
+        };
+        QVERIFY(QTest::qWaitFor(begins, 20000));
+        QTRY_VERIFY_WITH_TIMEOUT(devices->received.filter("retry").size() > 3, 20000);
+        QCOMPARE(unclear.size(), 1);
+        QCOMPARE(ended.size(), 0);
+        devices->tell("301", "works");
+        QTRY_COMPARE_WITH_TIMEOUT(ended.size(), 1, 20000);
+        QCOMPARE(paid(), 25.);
+    }
+
     // Only the terminal's own word that there was no such payment frees the way for another one.
     void whoCannotSayLeavesItOpen_data()
     {

@@ -299,11 +299,13 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
         if (outcome == IPosMisService::Unknown) {
             if (!again)
                 return operate(payment, true, caller);
-            return wait({LanguageUtil::getMessage(Language::text("card_unknown"), payment.text(), why),
-                         {},
-                         true,
-                         payment.st->creditNo},
-                        caller);
+            why = LanguageUtil::getMessage(Language::text("card_unknown"), payment.text(), why);
+            const auto hearing = payment.st->creditNo + u' ' + UserManager::getUserCode();
+            const bool isNews = !caller.failed && !told.contains(hearing);
+            told.insert(hearing);
+            if (isNews)
+                Q_EMIT unclear(payment, why);
+            return wait({why, {}, true, payment.st->creditNo}, caller);
         }
         payment.takeOver(result);
         keep(payment);
@@ -440,6 +442,7 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardFa
         Kept::keep(unheardOwner(), payment.st->creditNo, QVariant::fromValue(payment),
                    QDateTime::currentDateTime().addDays(1));
     Kept::forget(owner(), payment.st->creditNo);
+    Q_EMIT ended(payment);
     if (closeId > 0)
         tellClosed();
     if (waiting() > 0 && !later.isActive())

@@ -74,6 +74,10 @@ public:
 Q_SIGNALS:
     // What nobody awaited any longer is in the books, or the terminal never did it.
     void settled(const CardPayment &payment, bool posted);
+    // It isn't known whether the terminal did it, and whoever is at the desk now hasn't heard.
+    void unclear(const CardPayment &payment, const QString &why);
+    // It is known now what became of it, whoever hears of that.
+    void ended(const CardPayment &payment);
     // The terminal did it, and the hotel doesn't take it any more.
     void refused(const CardPayment &payment, const QString &why);
 
@@ -100,7 +104,7 @@ private:
     QHash<QString, std::shared_ptr<Kept::Claim>> awaited; // their callers are about to post them
     QSet<QString> ofSale;                                 // were taken for what is being sold
     Reply<CardPayment> late;
-    QSet<QString> told; // who has heard of which one that was refused
+    QSet<QString> told; // who has heard of which one that was refused, or is unclear
     int turn = 0;       // each has its own, so that none holds up the others
     QTimer later;
 };

@@ -163,16 +163,24 @@ void connectCardPayments()
 {
     auto *desk = CardPayments::desk();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
-    const auto say = [](const CardPayment &payment, const char *what, const QString &why = {},
-                        const QList<NoticeBar::Answer> &answers = {}) {
+    const auto name = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
+    const auto whose = [](const CardPayment &payment) {
         const auto account = payment.accnt();
-        const auto who = !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
-                         : payment.room.isEmpty()           ? account.toString()
-                                                            : payment.room;
-        NoticeBar::say("card " + payment.st->creditNo,
-                       LanguageUtil::getMessage(Language::text(what), payment.text(), who, why), answers,
+        return !account.isSet() || payment.isSale ? Language::text("now_pay_acc")
+               : payment.room.isEmpty()           ? account.toString()
+                                                  : payment.room;
+    };
+    const auto say = [=](const CardPayment &payment, const char *what, const QString &why = {},
+                         const QList<NoticeBar::Answer> &answers = {}) {
+        NoticeBar::say(name(payment),
+                       LanguageUtil::getMessage(Language::text(what), payment.text(), whose(payment), why), answers,
                        NoticeBar::MoneyOrDay);
     };
+    QObject::connect(desk, &CardPayments::unclear, desk, [=](const CardPayment &payment, const QString &why) {
+        NoticeBar::say(name(payment), whose(payment) + ": " + why, {}, NoticeBar::MoneyOrDay);
+    });
+    QObject::connect(desk, &CardPayments::ended, desk,
+                     [=](const CardPayment &payment) { NoticeBar::takeBack(name(payment)); });
     QObject::connect(desk, &CardPayments::settled, desk, [say, desk](const CardPayment &payment, bool posted) {
         NoticeBar::takeBack(CardEntry::depositNotice(payment.accnt()));
         // Nobody sold anything for it any more.
