@@ -507,6 +507,9 @@ private Q_SLOTS:
         const auto held = folio().value(2);
         QCOMPARE(held.taCode, "9110");
         QVERIFY(CardPayment::isAtTerminal(held));
+        auto sold = held; // names its payment, and may be reversed
+        sold.arrangeCode = "20";
+        QVERIFY(!CardPayment::isAtTerminal(sold));
         for (const auto &[chosen, asked, back] : {std::tuple(0, 60., "60.00|6222000011111111"),
                                                   {0, 60., "30.00|6222000011111111"},
                                                   {2, 80., "80.00|6222000033333333"},

@@ -125,7 +125,8 @@ CardPayment CardPayment::holding(const Accredit &amount)
 
 bool CardPayment::isAtTerminal(const Account &line)
 {
-    return PosUtil::posCodeTransaction(line.taCode) || !LineRemark::of(line.taRemark).terminal.isEmpty();
+    const bool isNamed = !LineRemark::of(line.taRemark).terminal.isEmpty(); // also by what was sold for it
+    return line.isPayment() && (isNamed || PosUtil::posCodeTransaction(line.taCode));
 }
 
 CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)

@@ -158,7 +158,7 @@ QString wayBack(const QList<AccountTransRmDto> &lines)
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
     ways.removeIf([](const CodeTransaction &code) { return kindOf(code) != PayKind::Terminal; });
     const auto wayOf = [&](const AccountTransRmDto &line) {
-        if (!line.isPayment() || !CardPayment::isAtTerminal(line))
+        if (!CardPayment::isAtTerminal(line))
             return QString();
         const auto same = std::ranges::find(ways, line.taCode, &CodeTransaction::code);
         return (same == ways.end() ? ways.value(0) : *same).code;
