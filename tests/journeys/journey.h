@@ -114,9 +114,12 @@ public:
     {
         QTcpSocket socket;
         socket.connectToHost(QHostAddress::LocalHost, devicePort);
-        const auto order = "tell|" + channel + '|' + trouble;
-        socket.write('C' + QByteArray::number(order.size()) + ':' + order.toUtf8());
-        return socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
+        const auto text = "tell|" + channel + '|' + trouble;
+        socket.write('C' + QByteArray::number(text.size()) + ':' + text.toUtf8());
+        const bool isTold =
+            socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
+        order("waits"); // the program has heard of it before the next key, however busy the machine is
+        return isTold;
     }
     // What the printer and the police system took, newest last.
     QStringList prints() const { return QDir(folder.filePath("prints")).entryList(QDir::Files, QDir::Name); }
@@ -220,8 +223,11 @@ public:
     // Tabs and line feeds are pressed as keys.
     void type(const QString &text)
     {
-        for (const auto &part : text.split(QRegularExpression("(?<=[\t\n])|(?=[\t\n])"), Qt::SkipEmptyParts))
-            part == "\t" ? key("Tab") : part == "\n" ? key("Return") : void(order("type", part));
+        const auto parts = text.split(QRegularExpression("(?<=[\t\n])|(?=[\t\n])"), Qt::SkipEmptyParts);
+        for (const auto &part : parts) // in one breath, however busy the machine is
+            part == "\t" ? send("key", "Tab") : part == "\n" ? send("key", "Return") : send("type", part);
+        for (int i = 0; i < parts.size(); ++i)
+            result();
     }
     void key(const QString &keys) { order("key", keys); }
     // What the program says in the language of the journey; without the colon of a caption.
@@ -352,7 +358,15 @@ private:
 
     QJsonValue order(const QString &what, const QString &argument = {})
     {
+        send(what, argument);
+        return result();
+    }
+    void send(const QString &what, const QString &argument)
+    {
         hand.write(QJsonDocument(QJsonArray{what, argument}).toJson(QJsonDocument::Compact) + '\n');
+    }
+    QJsonValue result()
+    {
         // A late answer would be taken for that of the next order.
         while (!hand.canReadLine())
             if (!hand.waitForReadyRead(30000) && hand.state() != QLocalSocket::ConnectedState)
