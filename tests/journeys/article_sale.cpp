@@ -103,27 +103,35 @@ private Q_SLOTS:
     void aCardIsChargedOnceThoughThePowerFails_data()
     {
         QTest::addColumn<QString>("terminal");
+        QTest::addColumn<QString>("then");
         QTest::addColumn<QString>("said");
         QTest::addColumn<QString>("booked");
         QTest::addRow("before the terminal answers") << "lose"
+                                                     << "2"
                                                      << "card_unsold_alike"
                                                      << "0.0/10.0";
         QTest::addRow("before the hotel answers") << "works"
+                                                  << "2"
                                                   << "underway_arrived"
                                                   << "10.0/10.0";
+        QTest::addRow("and the customer wants it back") << "lose"
+                                                        << "-2"
+                                                        << "card_back"
+                                                        << "0.0/10.0";
     }
     void aCardIsChargedOnceThoughThePowerFails()
     {
         QFETCH(QString, terminal);
+        QFETCH(QString, then);
         QFETCH(QString, said);
         QFETCH(QString, booked);
-        Journey journey("sale-power-" + terminal);
-        const auto sell = [&] {
+        Journey journey("sale-power-" + said);
+        const auto sell = [&](const QString &count) {
             journey.key("F9");
             if (!journey.shows(journey.text("sale_new")))
                 return false;
             journey.key("Alt+N");
-            journey.type("2020\tW01\t2\n\n");
+            journey.type("2020\tW01\t" + count + "\n\n");
             journey.key("Shift+Tab");
             journey.type("9100\t\n");
             return true;
@@ -132,13 +140,13 @@ private Q_SLOTS:
             return Store(journey.folder.filePath("hotel.db"))
                        .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") == booked;
         };
-        QVERIFY(journey.tellDevice("301", terminal) && journey.logIn("zhou") && sell());
+        QVERIFY(journey.tellDevice("301", terminal) && journey.logIn("zhou") && sell("2"));
         journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=stall");
         QVERIFY(journey.click(journey.text("card_as_usual")));
         QVERIFY(terminal == "lose" ? journey.shows(journey.text("okLabel")) : journey.waitsFor(isBooked));
         journey.restart();
         QVERIFY(journey.tellDevice("301", "works") && journey.logIn("zhou"));
-        QVERIFY(journey.waitsFor(isBooked) && sell());
+        QVERIFY(journey.waitsFor(isBooked) && sell(then));
         const auto end = journey.text(said).section("{1}", -1);
         QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(end).isEmpty(); }));
         journey.picture("told");

@@ -582,7 +582,8 @@ void PayClient::pay()
         kindOf(payment->code()) == PayKind::Terminal ? sale.afterEarlier(take, told) : take();
     };
     // A card may have paid it before the power failed.
-    const auto alike = CardPayments::desk()->askOfLike(ArticleSale::businessAccount(), payment->amount());
+    const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
+    const auto alike = CardPayments::desk()->askOfLike(ArticleSale::businessAccount(), amount);
     alike.isEmpty() ? begin() : void(TheAlert::offer(alike, {this, begin}));
 }
 
