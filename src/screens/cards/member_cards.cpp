@@ -3,7 +3,6 @@
 #include "app/records/list_screen.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
-#include "hotel/calls/common_service.h"
 #include "hotel/calls/sql.h"
 #include "hotel/member/card_service.h"
 #include "hotel/member/member_service.h"
@@ -106,13 +105,7 @@ ListView::Table memberCards(QLineEdit *searchInput)
                 return findByNumber(typed, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
-        const Reply<Fault> failed{answer.owner(), orByNumber};
-        namespace Lists = FCommonFacadeService;
-        if (query.size > 0)
-            Lists::findBizObjBySyslistMetaCode({}, "ListMemberCard", QString::number(query.page),
-                                               QString::number(query.size), query.condition, answer, failed);
-        else
-            Lists::listBySyslistMeta({}, "ListMemberCard", query.condition, answer, failed);
+        askList("ListMemberCard", query, answer, {answer.owner(), orByNumber});
     };
     return {.source = ask,
             .columns = {{"card_no", "card_no_gridColumn", 120},

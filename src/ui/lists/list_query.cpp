@@ -76,14 +76,19 @@ ListAnswer byFieldNames(const ListAnswer &answer)
                             }};
 }
 
+void askList(const QString &list, const ListQuery &query, const ListAnswer &answer, const Reply<Fault> &failed)
+{
+    if (query.size > 0)
+        FCommonFacadeService::findBizObjBySyslistMetaCode({}, list, QString::number(query.page),
+                                                          QString::number(query.size), query.condition, answer, failed);
+    else
+        FCommonFacadeService::listBySyslistMeta({}, list, query.condition, answer, failed);
+}
+
 ListSource::ListSource(const char *list, const QString &always)
     : ask([code = QString::fromLatin1(list), always](ListQuery query, const ListAnswer &show) {
         if (!always.isEmpty())
             query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + always;
-        if (query.size > 0)
-            FCommonFacadeService::findBizObjBySyslistMetaCode({}, code, QString::number(query.page),
-                                                              QString::number(query.size), query.condition, show);
-        else
-            FCommonFacadeService::listBySyslistMeta({}, code, query.condition, show);
+        askList(code, query, show);
     })
 {}

@@ -3,6 +3,7 @@
 #include "base/entity.h"
 #include "base/reply.h"
 #include "base/rows.h"
+#include "remote/fault.h"
 #include "ui/forms/field_table.h"
 
 #include <QVariantMap>
@@ -75,6 +76,9 @@ private:
 
 // For a list whose columns are named as in the hotel's books, "bill_no": its rows come with the names of fields.
 ListAnswer byFieldNames(const ListAnswer &answer);
+
+// Of a list that the server defines by its code.
+void askList(const QString &list, const ListQuery &query, const ListAnswer &answer, const Reply<Fault> &failed = {});
 
 // Where the rows come from: a list that the server defines by its code, or a remote method that answers a page or all
 // rows.
