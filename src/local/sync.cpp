@@ -206,7 +206,10 @@ void SyncDBUtil::run()
          [=, path = database.path](const QByteArray &packed) {
              inBackground([=] { return storeTables(path, packed, all, progressed); }, stored);
          }},
-        {this, [this](const Fault &fault) { Q_EMIT syncFailed(faultText(fault)); }});
+        {this, [this](const Fault &fault) {
+             // It follows the opening of a shift, and whoever fetches the codes again does nothing twice.
+             Q_EMIT syncFailed(fault.isAnswerLost() ? standardText(u"Channel.Call.Failed"_qs) : faultText(fault));
+         }});
 }
 
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)

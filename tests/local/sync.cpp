@@ -6,6 +6,7 @@
 #include "local/store/storage.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
+#include "remote/remote.h"
 #include "remote/remote_conn.h"
 #include "remote/tiny_server.h"
 
@@ -144,6 +145,20 @@ private Q_SLOTS:
         QCOMPARE(run(), QString("success"));
         QCOMPARE(codes(), QString("X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
+    }
+
+    // The first run follows the opening of a shift, which is no reason to check anything.
+    void aFailureAfterALoginAsksToTryAgain()
+    {
+        static constexpr Remote<void()> openShift{"codeCacheFacadeService", "openShift"};
+        const auto answer = server.answer;
+        QString told;
+        openShift({this, [&] {
+                       server.answer = [](auto &&...) { return TinyServer::page("", "500 Broken"); };
+                       told = run();
+                   }});
+        QTRY_COMPARE(told, standardText(u"Channel.Call.Failed"_qs));
+        server.answer = answer;
     }
 
     void anAnnouncedChangeReplacesOneTable()
