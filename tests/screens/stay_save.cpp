@@ -200,26 +200,31 @@ private Q_SLOTS:
     void whoCameAlongIsReadInTheOthersRoom()
     {
         NoticeBar bar;
-        const auto says = [&](const char *key) {
+        const auto says = [&](const QString &text) {
             const auto labels = bar.findChildren<QLabel *>();
-            const auto text = Language::text(key);
             return std::ranges::any_of(labels, [&](const QLabel *label) { return label->text().contains(text); });
         };
         FMasterDto reserved;
-        reserved.masterBase.rsvId = 6;
+        reserved.masterBase.id = reserved.masterBase.rsvId = 6;
         reserved.masterBase.sta = StaySta::RESERVED;
         reserved.masterGuest.name = "Ann Able";
         auto walkIn = reserved;
         walkIn.masterLiveList = {FMasterDto()};
         walkIn.masterLiveList[0].masterGuest.name = "John Smith";
         UnreadGuests::tell(walkIn, reserved);
-        QVERIFY(says("quick_reg_model"));
+        QVERIFY(says(Language::text("quick_reg_model")));
         auto stay = reserved;
         stay.masterBase.id = 7;
         stay.masterBase.rmno = "703";
         stay.masterBase.sta = StaySta::IN_HOUSE;
         StayFollowUp{.isRegistered = true}.begin(stay, stay);
-        QVERIFY(says("scan_document"));
+        QVERIFY(says(Language::text("scan_document")));
+        auto next = stay; // of the same reservation
+        next.masterBase.id = 8;
+        next.masterBase.rmno = "705";
+        next.masterGuest.name = "Bo Berg";
+        StayFollowUp{.isRegistered = true}.begin(next, next);
+        QVERIFY(says("703"));
         auto both = stay;
         both.masterLiveList = {stay};
         both.masterLiveList[0].masterGuest.name = "SMITH JOHN";

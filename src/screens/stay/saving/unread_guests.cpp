@@ -12,7 +12,7 @@ namespace {
 struct Unread
 {
     MasterGuest person;
-    Num reservation;
+    Num with; // the other one's stay, or the reservation until they have one
 };
 QHash<QString, Unread> unread; // who came with the guest of a reservation, by notice
 
@@ -58,7 +58,7 @@ void UnreadGuests::tell(const FMasterDto &walkIn, const FMasterDto &reserved)
         if (isAmong(booked, person))
             continue;
         const auto notice = noticeOf(person.idNo.isEmpty() ? person.name : person.idNo);
-        unread[notice] = {person, reserved.masterBase.rsvId};
+        unread[notice] = {person, reserved.masterBase.id};
         say(notice, person, reserved.masterBase.rmno);
     }
 }
@@ -74,12 +74,14 @@ void UnreadGuests::areIn(const FMasterDto &stay)
     for (const auto &guest : guests)
         takeBack(guest.masterGuest.idNo);
     for (const auto &notice : unread.keys()) {
-        const auto &[person, reservation] = unread[notice];
+        auto &[person, with] = unread[notice];
         if (isAmong(guests, person))
             NoticeBar::takeBack(notice);
-        if (!NoticeBar::says(notice))
+        if (!NoticeBar::says(notice)) {
             unread.remove(notice);
-        else if (reservation > 0 && reservation == base.rsvId)
+        } else if (with == base.id || with == base.rsvId) {
+            with = base.id;
             say(notice, person, base.rmno);
+        }
     }
 }
