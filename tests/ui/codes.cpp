@@ -479,6 +479,12 @@ private Q_SLOTS:
         }
         screen.press(">9000>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!.");
+        // Whoever opens the list there may choose another one.
+        goTo(screen.before);
+        screen.press(">v");
+        QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), payments().size());
+        screen.press("!>");
+        QCOMPARE(screen.field->text() + screen.field->translate() + screen.told, "9000Notes!..");
     }
 
     void recordsComeLater()

@@ -193,7 +193,7 @@ void SuggestDataInput::ask()
     pause.stop();
     isOld = false;
     if (source.rows)
-        setSuggestDatas(source.rows(text()));
+        setSuggestDatas(source.rows(isTyped ? text() : QString())); // beside what stands there all are offered
     if (!source.ask)
         return;
     asked = text();

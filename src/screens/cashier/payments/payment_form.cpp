@@ -170,7 +170,6 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 {
     this->use = use;
     begun = {};
-    shownWay.clear();
     givesBack = amount < Money(0); // codes of the other direction are offered
     fields->show(QVariantMap{{"copies", usualReceipts()}});
     setAmount(amount);
@@ -213,8 +212,7 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
                                                      .balance = use != Hold,
                                                      .scope = "F"}
                                             : Filter{.preAuth = use == Hold, .normal = use != Hold, .scope = "F"};
-    const bool all = typed.isEmpty() || typed == shownWay ||
-                     SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
+    const bool all = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = LocalDBUtil::payWaysFor(all ? QString() : typed, filter);
     // Nothing goes back to a phone that shows a code.
     const auto isOut = [this](const PayWay &way) {
@@ -309,7 +307,6 @@ bool PaymentForm::isByMember() const { return ::isByMember(kind()) && (use != Sa
 
 void PaymentForm::showWay()
 {
-    shownWay = codeTransactionInput->text();
     memberCard->clear();
     memberCard->use = kind() == PayKind::Points ? "point" : "account";
     setCaption(cardCaption, isByMember() ? "vip_no_colon" : "card_no_colon");

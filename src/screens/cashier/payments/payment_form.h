@@ -134,7 +134,6 @@ private:
     Account late;          // of a card, and in the books since the form was sent
     bool areBooksClosed = false;
     QDateTime begun;
-    QString shownWay; // what stands in the field until another one is chosen
     ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
