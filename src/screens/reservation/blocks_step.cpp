@@ -66,9 +66,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
             block().length = {.nights = days.nights()};
         showValues();
         room->chosen();
-        room->setFocus();
     });
-    // The second press of a double click takes the focus back, and the day that is typed next would be lost.
     connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { room->setFocus(); });
 }
 

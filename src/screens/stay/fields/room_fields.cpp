@@ -160,8 +160,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsKeys = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);
-    // The second press of a double click takes the focus back, and the nights that are typed next would be lost.
-    connect(rbgRsvClass, &ButtonBar::pressed, this, &RoomFields::beginClass);
+    connect(rbgRsvClass, &ButtonBar::pressed, this,
+            [this] { (byHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); });
     livedayNum->installEventFilter(this);
     // Who types the nights or the day that stand there has chosen them, too.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
@@ -298,10 +298,7 @@ void RoomFields::chooseClass()
     for (auto *field : {rmtypeInput, rmnoInput})
         field->forgetSuggestDatas();
     chosen();
-    beginClass();
 }
-
-void RoomFields::beginClass() { (byHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus(); }
 
 void RoomFields::lengthChanged()
 {

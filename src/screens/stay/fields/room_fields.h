@@ -55,7 +55,6 @@ private:
     void showTime(const StayTime &time);
     void showClass();
     void chooseClass();
-    void beginClass();
     void lengthChanged();
     void arrivalChanged();
     void departureChanged();
