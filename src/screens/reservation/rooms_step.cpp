@@ -19,9 +19,11 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/refusal.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
@@ -98,7 +100,7 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
     actions->actOn(freeRooms, "resrv_arrange");
-    connect(dgDetail, &Grid::edited, this, &ResrvList::nameGuest);
+    connect(dgDetail, &Grid::edited, this, &ResrvList::take);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id, this->stay->isHistory() ? OpenStay::History : OpenStay::Any);
@@ -177,6 +179,7 @@ void ResrvList::load()
                        rooms = rows;
                        numberRows(rooms);
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
+                       freeFor.clear();
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);
                        if (const auto [most, before] = std::exchange(wanted, {}); arranged - before < most)
@@ -191,7 +194,11 @@ void ResrvList::load()
                            dgDetail->selectRow(same != rooms.end() ? int(same - rooms.begin())
                                                                    : qMax(0, dgDetail->currentIndex().row()));
                        }
-                       freeFor.clear();
+                       if (const auto here = dgDetail->currentIndex(); std::exchange(isNaming, false))
+                           if (const int next = findUnnamed(here.row()); next >= 0)
+                               dgDetail->setCurrentIndex(here.siblingAtRow(next));
+                       if (all > 1)
+                           dgDetail->endChoice();
                        select();
                    })});
 }
@@ -237,6 +244,16 @@ void ResrvList::select()
     wholeActions->refresh();
 }
 
+static void listFree(const ResrvListDto &room, const Reply<QVariantList> &answer)
+{
+    RoomQueryDto query;
+    query.staOcc = "V";
+    query.rmtype = room.rmtype;
+    query.arr = room.arr;
+    query.dep = room.dep;
+    FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+}
+
 // Of the type of the first chosen room that can have one.
 void ResrvList::askFreeRooms()
 {
@@ -248,41 +265,78 @@ void ResrvList::askFreeRooms()
     if (std::exchange(freeFor, wanted) == wanted)
         return;
     freeRooms->setRows({}); // those of another type or other days
-    RoomQueryDto query;
-    query.staOcc = "V";
-    query.rmtype = room.rmtype;
-    query.arr = room.arr;
-    query.dep = room.dep;
     const Unheard quiet;
-    FRoomFacadeService::listByRoomQuery({}, {}, query, {whileOpen(), latestFree([this](const QVariantList &free) {
-                                                            freeRooms->setRows(free);
-                                                            actions->refresh();
-                                                        })});
+    listFree(room, {whileOpen(), latestFree([this](const QVariantList &free) {
+                        freeRooms->setRows(free);
+                        actions->refresh();
+                    })});
 }
 
 // The same for all that differ in their digits alone: "A101" and "a102".
 static QString formOf(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
 
-// Who comes into the room. The name is saved also when the user has gone on to another screen.
-void ResrvList::nameGuest(int row)
+// A number is the room that the guest gets, and no name; so is what is written like one. Whether it is free is asked
+// here, since hands are faster than the list beside.
+void ResrvList::take(int row)
 {
-    const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    // A number is the room that the guest gets, and no name; so is what is written like one.
-    const auto free = freeRooms->keys();
-    const auto isAsTyped = [&room](const QString &number) {
-        return number.compare(room.name, Qt::CaseInsensitive) == 0;
-    };
-    const auto isLikeTyped = [form = formOf(room.name)](const QString &number) { return formOf(number) == form; };
+    auto *list = dgDetail->model();
+    const auto room = toRecord<ResrvListDto>(list->row(row));
+    const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
+    list->setValue(row, "name", former == rooms.end() ? QString() : former->name);
+    const bool isChosen = dgDetail->isChosen();
     const bool hasLetters = std::ranges::any_of(room.name, [](QChar c) { return c.isLetter(); });
-    if (!room.name.isEmpty() && (!hasLetters || std::ranges::any_of(free, isLikeTyped))) {
-        const auto former = std::ranges::find(rooms, room.id, &ResrvListDto::id);
-        dgDetail->model()->setValue(row, "name", former == rooms.end() ? QString() : former->name);
-        const auto number = std::ranges::find_if(free, isAsTyped);
-        if (number == free.end())
-            return remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
-        freeRooms->selectKey(*number);
-        return actions->run("resrv_arrange");
+    const auto isNumber = [=, form = formOf(room.name)](const QSet<QString> &free) {
+        return !hasLetters || std::ranges::any_of(free, [&](const auto &number) { return formOf(number) == form; });
+    };
+    if (room.name.isEmpty() || !(formOf(room.name).contains('0') || isNumber(freeRooms->keys())))
+        return nameGuest(row, room.name, isChosen);
+    listFree(room, {whileOpen(), [=, this, key = list->key(row)](const QVariantList &free) {
+                        const auto next = dgDetail->selectedItem(); // Enter has gone on
+                        dgDetail->selectKey(key);
+                        freeRooms->setRows(free);
+                        const auto numbers = freeRooms->keys();
+                        const auto number = std::ranges::find_if(numbers, [&room](const QString &number) {
+                            return number.compare(room.name, Qt::CaseInsensitive) == 0;
+                        });
+                        if (number != numbers.end()) {
+                            freeRooms->selectKey(*number);
+                            actions->run("resrv_arrange");
+                        } else if (isNumber(numbers)) {
+                            remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
+                        } else {
+                            nameGuest(list->findKey(key), room.name, isChosen);
+                        }
+                        dgDetail->select(next);
+                    }});
+}
+
+// From this line on, or else from the first: where nobody stands yet, or only who booked several rooms. The first of
+// them that gets its number has that name, too.
+int ResrvList::findUnnamed(int from) const
+{
+    const auto bookers = bookersOf(rooms) << QString();
+    const int count = dgDetail->model()->rowCount();
+    for (int i = 0; i < count; ++i) {
+        const auto room = toRecord<ResrvListDto>(dgDetail->model()->row((from + i) % count));
+        const bool isJustNumbered = i == 0 && !room.rmno.isEmpty() && room.name == stay->masterGuest.name;
+        if (room.sta == StaySta::RESERVED && (isJustNumbered || bookers.contains(room.name)))
+            return (from + i) % count;
     }
+    return -1;
+}
+
+// Whoever stands in a line that the user hasn't chosen stays there. The name is saved also when the user has gone on to
+// another screen.
+void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
+{
+    if (!isChosen && !typed.isEmpty())
+        row = findUnnamed(std::max(0, row));
+    if (row < 0)
+        return TypedAhead::refuse(Language::text("list_ended"));
+    const auto before = value(dgDetail->model()->row(row), "name").toString();
+    dgDetail->model()->setValue(row, "name", typed);
+    const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
+    isNaming = true;
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() <= 0 && stay.isChanged()) {
         load();
@@ -327,9 +381,17 @@ void ResrvList::nameGuest(int row)
                                                               }});
     };
     if (room.id > 0) {
-        StayDesk::load(room.id, false, {login, [name](const std::optional<FMasterDto> &known) {
-                                            if (known)
-                                                name(*known);
+        const auto giveUp = [this, shown = QPointer(whileOpen())] {
+            if (shown)
+                load();
+        };
+        StayDesk::load(room.id, false, {login, [=](const std::optional<FMasterDto> &known) {
+                                            if (!known)
+                                                return;
+                                            const auto &now = known->masterGuest.name;
+                                            if (now == before || now == typed)
+                                                return name(*known);
+                                            askOver(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
                                         }});
         return;
     }

@@ -37,7 +37,9 @@ private:
     void select();
     void focusView();
     void askFreeRooms();
-    void nameGuest(int row);
+    void take(int row);
+    void nameGuest(int row, const QString &typed, bool isChosen);
+    int findUnnamed(int from) const;
     ChosenRooms chosen() const;
 
     ButtonBar *allBtnBar;
@@ -50,5 +52,6 @@ private:
     RoomCount wanted; // by those that were to get their numbers, and by all before
     Num shownFor;     // the reservation
     QString freeFor;  // type and days
+    bool isNaming = false; // until the list is read again
     Latest latest, latestBlocks, latestFree;
 };

@@ -152,7 +152,7 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("resrv_step_rooms")));
     }
 
-    // Typed one below the other, before the rooms have numbers.
+    // Typed one below the other, before the rooms have numbers, and by two at once.
     void theGuestsOfAGroupGetTheirNames()
     {
         Journey journey("names");
@@ -161,13 +161,29 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto *name : {"Anna One", "Bert Two"}) {
-            journey.type(QString(name) + '\n');
-            QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = ?", {name}).toInt() == 1);
-            QTest::qWait(300);
-        }
+        QString all;
+        const auto comes = [&](Journey &desk, const QString &name) {
+            desk.type(name + '\n');
+            all += name;
+            return desk.waitsFor([&] {
+                return all == hotel.cell("select group_concat(name, '') from (select name from master_guest g join "
+                                         "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
+                                         "m.id)");
+            });
+        };
+        QVERIFY(comes(journey, "Anna One"));
+        Journey colleague("names-beside", journey);
+        QVERIFY(colleague.logIn("admin") && colleague.click("郭小雨"));
+        colleague.type("\n");
+        QVERIFY(colleague.shows("Anna One"));
+        QVERIFY(comes(colleague, "Eve") && comes(journey, "Bert Two") && comes(journey, "Cora Three"));
         journey.picture("typed");
-        // The typed guests are two of the five.
+        // Also whoever was chosen may be another by now.
+        hotel.run("update master_guest set name = 'Eva' where name = 'Eve'");
+        QVERIFY(colleague.click("Eve"));
+        colleague.type("Ernst\n");
+        QVERIFY(colleague.waitsFor([&] { return !colleague.texts().filter("\nEva\n").isEmpty(); }));
+        // The typed guests are four of the five.
         journey.key("Alt+1");
         QVERIFY(journey.shows("5 × FA"));
         // Who has a room pays its price, whatever the others' nights cost.
@@ -395,9 +411,10 @@ private Q_SLOTS:
         Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update room_no set room_sta = 'R', code = iif(code = '209', 'A209', code)");
         QVERIFY(journey.logIn("lin"));
+        journey.tellHotel("trouble?call=listByRoomQueryDto&kind=stall"); // hands are faster than the free rooms
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
-        QVERIFY(journey.shows("0 of 5 rooms assigned") && journey.shows("A209"));
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
         journey.type("a201\n"); // a room, and no name
         QVERIFY(journey.shows("a201 isn't in the list."));
         journey.type("a209\n");
