@@ -510,6 +510,34 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].vip, "F");
     }
 
+    // Also where the list has just got its rows, or the focus again.
+    void aComposedNameReachesItsCell()
+    {
+        GridColumn name{"name", "name"};
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid grid({{"vip", "room_no"}, name});
+        grid.setRows(guests({"a"}));
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowActive(&grid));
+        for (const bool isFocusLast : {false, true}) {
+            grid.clearFocus();
+            isFocusLast ? grid.selectRow(0) : grid.setFocus();
+            isFocusLast ? grid.setFocus() : grid.selectRow(0);
+            QVERIFY(grid.testAttribute(Qt::WA_InputMethodEnabled));
+        }
+        // Written while it is composed, or as a whole.
+        for (const auto &[text, events] : {std::pair("u", 2), {"v", 1}}) {
+            grid.selectRow(0);
+            for (int left = events; left > 0; --left) {
+                QInputMethodEvent composed(left > 1 ? text : "", {});
+                composed.setCommitString(left > 1 ? "" : text);
+                QApplication::sendEvent(&grid, &composed);
+            }
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+            QCOMPARE(grid.rows<Guest>()[0].name, text);
+        }
+    }
+
     // Three rooms and four names, or one line that is typed again.
     void whoHasEndedTheListTypesOverNobody()
     {

@@ -278,12 +278,48 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
     return (trigger == AnyKeyPressed && refusesText()) || QTableView::edit(cell, trigger, event);
 }
 
+// Who types on a row means the cell that takes it.
+QModelIndex Grid::typedCell() const
+{
+    auto cell = currentIndex();
+    for (int column = 0; !(records->flags(cell) & Qt::ItemIsEditable) && column < records->columnCount(); ++column)
+        cell = cell.siblingAtColumn(column);
+    return editTriggers() & AnyKeyPressed && records->flags(cell) & Qt::ItemIsEditable ? cell : currentIndex();
+}
+
 // Chinese and Korean names come past the keys.
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
     const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
-    if (!isText || !refusesText())
-        QTableView::inputMethodEvent(event);
+    if (isText && refusesText())
+        return;
+    const bool isFirst = isText && state() != EditingState;
+    if (isFirst)
+        selectionModel()->setCurrentIndex(typedCell(), QItemSelectionModel::NoUpdate);
+    QTableView::inputMethodEvent(event);
+    // What comes as a whole, such as after a wait, only opens the cell.
+    if (isFirst && event->preeditString().isEmpty() && state() == EditingState)
+        QApplication::sendEvent(QApplication::focusWidget(), event);
+}
+
+// Qt asks only the cell that the frame is around.
+void Grid::takeComposed()
+{
+    if (const auto cell = typedCell();
+        records->flags(cell) & Qt::ItemIsEditable && !records->isNumberColumn(cell.column()))
+        setAttribute(Qt::WA_InputMethodEnabled);
+}
+
+void Grid::focusInEvent(QFocusEvent *event)
+{
+    QTableView::focusInEvent(event);
+    takeComposed();
+}
+
+void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    takeComposed();
 }
 
 // Answers whether the press was for what stands in the cell, and not for the row.
@@ -392,15 +428,9 @@ void Grid::keyPressEvent(QKeyEvent *event)
         }
         break;
     default:
-        // Who types on a row means the cell that takes it.
-        if (const auto text = event->text(); cell.isValid() && !text.isEmpty() && text[0].isPrint() &&
-                                             state() != EditingState && editTriggers() & AnyKeyPressed &&
-                                             !(records->flags(cell) & Qt::ItemIsEditable))
-            for (int column = 0; column < records->columnCount(); ++column)
-                if (const auto other = cell.siblingAtColumn(column); records->flags(other) & Qt::ItemIsEditable) {
-                    selectionModel()->setCurrentIndex(other, QItemSelectionModel::NoUpdate);
-                    break;
-                }
+        if (const auto text = event->text();
+            cell.isValid() && !text.isEmpty() && text[0].isPrint() && state() != EditingState)
+            selectionModel()->setCurrentIndex(typedCell(), QItemSelectionModel::NoUpdate);
         break;
     }
     QTableView::keyPressEvent(event);

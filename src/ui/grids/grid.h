@@ -111,6 +111,8 @@ Q_SIGNALS:
 protected:
     bool edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event) override;
     void inputMethodEvent(QInputMethodEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -125,6 +127,8 @@ protected:
 
 private:
     bool refusesText() const;
+    QModelIndex typedCell() const;
+    void takeComposed();
     bool press(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
     void fitColumns();
