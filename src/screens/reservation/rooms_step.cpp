@@ -358,9 +358,9 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
                                                                                  load();
                                                                          }});
     };
-    const auto split = [save, login](FMasterDto guest) {
-        NameSplitUtil::splitName(guest.masterGuest.name, {login, [save, guest](const TextInputEvent &name) mutable {
-                                                              guest.masterGuest.name2 = name.name2().trimmed().left(60);
+    const auto split = [save, login, keysWait = TypedAhead::pause(this)](FMasterDto guest) {
+        NameSplitUtil::findLatin(guest.masterGuest.name, {login, [save, guest, keysWait](const QString &latin) mutable {
+                                                              guest.masterGuest.name2 = latin.trimmed().left(60);
                                                               save(guest);
                                                           }});
     };
