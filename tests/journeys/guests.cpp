@@ -94,6 +94,25 @@ private Q_SLOTS:
                        "join master_base m on m.id = g.id where rmno = '506' and sta = 'I'"),
             "01 990101199005170220 8800001001 MEMB");
     }
+
+    // Whoever has a reservation lays down their document in front of "Check in".
+    void whoIsExpectedIsReadAtOnce()
+    {
+        Journey journey("expected");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const QString room = "from master_base where rmno = '505' and sta";
+        hotel.run("update master_guest set name = '周敏', id_no = '' where id = (select id " + room + " = 'R')");
+        QVERIFY(journey.logIn("lin"));
+        journey.key("F6");
+        journey.type("505\n");
+        QVERIFY(journey.shows(journey.text("in_live")));
+        QVERIFY(QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }));
+        QVERIFY(journey.shows("990101199005170220"));
+        QVERIFY(journey.click(journey.text("in_live")));
+        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "505 周敏")));
+        QCOMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
+                 "990101199005170220");
+    }
 };
 
 QTEST_GUILESS_MAIN(GuestsJourney)

@@ -165,6 +165,8 @@ bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const Mas
 
 } // namespace
 
+bool StayDesk::isExpected(const FMasterDto &stay) { return stay.isNew() || stay.masterBase.sta == StaySta::RESERVED; }
+
 bool StayDesk::isReadOnly(const FMasterDto &stay)
 {
     return stay.isHistory() || isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});

@@ -13,6 +13,8 @@ namespace StayDesk {
 
 // A stay that is only shown: history, cancelled, no-show or deleted.
 bool isReadOnly(const FMasterDto &stay);
+// Its guests are still to come into the house.
+bool isExpected(const FMasterDto &stay);
 // Whether a user changed something since the stay was loaded. What the hotel itself keeps counting doesn't matter, nor
 // whether an empty text is missing.
 bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);

@@ -96,8 +96,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
 
 void MasterStepContainer2::setPageValues()
 {
-    if (!stay->isNew())
-        delete listening;
+    listenEarly();
     // Who saves goes on with the guest they are with.
     const auto id = stay->masterBase.id;
     const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
@@ -152,8 +151,21 @@ void MasterStepContainer2::getPageValues() { form->take(guest()); }
 
 void MasterStepContainer2::listen(QObject *owner)
 {
-    listening = new QObject(owner);
-    guests->open(listening);
+    screen = owner;
+    listenEarly();
+}
+
+// Whoever stands at the desk lays it down at once.
+void MasterStepContainer2::listenEarly()
+{
+    const bool isEarly = screen && StayDesk::isExpected(*stay);
+    if (isEarly == bool(listening))
+        return;
+    delete listening;
+    if (isEarly)
+        guests->open(listening = new QObject(screen));
+    else if (openFlag())
+        guests->open(whileOpen());
 }
 
 void MasterStepContainer2::opened()

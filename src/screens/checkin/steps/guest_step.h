@@ -20,7 +20,7 @@ class MasterStepContainer2 : public StayStep, public GuestEntry
 public:
     explicit MasterStepContainer2(ShownStay &stay);
 
-    // Reads documents also while other steps are shown, until the stay is saved or the owner ends.
+    // Reads documents also while other steps are shown, until the guests are in the house or the owner ends.
     void listen(QObject *owner);
     void opened() override;
     void closed() override;
@@ -70,10 +70,11 @@ private:
     void nameLeft();
     void applyForCard();
     void openProfile();
+    void listenEarly();
 
     QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
 
-    QPointer<QObject> listening;
+    QPointer<QObject> screen, listening;
     Num shownStay;
     FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed

@@ -76,8 +76,7 @@ FMasterClient::FMasterClient()
 void FMasterClient::opened()
 {
     CheckInScreen::opened();
-    if (stay->isNew())
-        guestStep->listen(whileOpen()); // whoever stands at the desk lays it down at once
+    guestStep->listen(whileOpen());
 }
 
 QString FMasterClient::firstStep() const

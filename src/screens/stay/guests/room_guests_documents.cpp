@@ -1,5 +1,6 @@
 #include "base/text/language.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "screens/stay/guests/document_scanner.h"
@@ -103,7 +104,8 @@ void RoomGuests::takeTurn(const std::shared_ptr<Waiting> &each)
     // It waits until the other stay is shown.
     if (!isInRoom && (isHere ? form()->isVisible() : !ways.elsewhere))
         return;
-    if (!form()->isVisible() && !at(0).isNew()) { // what is added there is in no book
+    const bool isSavedLater = at(0).isNew() || (StayDesk::isExpected(at(0)) && !isLeftOnceSaved());
+    if (!form()->isVisible() && !isSavedLater) { // what is added there is in no book
         waitForAnswer(each->document);
         return askLeft();
     }

@@ -1,3 +1,4 @@
+#include "hotel/stay/stay_desk.h"
 #include "remote/background.h"
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
@@ -12,7 +13,7 @@ void RoomGuests::askWishes(int guest)
 {
     const auto idNo = at(guest).masterGuest.idNo;
     const auto &sta = at(guest).masterBase.sta;
-    const bool isComing = at(guest).isNew() || sta == StaySta::RESERVED;
+    const bool isComing = StayDesk::isExpected(at(guest));
     if (idNo.isEmpty() || !(isComing || sta == StaySta::IN_HOUSE))
         return;
     if (profiles.contains(idNo)) // the form doesn't show the guest yet
