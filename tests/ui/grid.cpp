@@ -508,6 +508,16 @@ private Q_SLOTS:
         grid.setFocus();
         QTRY_VERIFY(grid.findChildren<SuggestDataInput *>().isEmpty());
         QCOMPARE(grid.rows<Guest>()[0].vip, "F");
+
+        // Whoever may not hears so.
+        grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
+        int told = 0;
+        grid.mayType = [&told] {
+            ++told;
+            return false;
+        };
+        QTest::keyClick(&grid, '4');
+        QCOMPARE(told, 1);
     }
 
     // Also where the list has just got its rows, or the focus again.

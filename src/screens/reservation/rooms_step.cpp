@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/records/action_views.h"
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/guest/name_split.h"
@@ -100,6 +101,9 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
     actions->actOn(freeRooms, "resrv_arrange");
+    dgDetail->mayType = [&stay] {
+        return StayDesk::isReadOnly(*stay) || UserManager::checkAuthAndAlert("resrv!fit!edit");
+    };
     connect(dgDetail, &Grid::edited, this, &ResrvList::take);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)

@@ -270,7 +270,11 @@ bool Grid::refusesText() const
 {
     if (place == Ended)
         TypedAhead::refuse(Language::text("list_ended"));
-    return place == Ended;
+    else if (mayType && !mayType())
+        TypedAhead::refuse({}); // the rest of it doesn't ask again
+    else
+        return false;
+    return true;
 }
 
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
