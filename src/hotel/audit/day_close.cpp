@@ -145,7 +145,7 @@ void DayClose::stop(const Fault &fault)
 {
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
         return set(Stopped, faultText(fault));
-    set(Waiting, faultText(fault));
+    set(Waiting);
     retry(&DayClose::look);
 }
 
@@ -207,7 +207,7 @@ void DayClose::failed(const Fault &fault)
     if (!Underway::isOpen(fault))
         return stop(fault);
     if (!Underway::mayResend(fault)) {
-        set(Waiting, fault.faultString);
+        set(Waiting);
         return retry(&DayClose::send);
     }
     // The hotel never got it, and it can't arrive any more: the user has read so and goes on.

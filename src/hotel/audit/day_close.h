@@ -35,7 +35,7 @@ public:
     const QList<AuditProcess> &processes() const { return rows; }
     int current() const;
     QString currentName() const;
-    // Why it waits or has stopped.
+    // Why it has stopped.
     const QString &reason() const { return why; }
 
     // Ends this day and no other, also when a colleague has ended it meanwhile. Goes on where the hotel is; what is

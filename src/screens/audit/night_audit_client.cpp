@@ -240,7 +240,7 @@ void NightAuditView::showProgress()
                    : close->state() == DayClose::Running ? filled("night_audit_doing", close->currentName())
                    : close->state() == DayClose::Stopped
                        ? close->reason() + u'\n' + filled("night_audit_again", Language::text("night_audit_go_on"))
-                       : close->reason());
+                       : Language::text("night_audit_waiting"));
     rightContainer->setCurrentWidget(progress);
 }
 
