@@ -344,6 +344,20 @@ private Q_SLOTS:
         QCOMPARE(types, (QStringList{"ST", "ST", "DK", "SU"}));
     }
 
+    void aHouseAccountIsOpenedOnce()
+    {
+        FMasterDto account;
+        account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
+        account.masterGuest.name = "Laundry Ltd";
+        trouble("saveHMaster", "cut");
+        trouble("listBySyslistMeta", "cut", 2);
+        trouble("listBySyslistMeta", ""); // before it leaves
+        QVERIFY(save(account).isNew());
+        account.serialVersionUID = FMasterDto().serialVersionUID; // typed again
+        QVERIFY(!save(account).isNew());
+        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Laundry Ltd'"), 1);
+    }
+
     void sharersStayAsLongAsTheMainGuest()
     {
         auto stay = somebody(freeRoom(), "Host");

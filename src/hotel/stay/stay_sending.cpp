@@ -186,6 +186,16 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
+// One that was held back, closed and typed again is still the same.
+template <class Test>
+QString subjectOf(const QString &kind, const FMasterDto &stay, Test isSame)
+{
+    for (const auto &sent : Underway::all())
+        if (!sent.isDone && sent.subject.startsWith(kind) && isSame(toRecord<FMasterDto>(sent.what), stay))
+            return sent.subject;
+    return kind + stay.serialVersionUID.toString();
+}
+
 bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
 {
     return isSamePerson(a, b) && a.masterGuest.mobile == b.masterGuest.mobile &&
@@ -194,16 +204,9 @@ bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
            });
 }
 
-// One that was held back, closed and typed again is still the same.
-QString subjectOf(const FMasterDto &reservation)
+bool isForSameDay(const FMasterDto &a, const FMasterDto &b)
 {
-    const QString kind("reservation ");
-    for (const auto &sent : Underway::all())
-        if (const auto other = toRecord<FMasterDto>(sent.what);
-            !sent.isDone && sent.subject.startsWith(kind) && isSameReservation(other, reservation) &&
-            other.masterBase.arr.date() == reservation.masterBase.arr.date())
-            return sent.subject;
-    return kind + reservation.serialVersionUID.toString();
+    return isSameReservation(a, b) && a.masterBase.arr.date() == b.masterBase.arr.date();
 }
 
 void listReservations(const Underway &sent, const Reply<QVariantList> &reservations, const Reply<Fault> &failed)
@@ -249,10 +252,12 @@ void listHouseAccounts(const Underway &, const Reply<QVariantList> &accounts, co
     FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {}, accounts, failed);
 }
 
+bool isSameAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
+
 void loadHouseAccount(const Underway &sent, const QVariant &row, const Found &found, const Reply<Fault> &failed)
 {
-    const auto compare = [=, name = toRecord<FMasterDto>(sent.what).masterGuest.name](const auto &there) {
-        found(there && there->masterGuest.name == name ? there : std::nullopt);
+    const auto compare = [=, account = toRecord<FMasterDto>(sent.what)](const auto &there) {
+        found(there && isSameAccount(*there, account) ? there : std::nullopt);
     };
     FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::whileLoggedIn(), compare},
                                          failed);
@@ -265,7 +270,7 @@ void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &save
 
 SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
 {
-    return {.request = sent("house account " + account.serialVersionUID.toString(), account, account.called()),
+    return {.request = sent(subjectOf("house account ", account, isSameAccount), account, account.called()),
             .send = [=](const Reply<FMasterDto> &done,
                         const Reply<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
@@ -372,7 +377,7 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{
-        .request = sent(subjectOf(stay), stay, stay.called()),
+        .request = sent(subjectOf("reservation ", stay, isForSameDay), stay, stay.called()),
         .send =
             [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
                 // Rooms that were chosen on the room board stay those, but for blocks that were
