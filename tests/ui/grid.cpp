@@ -510,6 +510,7 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].vip, "F");
 
         // Whoever may not hears so.
+        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
         int told = 0;
         grid.mayType = [&told] {
