@@ -1,6 +1,7 @@
 #include "screens/checkin/steps/guest_step.h"
 
 #include "app/window/module_area.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/guest_service.h"
@@ -155,10 +156,11 @@ void MasterStepContainer2::listen(QObject *owner)
     listenEarly();
 }
 
-// Whoever stands at the desk lays it down at once.
+// Whoever is due may stand at the desk, and lays it down at once.
 void MasterStepContainer2::listenEarly()
 {
-    const bool isEarly = screen && StayDesk::isExpected(*stay);
+    const bool isDue = stay->masterBase.arr.date() <= DateUtils::localTime().date();
+    const bool isEarly = screen && isDue && StayDesk::isExpected(*stay);
     if (isEarly == bool(listening))
         return;
     delete listening;

@@ -20,7 +20,7 @@ class MasterStepContainer2 : public StayStep, public GuestEntry
 public:
     explicit MasterStepContainer2(ShownStay &stay);
 
-    // Reads documents also while other steps are shown, until the guests are in the house or the owner ends.
+    // Reads documents also while other steps are shown, from the day of arrival until the guests are in the house.
     void listen(QObject *owner);
     void opened() override;
     void closed() override;
