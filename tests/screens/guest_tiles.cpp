@@ -519,6 +519,22 @@ private Q_SLOTS:
         QVERIFY(tiles->validate());
     }
 
+    void aColleagueChecksTheGuestInMeanwhile()
+    {
+        const auto idNo = returning();
+        typeNumber(idNo);
+        QTRY_VERIFY(!guest(0).name.isEmpty());
+        QVERIFY(tiles->validate());
+        const QString change =
+            "update master_base set sta = ? where id = (select id from master_guest where id_no = ?)";
+        hotel->store.run(change, {"I", idNo});
+        bool isKnown = false;
+        tiles->confirm({this, [&] { isKnown = true; }});
+        QTRY_VERIFY(isKnown);
+        QVERIFY(!tiles->validate());
+        hotel->store.run(change, {"O", idNo});
+    }
+
     // Which is told, and no more.
     void aPassportMayBeThereTwice()
     {

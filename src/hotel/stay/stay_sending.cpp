@@ -462,6 +462,8 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhol
 
 bool StayDesk::mayHaveComeIn(const FMasterDto &stay)
 {
+    if (stay.isNew())
+        return Underway::of(checkInOf(stay)).has_value();
     const auto sent = Underway::of(comeInTo(stay));
     return sent && std::ranges::any_of(newSharers(stay), [keys = sent->key.split(u' ')](const FMasterDto &sharer) {
                return keys.contains(sharer.serialVersionUID.toString());

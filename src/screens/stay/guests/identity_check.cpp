@@ -33,6 +33,9 @@ bool IdentityCheck::isInHouse() const
     return sta == StaySta::IN_HOUSE || (comeIn && sta == StaySta::RESERVED);
 }
 
+// The hotel wants nobody who is in the house to come once more.
+bool IdentityCheck::isOnce() const { return isInHouse() && option("walkin", "allow_same_idno_f") == u"F"; }
+
 void IdentityCheck::askValidity(const FMasterDto &guest)
 {
     if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalKind(guest.masterGuest) ||
@@ -104,7 +107,13 @@ void IdentityCheck::findProfile(const QString &idNo, const Reply<QVariant> &foun
                }});
 }
 
-void IdentityCheck::askOtherStays(const FMasterDto &guest)
+void IdentityCheck::lookAgain(const FMasterDto &guest)
+{
+    if (isOnce() && !livesElsewhere(guest))
+        askOtherStays(guest, true); // of reservations the user has heard
+}
+
+void IdentityCheck::askOtherStays(const FMasterDto &guest, bool onlyInHouse)
 {
     const auto idNo = guest.masterGuest.idNo;
     if (isKnown(guest))
@@ -113,11 +122,12 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     const LookUp background(this);
     MasterIdNoLiving::find(
         guest.masterBase, idNo,
-        {this, [this, guest, idNo, open = asking()](QVariantList stays) {
+        {this, [this, guest, idNo, onlyInHouse, open = asking()](QVariantList stays) {
+             const auto isIn = [](const QVariant &row) { return value(row, "sta").toString() == StaySta::IN_HOUSE; };
              // Two who share the room may change places.
              stays.removeIf([&](const QVariant &row) {
                  const auto *own = StayDesk::guestOf(*stay, value(row, "id").toDouble());
-                 return own && own->masterGuest.idNo != idNo;
+                 return (own && own->masterGuest.idNo != idNo) || (onlyInHouse && !isIn(row));
              });
              // By the time of a late answer the guest may be checked in, and is found, or have another number.
              const auto isGuest = [&](const FMasterDto &other) {
@@ -127,10 +137,7 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
              const auto now = std::ranges::find_if(guests, isGuest);
              if (stays.isEmpty() || now == guests.end())
                  return;
-             const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
-                 return value(row, "sta").toString() == StaySta::IN_HOUSE;
-             });
-             if (inHouse && isInHouse() && option("walkin", "allow_same_idno_f") == u"F")
+             if (isOnce() && std::ranges::any_of(stays, isIn))
                  taken.insert(idNo);
              const bool isTaken = isRefused(*now); // whose kind of document may be known by now
              if (isTaken)

@@ -25,7 +25,9 @@ public:
     void askValidity(const FMasterDto &guest);
     // A document that was read tells more than the hotel's records.
     void ask(const FMasterDto &guest, bool hasDocument);
-    void askOtherStays(const FMasterDto &guest);
+    void askOtherStays(const FMasterDto &guest, bool onlyInHouse = false);
+    // Before a save: a colleague may have checked the guest in since the number was typed.
+    void lookAgain(const FMasterDto &guest);
     // What the hotel knows of the number's holder, whom it may not want: the desk hears of that while they come.
     void findProfile(const QString &idNo, const Reply<QVariant> &found, bool isComing = true);
     // For a save: goes on once it is known whether the numbers can be, or after some seconds.
@@ -55,6 +57,7 @@ private:
     void askMembers(const FMasterDto &guest);
     void askProfile(const FMasterDto &guest, bool hasDocument);
     bool isInHouse() const;
+    bool isOnce() const;
     // Whether the guest had this number before.
     bool isKnown(const FMasterDto &guest) const;
     void goOn();

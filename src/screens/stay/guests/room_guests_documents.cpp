@@ -404,6 +404,9 @@ void RoomGuests::confirm(const Reply<> &allowed)
             isStillMeant ? ask(document, each->isAsked ? Asked : Unseen) : confirm(allowed);
         });
     };
+    if (!StayDesk::mayHaveComeIn(*stay)) // else it may be themselves who are found
+        for (int i = 0; i < count(); ++i)
+            identity->lookAgain(at(i));
     identity->whenKnown({this, goOn});
 }
 
