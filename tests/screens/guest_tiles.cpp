@@ -535,6 +535,23 @@ private Q_SLOTS:
         hotel->store.run(change, {"O", idNo});
     }
 
+    void aNamesakeIsToldByTheNumber()
+    {
+        NoticeBar bar(&window);
+        auto booked = **stay;
+        booked.masterBase.id = 7;
+        booked.masterBase.sta = StaySta::RESERVED;
+        booked.masterGuest.name = "李明";
+        booked.masterGuest.idNo = "990101198803121226";
+        booked.masterGuest.birth = QDate(1988, 3, 12).startOfDay();
+        stay->replace(booked);
+        tiles->setPageValues();
+        Q_EMIT tiles->findChild<DocumentScanner *>()->scanned(
+            {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
+        QTRY_VERIFY(
+            shows(LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
+    }
+
     // Which is told, and no more.
     void aPassportMayBeThereTwice()
     {

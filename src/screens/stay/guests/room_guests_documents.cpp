@@ -17,7 +17,12 @@
 
 // Whose the documents are that are read, and who comes in with them.
 
-static QString called(const MasterGuest &guest) { return guest.name.isEmpty() ? guest.idNo : guest.name; }
+// Only the number tells a namesake from the document's holder.
+static QString called(const MasterGuest &guest, const QString &holder)
+{
+    const bool isNamesake = guest.name.isEmpty() || MasterUtil::isSameName(guest.name, holder);
+    return isNamesake ? (guest.name + u' ' + guest.idNo).trimmed() : guest.name;
+}
 
 // Under another name; who has a number has a document, too.
 static bool mayBeTheirs(const MasterGuest &guest, DocumentOwner::Answer answer)
@@ -194,11 +199,11 @@ void RoomGuests::read(const ScannedGuest &document, const std::shared_ptr<Scan> 
             show();
         };
         withdrawDocument();
-        TheAlert::show(LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person)),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {this, answered},
-                       {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::YES : TheAlert::NO,
-                        .noLabel = Language::text("add_one_house")});
+        TheAlert::show(
+            LanguageUtil::getMessage(Language::text("document_in_place"), document.name, called(person, document.name)),
+            Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answered},
+            {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::YES : TheAlert::NO,
+             .noLabel = Language::text("add_one_house")});
     }
 }
 
@@ -296,7 +301,7 @@ void RoomGuests::offer(int guest, const QString &name, const QString &idNo, cons
         waitForAnswer(*sharer);
         isSharer = answer([=, this] { share(MasterUtil::asRow(*sharer)); });
     }
-    offerDocument(name, called(at(guest).masterGuest), answer(replace), question, isSharer, answer([] {}));
+    offerDocument(name, called(at(guest).masterGuest, name), answer(replace), question, isSharer, answer([] {}));
 }
 
 // Who was to go has gone, or who was to come is here.
@@ -385,7 +390,7 @@ void RoomGuests::confirm(const Reply<> &allowed)
         const bool isAsked = answer == DocumentOwner::Asked || person.idNo.isEmpty();
         auto answers = TheAlert::YES | TheAlert::NO | TheAlert::CANCEL;
         TheAlert::show(LanguageUtil::getMessage(Language::text(isAsked ? "document_in_place" : "document_left"),
-                                                document.name, called(person)),
+                                                document.name, called(person, document.name)),
                        Language::infoAlert(), answers.setFlag(TheAlert::OK, isAsked), nullptr, {this, answered},
                        {.defaultButtonFlag = mayBeTheirs(person, answer) ? TheAlert::OK : TheAlert::YES,
                         .okLabel = Language::text("yesLabel"),
