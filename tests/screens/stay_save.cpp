@@ -16,6 +16,7 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
+#include "screens/stay/saving/lost_check_ins.h"
 #include "screens/stay/saving/stay_owed.h"
 #include "screens/stay/saving/unread_guests.h"
 #include "ui/panels/the_alert.h"
@@ -194,6 +195,25 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel->store.cell("select is_send from master_base where id = ?", {id.toDouble()}), "T");
         QTest::qWait(300);
         QCOMPARE(devices->received.filter("Vera Holt").size(), 1);
+    }
+
+    // The power failed while it was sent.
+    void whoNeverReachedTheHotelIsAmongTheOpenRecords()
+    {
+        FMasterDto stay;
+        stay.serialVersionUID = 7700004;
+        stay.masterGuest.name = "Ole Lund";
+        Underway sent;
+        sent.subject = "stay " + stay.serialVersionUID.toString();
+        sent.what = QVariant::fromValue(stay);
+        sent.sentAt = QDateTime::currentDateTime().addSecs(-600);
+        sent.keep();
+        LostCheckIns::resume();
+        const auto typed = [&] { return TrayManager::getInstance().retrieveTray(stay.serialVersionUID); };
+        QTRY_VERIFY(typed().isValid());
+        QCOMPARE(toRecord<FMasterDto>(typed()).masterGuest.name, "Ole Lund");
+        TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        sent.forget();
     }
 
     // He was typed without a number, beside a guest who has a reservation.

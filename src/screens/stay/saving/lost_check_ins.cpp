@@ -11,6 +11,7 @@
 #include "screens/stay/saving/stay_follow_up.h"
 #include "ui/panels/fault_message.h"
 
+#include <QCoreApplication>
 #include <QTimer>
 
 static bool isCheckIn(const Underway &sent)
@@ -38,6 +39,16 @@ static void hearLater(const Fault &fault)
     }
 }
 
+// The form in which it was typed ended with the program that sent it.
+static void bringBack(const Underway &sent)
+{
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    auto &tray = TrayManager::getInstance();
+    if (sent.subject.startsWith("stay ") && sent.program != QCoreApplication::applicationPid() &&
+        !tray.retrieveTray(stay.serialVersionUID).isValid())
+        tray.addTray({.id = stay.serialVersionUID, .data = sent.what, .label = sent.text, .isSaved = false});
+}
+
 // What follows a check-in whose answer got lost goes on as soon as the hotel tells that it arrived.
 static void hearOf(const Underway &sent)
 {
@@ -54,8 +65,12 @@ static void hearOf(const Underway &sent)
             return;
         if (sent.isClaimed()) // somebody sends it again just now
             return again();
-        if (!isIn(there))
-            return sent.mayArrive() ? again() : LostWork::tell(sent);
+        if (!isIn(there) && sent.mayArrive())
+            return again();
+        if (!isIn(there)) {
+            bringBack(sent);
+            return LostWork::tell(sent);
+        }
         NamelessRooms::tell(*there);
         const auto stay = toRecord<FMasterDto>(sent.what);
         auto before = stay;
