@@ -812,6 +812,58 @@ private Q_SLOTS:
         QCOMPARE(booked(), "100,70,30,20");
     }
 
+    // The half day was added, or the minibar taken over for a friend, just before, and got lost.
+    void nobodyLeavesBeforeTheBillIsRight()
+    {
+        const auto usual = std::exchange(Underway::longestWay, std::chrono::seconds(0));
+        const auto mend = qScopeGuard([=] { Underway::longestWay = usual; });
+        const auto guest = guests[0], other = guests[1];
+        AccountDto half;
+        half.fixedCharge = FixedCharge();
+        half.fixedCharge->taCode = "accnt";
+        half.fixedCharge->arrangeCode = guest.toString();
+        half.fixedCharge->amount = 0;
+        const auto price = value(ask(FAccountSubFacadeService::preAddRoomCharge, half).value(0), "halfDay").toDouble();
+        const auto minibar = post(guest, "2020", 58);
+        auto moved = open(guest).value(0);
+        moved.actFlag = "L";
+        moved.transAccnt = other;
+        const FolioChanges::Send transfer = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            AccountFacadeService::transferAccount(guest.toString(), other.toString(), "F", 1, "", {minibar.toString()},
+                                                  "", done, failed);
+        };
+        struct Lost
+        {
+            const char *call;
+            Num leaving, another;
+            Order send;
+        };
+        for (const auto &[call, leaving, another, send] :
+             {Lost{"addRoomCharge", guest, other,
+                   [&](const Reply<> &done, const Reply<Fault> &failed) {
+                       FolioChanges::addRoomCharge(half, "201", newMoment(), done, failed);
+                   }},
+              Lost{"transferAccount", other, guests[2], [&](const Reply<> &done, const Reply<Fault> &failed) {
+                       FolioChanges::changeLines({moved}, "Minibar", newMoment(), transfer, done, failed);
+                   }}}) {
+            trouble(*hotel, call, "lost");
+            QVERIFY(sent(send));
+            int free = 0;
+            std::optional<Fault> fault;
+            const Reply<> go{this, [&] { ++free; }};
+            const Reply<Fault> told{this, [&](const Fault &why) { fault = why; }};
+            FolioChanges::afterEarlier({another}, go, told);
+            QCOMPARE(free, 1);
+            FolioChanges::afterEarlier({another, leaving}, go, told);
+            QTRY_VERIFY(fault);
+            QVERIFY(free == 1 && Underway::isEarlier(*fault) && fault->earlierFirst);
+            fault->earlierFirst();
+            QTRY_COMPARE(free, 2);
+        }
+        QCOMPARE(balance(guest), Money(price));
+        QCOMPARE(balance(other), Money(58));
+    }
+
     void severalRoomsLeaveOnOneBill()
     {
         const auto rooms = guests.mid(0, 3);

@@ -293,6 +293,7 @@ struct LostKind
         , whose(whose)
         , lookFor([once](const auto &...how) { once.lookFor(how...); })
         , sendKept([once](const auto &...how) { once.sendKept(how...); })
+        , settle([once](const auto &...how) { once.settle(how...); })
     {
         all() << this;
     }
@@ -303,6 +304,7 @@ struct LostKind
     const Whose whose;
     const std::function<void(const Underway &lost, const Reply<bool> &isThere, const Reply<Fault> &failed)> lookFor;
     const std::function<void(const Underway &lost, const Reply<> &done, const Reply<Fault> &failed)> sendKept;
+    const std::function<void(const Underway &lost, const Reply<> &next, const Reply<Fault> &told)> settle;
 
 private:
     static QList<const LostKind *> &all();

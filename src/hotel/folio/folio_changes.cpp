@@ -152,6 +152,22 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
     sendOnce(order, send, findChangedLines, {UserManager::whileLoggedIn(), changedThem}, failed);
 }
 
+void FolioChanges::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &told)
+{
+    for (const auto &sent : Underway::all()) {
+        const bool changesBill = sent.subject.startsWith(u"lines ") || sent.subject.startsWith(u"room charge ");
+        auto changed = FolioRequest::ids(sent.subject.section(u' ', -1));
+        for (const auto &line : asRecords<Account>(sent.what.toList()))
+            changed << line.transAccnt; // pays for somebody else
+        const auto leaves = [&](Num account) { return accounts.contains(account); };
+        if (!changesBill || sent.isKnown() || std::ranges::none_of(changed, leaves))
+            continue;
+        const auto next = [=] { afterEarlier(accounts, free, told); };
+        return LostKind::of(sent)->settle(sent, {UserManager::whileLoggedIn(), next}, told);
+    }
+    free();
+}
+
 void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();

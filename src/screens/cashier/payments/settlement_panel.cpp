@@ -276,7 +276,8 @@ void SettlementPanel::askBefore(const FolioView &view, const QList<Num> &rooms, 
         const Reply<> yes{login, [goOn] { goOn(); }};
         isPlain ? TheAlert::ask(question, yes) : TheAlert::offer(question, yes);
     };
-    AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask});
+    const auto begin = [=] { AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.dto(), {login, ask}); };
+    FolioChanges::afterEarlier(view.sharedBy(rooms), {login, begin}, tellFault(login));
 }
 
 void SettlementPanel::press()
