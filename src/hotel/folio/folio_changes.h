@@ -22,7 +22,8 @@ void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<>
 using Send = std::function<void(const Reply<> &done, const Reply<Fault> &failed)>;
 void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun, const Send &send,
                  const Reply<> &done, const Reply<Fault> &failed);
-// Before these guests leave: `free` is called unless a room charge, or a change to their lines, still may arrive.
+// Before these accounts are settled: `free` is called unless a room charge, or a change to their lines, still may
+// arrive.
 void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &told);
 // Settles lines and answers the settlement's number, which they have when its answer got lost.
 void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);

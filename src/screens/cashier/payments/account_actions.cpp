@@ -106,6 +106,15 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
                     }});
 }
 
+// One of the chosen lines may be reversed, split or moved by what is still on its way.
+void afterChanges(const View &view, const Done &goOn)
+{
+    QList<Num> payers;
+    for (const auto &line : view.chosen)
+        payers << line.accnt;
+    FolioChanges::afterEarlier(payers, {login(), [goOn] { goOn(); }}, tellFault(login()));
+}
+
 void haveLeft(const View &view, const QList<Num> &guests)
 {
     OutdatedCards::forget(guests);
@@ -447,7 +456,12 @@ const QList<Action<FolioView>> &accountActions()
          .inHistory = true,
          .right = "act!bill",
          .call = printBills},
-        {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
+        {.caption = "settle_lines",
+         .keys = 'K',
+         .works = hasChosen,
+         .right = "act!partout",
+         .first = afterChanges,
+         .call = settleLines},
         {.caption = "folio_transfer",
          .keys = 'T',
          .works = hasChosen,
@@ -478,8 +492,10 @@ const QList<Action<FolioView>> &accountActions()
                  return view.isOpen() && (view.openLines || view.chosen.isEmpty()) && view.isUnsettled(!view.thisRoom);
              },
          .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
-         .first = [](const View &view,
-                     const Done &goOn) { isPart(view) ? goOn() : beforeSettling(view, !view.thisRoom, goOn); },
+         .first =
+             [](const View &view, const Done &goOn) {
+                 isPart(view) ? afterChanges(view, goOn) : beforeSettling(view, !view.thisRoom, goOn);
+             },
          .call = settleByPhone,
          .rare = true},
         {.caption = "marketplace_settle",
