@@ -112,7 +112,15 @@ void LostWork::tell(const Underway &lost, const QString &whose)
                                readShown();
                                sayInPassing(lost.text + ": " + Language::text("comm_save_success"));
                            };
-                           kind->sendKept(*now, {login, sent}, tellFault(login));
+                           // While the books are closed, or the hotel is away, it stays to be done.
+                           const auto failed = [=](const Fault &fault) {
+                               MivoUtil::showFaultMessage(fault);
+                               if (!Underway::of(lost.subject)) {
+                                   now->keep();
+                                   tell(*now, whose);
+                               }
+                           };
+                           kind->sendKept(*now, {login, sent}, {login, failed});
                        }};
     QList<NoticeBar::Answer> answers;
     if (kind && lost.isWhole())

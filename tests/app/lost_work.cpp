@@ -152,6 +152,13 @@ private Q_SLOTS:
         const auto texts = bar.findChildren<QLabel *>();
         QVERIFY(std::ranges::any_of(texts, [](const QLabel *label) { return label->text().startsWith("205 "); }));
         QTest::qWait(500); // whoever reached for an earlier notice hasn't read this one
+        // The books are closed just now.
+        trouble(*hotel, "saveAccount", "refuse");
+        bar.findChild<QPushButton *>()->click();
+        QVERIFY(bar.isHidden());
+        QTRY_VERIFY(!bar.isHidden());
+        QCOMPARE(booked(112), 0);
+        QTest::qWait(500);
         bool isReadAgain = false;
         EventLocator::listen(EventTypes::DATAGRID_REFRESH, &bar, [&](const QList<Num> &) { isReadAgain = true; });
         bar.findChild<QPushButton *>()->click();
