@@ -42,11 +42,16 @@ static void hearLater(const Fault &fault)
 // The form in which it was typed ended with the program that sent it.
 static void bringBack(const Underway &sent)
 {
-    const auto stay = toRecord<FMasterDto>(sent.what);
+    auto stay = toRecord<FMasterDto>(sent.what);
+    stay.isTray = true;
     auto &tray = TrayManager::getInstance();
     if (sent.subject.startsWith("stay ") && sent.program != QCoreApplication::applicationPid() &&
         !tray.retrieveTray(stay.serialVersionUID).isValid())
-        tray.addTray({.id = stay.serialVersionUID, .data = sent.what, .label = sent.text, .isSaved = false});
+        tray.addTray({.id = stay.serialVersionUID,
+                      .data = QVariant::fromValue(stay),
+                      .currentStep = stay.selectedStepName,
+                      .label = stay.masterBase.rmno,
+                      .isSaved = false});
 }
 
 // What follows a check-in whose answer got lost goes on as soon as the hotel tells that it arrived.
