@@ -185,6 +185,9 @@ void ResrvList::load()
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
                        freeFor.clear();
                        dgDetail->setRows(rooms);
+                       if (const auto now = dgDetail->selectedItems<ResrvListDto>().value(0);
+                           former.id < 0 && now.id > 0)
+                           justNumbered = now.id;
                        const auto [all, arranged] = countRooms(rooms);
                        if (const auto [most, before] = std::exchange(wanted, {}); arranged - before < most)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
@@ -294,39 +297,51 @@ void ResrvList::take(int row)
     };
     if (room.name.isEmpty() || !(formOf(room.name).contains('0') || isNumber(freeRooms->keys())))
         return nameGuest(row, room.name, isChosen);
-    listFree(room, {whileOpen(), [=, this, key = list->key(row)](const QVariantList &free) {
-                        const auto next = dgDetail->selectedItem(); // Enter has gone on
-                        dgDetail->selectKey(key);
-                        freeRooms->setRows(free);
-                        const auto numbers = freeRooms->keys();
-                        const auto number = std::ranges::find_if(numbers, [&room](const QString &number) {
-                            return number.compare(room.name, Qt::CaseInsensitive) == 0;
-                        });
-                        if (number != numbers.end()) {
-                            freeRooms->selectKey(*number);
-                            actions->run("resrv_arrange");
-                        } else if (isNumber(numbers)) {
-                            remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
-                        } else {
-                            nameGuest(list->findKey(key), room.name, isChosen);
-                        }
-                        dgDetail->select(next);
-                    }});
+    // A number that stands in a line which the user hasn't chosen stays there.
+    const int open = isChosen ? row : findLine(row, [](int, const ResrvListDto &line) { return line.rmno.isEmpty(); });
+    const int numbered = open < 0 ? row : open;
+    listFree(toRecord<ResrvListDto>(list->row(numbered)),
+             {whileOpen(), [=, this, key = list->key(row), to = list->key(numbered)](const QVariantList &free) {
+                  const auto next = dgDetail->selectedItem(); // Enter has gone on
+                  dgDetail->selectKey(to);
+                  freeRooms->setRows(free);
+                  const auto numbers = freeRooms->keys();
+                  const auto number = std::ranges::find_if(numbers, [&room](const QString &number) {
+                      return number.compare(room.name, Qt::CaseInsensitive) == 0;
+                  });
+                  if (number != numbers.end()) {
+                      freeRooms->selectKey(*number);
+                      actions->run("resrv_arrange");
+                  } else if (isNumber(numbers)) {
+                      remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
+                  } else {
+                      nameGuest(list->findKey(key), room.name, isChosen);
+                  }
+                  dgDetail->select(next);
+              }});
 }
 
-// From this line on, or else from the first: where nobody stands yet, or only who booked several rooms. The first of
-// them that gets its number has that name, too.
+// From this line on, or else from the first.
+int ResrvList::findLine(int from, const std::function<bool(int line, const ResrvListDto &room)> &isMeant) const
+{
+    const int count = dgDetail->model()->rowCount();
+    for (int i = 0; i < count; ++i) {
+        const int line = (from + i) % count;
+        const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(line));
+        if (room.sta == StaySta::RESERVED && isMeant(line, room))
+            return line;
+    }
+    return -1;
+}
+
+// Where nobody stands yet, or only who booked several rooms. The first of them that gets its number has that name, too.
 int ResrvList::findUnnamed(int from) const
 {
     const auto bookers = bookersOf(rooms) << QString();
-    const int count = dgDetail->model()->rowCount();
-    for (int i = 0; i < count; ++i) {
-        const auto room = toRecord<ResrvListDto>(dgDetail->model()->row((from + i) % count));
-        const bool isJustNumbered = i == 0 && !room.rmno.isEmpty() && room.name == stay->masterGuest.name;
-        if (room.sta == StaySta::RESERVED && (isJustNumbered || bookers.contains(room.name)))
-            return (from + i) % count;
-    }
-    return -1;
+    return findLine(from, [&](int line, const ResrvListDto &room) {
+        const bool isJustNumbered = line == from && !room.rmno.isEmpty() && room.name == stay->masterGuest.name;
+        return isJustNumbered || bookers.contains(room.name);
+    });
 }
 
 // Whoever stands in a line that the user hasn't chosen stays there. The name is saved also when the user has gone on to
@@ -370,8 +385,10 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     };
     // Who booked several rooms lives in one of them at most.
     auto bookers = bookersOf(rooms);
-    if (room.id.orZero() <= 0 && countRooms(rooms).all > 1)
-        bookers << stay->masterGuest.name;
+    const auto &booker = stay->masterGuest.name;
+    const bool isOnlyBooked = room.id == std::exchange(justNumbered, {}) && !MasterUtil::isSlip(typed, booker);
+    if ((room.id.orZero() <= 0 || isOnlyBooked) && countRooms(rooms).all > 1)
+        bookers << booker;
     const auto name = [=, this, typed = room.name, shown = QPointer(whileOpen())](const FMasterDto &former) {
         auto renamed = former;
         renamed.masterGuest.name = typed;

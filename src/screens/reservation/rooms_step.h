@@ -39,6 +39,7 @@ private:
     void askFreeRooms();
     void take(int row);
     void nameGuest(int row, const QString &typed, bool isChosen);
+    int findLine(int from, const std::function<bool(int line, const ResrvListDto &room)> &isMeant) const;
     int findUnnamed(int from) const;
     ChosenRooms chosen() const;
 
@@ -49,9 +50,10 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
-    RoomCount wanted; // by those that were to get their numbers, and by all before
-    Num shownFor;     // the reservation
-    QString freeFor;  // type and days
+    RoomCount wanted;      // by those that were to get their numbers, and by all before
+    Num shownFor;          // the reservation
+    QString freeFor;       // type and days
     bool isNaming = false; // until the list is read again
+    Num justNumbered;      // the room, which has who booked as its guest only therefore
     Latest latest, latestBlocks, latestFree;
 };

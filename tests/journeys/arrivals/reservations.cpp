@@ -206,6 +206,22 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
+    // As they stand on the group's list, with a room whose guest isn't known yet.
+    void roomsAndTheirGuestsAreTypedInTurn()
+    {
+        Journey journey("in-turn");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update room_no set rmtype = 'FA' where code = '208'");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        journey.type("209\nAnna One\n709\n208\nBert Two\n");
+        QTRY_COMPARE(hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                                "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)"),
+                     "208Bert Two,209Anna One,709郭小雨");
+    }
+
     // A letter was wrong; or somebody else comes.
     void aCorrectedNameKeepsItsGuest()
     {
