@@ -95,9 +95,16 @@ private Q_SLOTS:
             "01 990101199005170220 8800001001 MEMB");
     }
 
-    // Whoever has a reservation lays down their document in front of "Check in".
+    // Whoever has a reservation lays down their document in front of "Check in", or a moment after it.
+    void whoIsExpectedIsReadAtOnce_data()
+    {
+        QTest::addColumn<bool>("isLate");
+        QTest::addRow("before") << false;
+        QTest::addRow("after") << true;
+    }
     void whoIsExpectedIsReadAtOnce()
     {
+        QFETCH(bool, isLate);
         Journey journey("expected");
         Store hotel(journey.folder.filePath("hotel.db"));
         const QString room = "from master_base where rmno = '505' and sta";
@@ -106,12 +113,15 @@ private Q_SLOTS:
         journey.key("F6");
         journey.type("505\n");
         QVERIFY(journey.shows(journey.text("in_live")));
-        QVERIFY(QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }));
-        QVERIFY(journey.shows("990101199005170220"));
+        const auto lays = [&] { return QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }); };
+        if (isLate)
+            journey.tellHotel("trouble?call=checkIn&kind=slow");
+        else
+            QVERIFY(lays() && journey.shows("990101199005170220"));
         QVERIFY(journey.click(journey.text("in_live")));
-        QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "505 周敏")));
-        QCOMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
-                 "990101199005170220");
+        QVERIFY(isLate ? lays() : journey.shows(journey.text("stay_checked_in").replace("{0}", "505 周敏")));
+        QTRY_COMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
+                     "990101199005170220");
     }
 };
 

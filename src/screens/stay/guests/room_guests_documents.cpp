@@ -431,6 +431,9 @@ void RoomGuests::askLeft()
         if (share(MasterUtil::asRow(document)))
             stay.whenSaved({});
     };
+    // Nobody shares the room with themselves. What else was changed is saved when the user says so.
+    if (ownerOf(MasterUtil::asRow(document), Asked).answer == DocumentOwner::Theirs && !stay.isChanged())
+        return take();
     isOffered = [=, this] { return holderOf(document.idNo) < 0; };
     offerDocument(document.name, {}, {this, take}, "document_left", {},
                   {this, [=, this] { isAnswered(document.idNo); }});
