@@ -185,6 +185,7 @@ private Q_SLOTS:
         auto typed = loaded;
         typed.masterBase.remark = "quiet";
         trouble(*hotel, "updateMaster", "slow");
+        trouble(*hotel, "updatePoliceSendFlag", "fail&times=2");
         auto *save = new StaySave(typed, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->begin();

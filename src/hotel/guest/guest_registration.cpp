@@ -8,6 +8,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
+#include "remote/background.h"
 
 namespace {
 
@@ -58,10 +59,28 @@ PoliceReport reportOf(const QVariant &kept)
     return report;
 }
 
-const char *const forMachine = "police/machine";
+const char *const forMachine = "police/machine", *const forHotel = "police/reported";
 
 // A guest's later report takes the place of an earlier one that still waits, also from another room.
 Unfinished keptAs(const PoliceReport &report) { return {forMachine, report.flag + report.masterId}; }
+
+void tellHotel(const Unfinished &reported)
+{
+    const auto failed = [=](const Fault &fault) {
+        reported.letGo();
+        if (fault.kind == Fault::Business)
+            reported.done();
+        else
+            Unfinished::later([=] { tellHotel(reported); });
+    };
+    reported.attempt([=] {
+        const Unheard background; // the next guest is being typed
+        const auto what = reported.what();
+        FMasterFacadeService::updatePoliceSendFlag(value(what, "stay").toDouble(), value(what, "isSend").toString(),
+                                                   {PoliceReports::queue(), [=] { reported.done(); }},
+                                                   {PoliceReports::queue(), failed});
+    });
+}
 
 bool send(const Unfinished &report, const QVariant &what, const Reply<> &sent = {})
 {
@@ -70,8 +89,8 @@ bool send(const Unfinished &report, const QVariant &what, const Reply<> &sent = 
             return; // it stays until the user has decided
         report.done();
         if (value(what, "updateServer").toBool())
-            FMasterFacadeService::updatePoliceSendFlag(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,
-                                                       value(what, "isLeaving").toBool() ? "F" : "T");
+            MasterUtil::setReported(toRecord<FMasterDto>(value(what, "guest")).masterBase.id,
+                                    !value(what, "isLeaving").toBool());
         sent();
     };
     return PoliceReports::queue()->add(reportOf(what), {PoliceReports::queue(), done});
@@ -120,6 +139,13 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     kept.claim();
 }
 
+void setReported(Num stay, bool isReported)
+{
+    const Unfinished reported(forHotel, stay.toString());
+    reported.keep(QVariantMap{{"stay", stay.toDouble()}, {"isSend", isReported ? "T" : "F"}});
+    tellHotel(reported);
+}
+
 void forgetReport(const PoliceReport &report)
 {
     const auto kept = keptAs(report);
@@ -132,6 +158,8 @@ void resumeReports()
     PoliceReports::queue()->clear();
     for (const auto &report : Unfinished::all(forMachine))
         report.attempt([report] { send(report, report.what()); });
+    for (const auto &reported : Unfinished::all(forHotel))
+        tellHotel(reported);
 }
 
 GuestFault faultOf(const FMasterDto &stay, GuestNeeds needs)

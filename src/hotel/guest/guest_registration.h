@@ -24,6 +24,8 @@ inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().is
 
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
+// Tells the hotel whether the police's machine knows the guest, until it has heard.
+void setReported(Num stay, bool isReported);
 // Those that an earlier login left, and those that went wrong.
 void resumeReports();
 void forgetReport(const PoliceReport &report);

@@ -78,6 +78,10 @@ void StayFollowUp::report(const StayDesk::FollowUps::Report &report) const
     file.realName = id.toString() + "_id.png";
     file.fileType = FileConstant::FILE_TYPE_PHOTO;
     auto *login = UserManager::whileLoggedIn();
+    const auto failed = [send](const QString &why) { // the next guest is being typed
+        send();
+        NoticeBar::say("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
+    };
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
         {.done = {login,
@@ -85,15 +89,10 @@ void StayFollowUp::report(const StayDesk::FollowUps::Report &report) const
                       learned(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
                       const LookUp background(UserManager::whileLoggedIn());
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
-                          id.toString(), photo.toString(), {login, send}, {login, [send](const Fault &fault) {
-                                                                               send();
-                                                                               MivoUtil::showFaultMessage(fault);
-                                                                           }});
+                          id.toString(), photo.toString(), {login, send},
+                          {login, [failed](const Fault &fault) { failed(faultText(fault)); }});
                   }},
-         .failed = {login, [send](const QString &why) {
-                        send();
-                        NoticeBar::say("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
-                    }}});
+         .failed = {login, failed}});
 }
 
 void StayFollowUp::keepDocument(const FMasterDto &now) const

@@ -77,7 +77,7 @@ FMasterDto StaySave::withReports(FMasterDto answer) const
         if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
             continue;
         guest->masterBase.isSend = 'T';
-        FMasterFacadeService::updatePoliceSendFlag(guest->masterBase.id, "T");
+        MasterUtil::setReported(guest->masterBase.id, true);
     }
     return answer;
 }
