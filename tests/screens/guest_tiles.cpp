@@ -533,6 +533,13 @@ private Q_SLOTS:
         QTRY_VERIFY(isKnown);
         QVERIFY(!tiles->validate());
         hotel->store.run(change, {"O", idNo});
+
+        // A hotel that doesn't say holds up nobody.
+        QTRY_VERIFY(tiles->validate());
+        trouble(*hotel, "listBySyslistMeta", "stall");
+        isKnown = false;
+        tiles->confirm({this, [&] { isKnown = true; }});
+        QTRY_VERIFY(isKnown);
     }
 
     void aNamesakeIsToldByTheNumber()

@@ -120,9 +120,15 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest, bool onlyInHouse)
         return;
     taken.remove(idNo);
     const LookUp background(this);
+    const auto open = std::make_shared<std::shared_ptr<void>>(asking());
+    if (onlyInHouse) // whoever has pressed Save waits for a slow hotel no longer
+        QTimer::singleShot(3000, this, [late = std::weak_ptr(open)] {
+            if (const auto open = late.lock())
+                open->reset();
+        });
     MasterIdNoLiving::find(
         guest.masterBase, idNo,
-        {this, [this, guest, idNo, onlyInHouse, open = asking()](QVariantList stays) {
+        {this, [this, guest, idNo, onlyInHouse, open](QVariantList stays) {
              const auto isIn = [](const QVariant &row) { return value(row, "sta").toString() == StaySta::IN_HOUSE; };
              // Two who share the room may change places.
              stays.removeIf([&](const QVariant &row) {
