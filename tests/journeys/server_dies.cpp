@@ -113,7 +113,7 @@ private Q_SLOTS:
         QVERIFY(journey.answer("Check again"));
         // The guest is in, and the next one isn't kept waiting by the deposit.
         QVERIFY(journey.shows(
-            "506 Ann Able: The payment of 500.00: The connection was lost, but it may still have gone through. "
+            "506 Ann Able: The payment of 500.00 (Cash): The connection was lost, but it may still have gone through. "
             "Check before you try again."));
         journey.picture("deposit");
         QVERIFY(journey.answer("Check again"));

@@ -39,11 +39,12 @@ static QString ofHotel(const QStringList &before, const QStringList &after)
 QString keptHere(const char *what) { return ofHotel({what}, {}); }
 QString keptForUser() { return ofHotel({}, {UserManager::getUserCode()}); }
 
-QString Underway::textOf(Money payment)
+QString Underway::textOf(Money payment, const QString &way)
 {
     const bool isRefund = payment < Money(0);
+    const auto amount = (isRefund ? -payment : payment).toString();
     return LanguageUtil::getMessage(Language::text(isRefund ? "refund_of" : "payment_of"),
-                                    (isRefund ? -payment : payment).toString());
+                                    way.isEmpty() ? amount : QStringLiteral("%1 (%2)").arg(amount, way));
 }
 
 std::optional<Underway> Underway::of(const QString &subject)

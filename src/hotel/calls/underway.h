@@ -38,8 +38,9 @@ struct Underway : Record
     FIELD(QDateTime, foundAt) // at the hotel, unheard by who sent it: who wants the like of it next is told
     FIELD(Num, last)          // of the records that were there before it left
 
-    // What the user calls a payment; a negative one is a refund.
-    static QString textOf(Money payment);
+    // What the user calls a payment; a negative one is a refund. With its way nobody takes it for the like of it that
+    // is paid in another.
+    static QString textOf(Money payment, const QString &way = {});
     static std::optional<Underway> of(const QString &subject);
     // What left last for the same subject, or the like of this which was put aside.
     std::optional<Underway> earlier() const;

@@ -13,6 +13,7 @@
 #include "local/codes/pay_kind.h"
 #include "local/codes/pay_ways.h"
 #include "local/codes/transaction_codes.h"
+#include "local/language_util.h"
 #include "local/options.h"
 
 namespace {
@@ -221,8 +222,9 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
                                             ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", saved, failed);
     };
     const bool isCharge = line.charge != Money(0);
-    const auto text = isCharge ? LanguageUtil::getMessage(Language::text("charge_of"), line.charge.toString())
-                               : Underway::textOf(line.pay);
+    const auto text = isCharge
+                          ? LanguageUtil::getMessage(Language::text("charge_of"), line.charge.toString())
+                          : Underway::textOf(line.pay, LanguageUtil::localName(line.taDescript, line.taDescriptEn));
     auto once = payment(text, line, line.pay + line.charge, line.genDate, send, !phoneCode.isEmpty());
     once.request.isCharge = isCharge;
     if (!settled.isEmpty()) {

@@ -6,6 +6,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/receivable/receivable_service.h"
 #include "local/codes/pay_kind.h"
+#include "local/language_util.h"
 #include "local/options.h"
 
 namespace {
@@ -136,7 +137,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
     const auto amount = (entry.paid() + entry.charged()).toString();
     auto order = orderOf("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
     if (isPayment)
-        order.text = Underway::textOf(entry.paid());
+        order.text = Underway::textOf(entry.paid(), LanguageUtil::localName(entry.taDescript, entry.taDescriptEn));
     order.amount = amount;
     order.isCharge = !isPayment;
     order.onPhone = !phoneCode.isEmpty();
