@@ -857,6 +857,15 @@ private Q_SLOTS:
             FolioChanges::afterEarlier({another, leaving}, go, told);
             QTRY_VERIFY(fault);
             QVERIFY(free == 1 && Underway::isEarlier(*fault) && fault->earlierFirst);
+            // Of chosen lines only the minibar waits for what becomes of it.
+            int settled = 0;
+            std::optional<Fault> held;
+            const Num lunch = minibar.toDouble() + 1;
+            for (const auto line : {lunch, minibar})
+                FolioChanges::afterChangesTo({line}, {this, [&] { ++settled; }},
+                                             {this, [&](const Fault &why) { held = why; }});
+            QTRY_COMPARE(settled + held.has_value(), 2);
+            QCOMPARE(held.has_value(), another == guests[2]);
             fault->earlierFirst();
             QTRY_COMPARE(free, 2);
         }

@@ -78,6 +78,17 @@ void forgetArrived(const QList<Account> &lines)
                 sent.forget();
 }
 
+void settleFirst(const std::function<bool(const Underway &sent)> &concerns, const Reply<> &free,
+                 const Reply<Fault> &told)
+{
+    for (const auto &sent : Underway::all())
+        if (!sent.isKnown() && concerns(sent)) {
+            const auto next = [=] { settleFirst(concerns, free, told); };
+            return LostKind::of(sent)->settle(sent, {UserManager::whileLoggedIn(), next}, told);
+        }
+    free();
+}
+
 const LostKind lostFolioChanges[]{
     {"room charge ", LostKind::Guest, SendOnce<bool>{.alike = listRoomCharges}},
     {"settlement ", LostKind::Guest, foundBy(findTakenBack)},
@@ -154,18 +165,25 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
 
 void FolioChanges::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &told)
 {
-    for (const auto &sent : Underway::all()) {
-        const bool changesBill = sent.subject.startsWith(u"lines ") || sent.subject.startsWith(u"room charge ");
+    const auto concerns = [accounts](const Underway &sent) {
+        if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
+            return false;
         auto changed = FolioRequest::ids(sent.subject.section(u' ', -1));
         for (const auto &line : asRecords<Account>(sent.what.toList()))
             changed << line.transAccnt; // pays for somebody else
-        const auto leaves = [&](Num account) { return accounts.contains(account); };
-        if (!changesBill || sent.isKnown() || std::ranges::none_of(changed, leaves))
-            continue;
-        const auto next = [=] { afterEarlier(accounts, free, told); };
-        return LostKind::of(sent)->settle(sent, {UserManager::whileLoggedIn(), next}, told);
-    }
-    free();
+        return std::ranges::any_of(changed, [&](Num account) { return accounts.contains(account); });
+    };
+    settleFirst(concerns, free, told);
+}
+
+void FolioChanges::afterChangesTo(const QList<Num> &lines, const Reply<> &free, const Reply<Fault> &told)
+{
+    const auto concerns = [lines](const Underway &sent) {
+        const auto changed = sent.key.split(u' '); // names those of all accounts
+        return sent.subject.startsWith(u"lines ") &&
+               std::ranges::any_of(lines, [&](Num line) { return changed.contains(line.toString()); });
+    };
+    settleFirst(concerns, free, told);
 }
 
 void FolioChanges::settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed)

@@ -25,6 +25,8 @@ void changeLines(const QList<Account> &changed, const QString &text, const QDate
 // Before these accounts are settled: `free` is called unless a room charge, or a change to their lines, still may
 // arrive.
 void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<Fault> &told);
+// The same before only these lines are settled, which nothing else on the bill holds up.
+void afterChangesTo(const QList<Num> &lines, const Reply<> &free, const Reply<Fault> &told);
 // Settles lines and answers the settlement's number, which they have when its answer got lost.
 void settleLines(const FolioRequest &request, const Reply<Num> &settled, const Reply<Fault> &failed);
 // That number, if one settlement has closed them all.

@@ -109,10 +109,10 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
 // One of the chosen lines may be reversed, split or moved by what is still on its way.
 void afterChanges(const View &view, const Done &goOn)
 {
-    QList<Num> payers;
+    QList<Num> lines;
     for (const auto &line : view.chosen)
-        payers << line.accnt;
-    FolioChanges::afterEarlier(payers, {login(), [goOn] { goOn(); }}, tellFault(login()));
+        lines << line.id;
+    FolioChanges::afterChangesTo(lines, {login(), [goOn] { goOn(); }}, tellFault(login()));
 }
 
 void haveLeft(const View &view, const QList<Num> &guests)
