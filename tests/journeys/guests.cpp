@@ -123,6 +123,31 @@ private Q_SLOTS:
         QTRY_COMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
                      "990101199005170220");
     }
+
+    // The second guest lays theirs down while the first one is being saved.
+    void whoIsReadDuringTheCheckInIsInTheBooks()
+    {
+        Journey journey("both");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const QString room = " from master_base where rmno = '505' and sta ";
+        hotel.run("update master_guest set name = '周敏', id_no = '' where id = (select id" + room + "= 'R')");
+        QVERIFY(journey.logIn("lin"));
+        journey.key("F6");
+        journey.type("505\n");
+        QVERIFY(journey.shows(journey.text("in_live")));
+        journey.key("Alt+2");
+        QVERIFY(journey.click(journey.text("add_one_house")));
+        journey.type("John\t");
+        journey.key("Alt+S");
+        QTRY_COMPARE(hotel.cell("select count(*)" + room + "= 'R'").toInt(), 2);
+        journey.key("Alt+5");
+        const auto lays = [&] { return QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }); };
+        QVERIFY(lays() && journey.shows("990101199005170220"));
+        journey.tellHotel("trouble?call=updateMaster&kind=slow");
+        QVERIFY(journey.click(journey.text("in_live")) && lays());
+        const auto read = "select count(*) from master_guest where id_no <> '' and id in (select id" + room + "= 'I')";
+        QTRY_COMPARE(hotel.cell(read).toInt(), 2);
+    }
 };
 
 QTEST_GUILESS_MAIN(GuestsJourney)

@@ -99,6 +99,8 @@ void checkIn(ShownStay &shown, const Stay &at, const Done &done)
                                               if (now.masterBase.sta == StaySta::IN_HOUSE)
                                                   Q_EMIT shown.told(LanguageUtil::getMessage(
                                                       Language::text("stay_checked_in"), now.called()));
+                                              if (shown.isChanged()) // by a document that was read meanwhile
+                                                  Q_EMIT shown.saveAsked({});
                                           }});
                             if (reservation)
                                 offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
