@@ -828,6 +828,9 @@ private Q_SLOTS:
         auto moved = open(guest).value(0);
         moved.actFlag = "L";
         moved.transAccnt = other;
+        auto lunch = moved; // of a linked room, moved with it
+        lunch.id = minibar.toDouble() + 1;
+        lunch.accnt = guests[3];
         const FolioChanges::Send transfer = [&](const Reply<> &done, const Reply<Fault> &failed) {
             AccountFacadeService::transferAccount(guest.toString(), other.toString(), "F", 1, "", {minibar.toString()},
                                                   "", done, failed);
@@ -835,16 +838,22 @@ private Q_SLOTS:
         struct Lost
         {
             const char *call;
-            Num leaving, another;
+            QList<Num> leaving;
+            Num another;
             Order send;
         };
         for (const auto &[call, leaving, another, send] :
-             {Lost{"addRoomCharge", guest, other,
+             {Lost{"addRoomCharge",
+                   {guest},
+                   other,
                    [&](const Reply<> &done, const Reply<Fault> &failed) {
                        FolioChanges::addRoomCharge(half, "201", newMoment(), done, failed);
                    }},
-              Lost{"transferAccount", other, guests[2], [&](const Reply<> &done, const Reply<Fault> &failed) {
-                       FolioChanges::changeLines({moved}, "Minibar", newMoment(), transfer, done, failed);
+              Lost{"transferAccount",
+                   {lunch.accnt, other},
+                   guests[2],
+                   [&](const Reply<> &done, const Reply<Fault> &failed) {
+                       FolioChanges::changeLines({moved, lunch}, "Minibar", newMoment(), transfer, done, failed);
                    }}}) {
             trouble(*hotel, call, "lost");
             QVERIFY(sent(send));
@@ -854,14 +863,17 @@ private Q_SLOTS:
             const Reply<Fault> told{this, [&](const Fault &why) { fault = why; }};
             FolioChanges::afterEarlier({another}, go, told);
             QCOMPARE(free, 1);
-            FolioChanges::afterEarlier({another, leaving}, go, told);
-            QTRY_VERIFY(fault);
+            for (const auto one : leaving) {
+                fault.reset();
+                FolioChanges::afterEarlier({another, one}, go, told);
+                QTRY_VERIFY(fault);
+            }
             QVERIFY(free == 1 && Underway::isEarlier(*fault) && fault->earlierFirst);
             // Of chosen lines only the minibar waits for what becomes of it.
             int settled = 0;
             std::optional<Fault> held;
-            const Num lunch = minibar.toDouble() + 1;
-            for (const auto line : {lunch, minibar})
+            const Num breakfast = minibar.toDouble() + 2;
+            for (const auto line : {breakfast, minibar})
                 FolioChanges::afterChangesTo({line}, {this, [&] { ++settled; }},
                                              {this, [&](const Fault &why) { held = why; }});
             QTRY_COMPARE(settled + held.has_value(), 2);

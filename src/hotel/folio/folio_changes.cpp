@@ -44,7 +44,9 @@ void findTakenBack(const Underway &sent, const Reply<bool> &found, const Reply<F
 
 void findChangedLines(const Underway &sent, const Reply<bool> &found, const Reply<Fault> &failed)
 {
-    const auto wanted = asRecords<Account>(sent.what.toList());
+    // Those of one account tell of all.
+    auto wanted = asRecords<Account>(sent.what.toList());
+    wanted.removeIf([first = wanted.value(0).accnt](const Account &line) { return line.accnt != first; });
     const auto look = [=](const QList<Account> &now) {
         found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
             return std::ranges::any_of(now, [&](const Account &other) { return isSameLine(line, other); });
@@ -154,8 +156,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
                          .join(u' ');
     order.begun = begun;
     order.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
-    // Those of one account tell of all.
-    order.what = rowsWith(changed, [&](const Account &line) { return line.accnt == changed.first().accnt; });
+    order.what = asRows(changed);
     const auto changedThem = [=] {
         forgetArrived(changed);
         done();
@@ -170,7 +171,7 @@ void FolioChanges::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
             return false;
         auto changed = FolioRequest::ids(sent.subject.section(u' ', -1));
         for (const auto &line : asRecords<Account>(sent.what.toList()))
-            changed << line.transAccnt; // pays for somebody else
+            changed << line.accnt << line.transAccnt; // who pays for it now, and then
         return std::ranges::any_of(changed, [&](Num account) { return accounts.contains(account); });
     };
     settleFirst(concerns, free, told);
@@ -179,9 +180,9 @@ void FolioChanges::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
 void FolioChanges::afterChangesTo(const QList<Num> &lines, const Reply<> &free, const Reply<Fault> &told)
 {
     const auto concerns = [lines](const Underway &sent) {
-        const auto changed = sent.key.split(u' '); // names those of all accounts
         return sent.subject.startsWith(u"lines ") &&
-               std::ranges::any_of(lines, [&](Num line) { return changed.contains(line.toString()); });
+               std::ranges::any_of(asRecords<Account>(sent.what.toList()),
+                                   [&](const Account &line) { return lines.contains(line.id); });
     };
     settleFirst(concerns, free, told);
 }
