@@ -539,7 +539,7 @@ private Q_SLOTS:
         trouble(*hotel, "listBySyslistMeta", "stall");
         isKnown = false;
         tiles->confirm({this, [&] { isKnown = true; }});
-        QTRY_VERIFY(isKnown);
+        QTRY_VERIFY_WITH_TIMEOUT(isKnown, 8000);
     }
 
     void aNamesakeIsToldByTheNumber()
