@@ -221,9 +221,14 @@ private Q_SLOTS:
         underWay.reset();
         QTRY_COMPARE(orders, 3);
         QCOMPARE(name.text(), "ab");
+        press("cSSd"); // all of it waits
         underWay.reset();
+        QTRY_COMPARE(orders, 4);
+        underWay.reset();
+        QTRY_COMPARE(name.text(), "abcd");
+        QCOMPARE(orders, 4);
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
-        QCOMPARE(name.text(), "ab");
+        QCOMPARE(name.text(), "abcd");
         rest();
     }
 

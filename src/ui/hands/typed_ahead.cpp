@@ -409,8 +409,21 @@ private:
             if ((deed.click || deed.modifiers & (Qt::ALT | Qt::CTRL)) && began && Popup::covers(began) &&
                 !qobject_cast<QAbstractButton *>(now))
                 began = now;
+            if (!deed.click && isPaused())
+                dropAgain();
         }
         release();
+    }
+
+    // The program is at work on it, as in isAgain().
+    void dropAgain()
+    {
+        const auto isOther = [](const Deed &deed) { return !isModifier(deed.key); };
+        for (auto next = std::ranges::find_if(waiting, isOther);
+             order != QKeyCombination() && next != waiting.end() && next->key == order.key() &&
+             next->modifiers == order.keyboardModifiers();
+             next = std::ranges::find_if(waiting, isOther))
+            waiting.erase(next);
     }
 
     void press(const WaitingClick &click)
