@@ -121,11 +121,10 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest, bool onlyInHouse)
     taken.remove(idNo);
     const LookUp background(this);
     const auto open = std::make_shared<std::shared_ptr<void>>(asking());
-    if (onlyInHouse) // whoever has pressed Save waits for a slow hotel no longer
-        QTimer::singleShot(3000, this, [late = std::weak_ptr(open)] {
-            if (const auto open = late.lock())
-                open->reset();
-        });
+    QTimer::singleShot(3000, this, [late = std::weak_ptr(open)] { // no save waits longer for a slow hotel
+        if (const auto open = late.lock())
+            open->reset();
+    });
     MasterIdNoLiving::find(
         guest.masterBase, idNo,
         {this, [this, guest, idNo, onlyInHouse, open](QVariantList stays) {
