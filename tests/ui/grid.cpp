@@ -521,6 +521,29 @@ private Q_SLOTS:
         QCOMPARE(told, 1);
     }
 
+    // Past the cells between them that take nothing, and not around to the first one.
+    void tabGoesOnToTheNextCellThatIsTypedIn()
+    {
+        GridColumn name{"name", "name"}, room{"vip", "room_no"};
+        name.editor = room.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid grid({{"balance", "balance"}, name, {"balance", "balance"}, room, {"balance", "balance"}});
+        grid.setRows(guests({"a", "b"}));
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowActive(&grid));
+        grid.setFocus();
+        grid.selectRow(0);
+        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
+        for (const char *text : {"A", "1", "B", "2", "3"}) {
+            QTest::keyClicks(QApplication::focusWidget(), text);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QTRY_VERIFY(grid.hasFocus());
+        }
+        QString typed;
+        for (const auto &guest : grid.rows<Guest>())
+            typed += guest.name + guest.vip;
+        QCOMPARE(typed, "A1B2");
+    }
+
     // Also where the list has just got its rows, or the focus again.
     void aComposedNameReachesItsCell()
     {

@@ -252,18 +252,41 @@ void Grid::pick(const QModelIndex &cell)
 
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
+    const auto takes = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
+    const QPersistentModelIndex typed = currentIndex();
     QTableView::closeEditor(editor, hint);
+    const bool isPassed = hint == QAbstractItemDelegate::EditNextItem && !takes(currentIndex()); // by Tab
+    if (isPassed)
+        setCurrentIndex(typed);
     if (const auto rows = std::exchange(afterTyping, {}))
         setRows(*rows);
-    if (hint != QAbstractItemDelegate::SubmitModelCache)
+    if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
-    if (const auto next = currentIndex().siblingAtRow(currentIndex().row() + 1);
-        records->flags(next) & Qt::ItemIsEditable) {
+    auto next = currentIndex();
+    do // Enter goes down, and Tab to whatever takes something next
+        next = isPassed && next.column() + 1 < records->columnCount()
+                   ? next.siblingAtColumn(next.column() + 1)
+                   : next.sibling(next.row() + 1, isPassed ? 0 : next.column());
+    while (isPassed && next.isValid() && !takes(next));
+    if (takes(next)) {
         setCurrentIndex(next);
         place = GoneOn;
     } else if (place == GoneOn) {
         place = Ended;
     }
+}
+
+// The field of a code leaves Tab to the window.
+bool Grid::focusNextPrevChild(bool next)
+{
+    auto *cell = QApplication::focusWidget();
+    while (cell && cell->parentWidget() != viewport())
+        cell = cell->parentWidget();
+    if (!next || !cell || state() != EditingState)
+        return QTableView::focusNextPrevChild(next);
+    commitData(cell);
+    closeEditor(cell, QAbstractItemDelegate::EditNextItem);
+    return true;
 }
 
 bool Grid::refusesText() const
