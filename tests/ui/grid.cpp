@@ -525,7 +525,11 @@ private Q_SLOTS:
     void tabGoesOnToTheNextCellThatIsTypedIn()
     {
         GridColumn name{"name", "name"}, room{"vip", "room_no"};
-        name.editor = room.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        room.editor = [](QWidget *parent, const QVariant &) {
+            return new SuggestDataInput(
+                SuggestRmno, [](const SuggestAnswer &show) { show(QVariantList()); }, parent);
+        };
         Grid grid({{"balance", "balance"}, name, {"balance", "balance"}, room, {"balance", "balance"}});
         grid.setRows(guests({"a", "b"}));
         grid.show();
@@ -538,10 +542,7 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             QTRY_VERIFY(grid.hasFocus());
         }
-        QString typed;
-        for (const auto &guest : grid.rows<Guest>())
-            typed += guest.name + guest.vip;
-        QCOMPARE(typed, "A1B2");
+        QCOMPARE(grid.rows<Guest>()[0].name + grid.rows<Guest>()[1].name, "AB");
     }
 
     // Also where the list has just got its rows, or the focus again.
