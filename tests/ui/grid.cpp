@@ -545,6 +545,31 @@ private Q_SLOTS:
         QCOMPARE(grid.rows<Guest>()[0].name + grid.rows<Guest>()[1].name, "AB");
     }
 
+    // One figure too many is typed over nothing.
+    void tabEndsWithTheListInBothDirections()
+    {
+        const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
+        GridColumn name{"name", "name"}, vip{"vip", "vip"};
+        name.editor = vip.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        for (const auto &[key, row, column, typed] :
+             {std::tuple(Qt::Key_Tab, 0, 0, "1234"), {Qt::Key_Backtab, 1, 2, "4321"}}) {
+            Grid grid({name, {"balance", "balance"}, vip});
+            grid.setRows(guests({"a", "b"}));
+            grid.show();
+            QVERIFY(QTest::qWaitForWindowActive(&grid));
+            grid.setFocus();
+            grid.setCurrentIndex(grid.model()->index(row, column));
+            for (const char figure : {'1', '2', '3', '4', '5'}) {
+                QTest::keyClick(QApplication::focusWidget(), figure);
+                QTest::keyClick(QApplication::focusWidget(), key);
+            }
+            QString all;
+            for (const auto &guest : grid.rows<Guest>())
+                all += guest.name + guest.vip;
+            QCOMPARE(all, typed);
+        }
+    }
+
     // Also where the list has just got its rows, or the focus again.
     void aComposedNameReachesItsCell()
     {

@@ -253,21 +253,24 @@ void Grid::pick(const QModelIndex &cell)
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const auto takes = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
+    const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
     const QPersistentModelIndex typed = currentIndex();
     QTableView::closeEditor(editor, hint);
-    const bool isPassed = hint == QAbstractItemDelegate::EditNextItem && !takes(currentIndex()); // by Tab
+    const bool isPassed = step && (!takes(currentIndex()) || currentIndex() == typed); // by Tab
     if (isPassed)
         setCurrentIndex(typed);
+    else if (step)
+        place = GoneOn;
     if (const auto rows = std::exchange(afterTyping, {}))
         setRows(*rows);
     if (hint != QAbstractItemDelegate::SubmitModelCache && !isPassed)
         return;
+    const int columns = records->columnCount();
     auto next = currentIndex();
-    do // Enter goes down, and Tab to whatever takes something next
-        next = isPassed && next.column() + 1 < records->columnCount()
-                   ? next.siblingAtColumn(next.column() + 1)
-                   : next.sibling(next.row() + 1, isPassed ? 0 : next.column());
-    while (isPassed && next.isValid() && !takes(next));
+    do { // Enter goes down, and Tab to whatever takes something next
+        const int cell = next.row() * columns + next.column() + (isPassed ? step : columns);
+        next = records->index(cell / columns, cell % columns);
+    } while (isPassed && next.isValid() && !takes(next));
     if (takes(next)) {
         setCurrentIndex(next);
         place = GoneOn;
@@ -282,10 +285,10 @@ bool Grid::focusNextPrevChild(bool next)
     auto *cell = QApplication::focusWidget();
     while (cell && cell->parentWidget() != viewport())
         cell = cell->parentWidget();
-    if (!next || !cell || state() != EditingState)
+    if (!cell || state() != EditingState)
         return QTableView::focusNextPrevChild(next);
     commitData(cell);
-    closeEditor(cell, QAbstractItemDelegate::EditNextItem);
+    closeEditor(cell, next ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     return true;
 }
 
@@ -491,7 +494,10 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
 {
     if (action == MoveHome || action == MoveEnd)
         modifiers |= Qt::ControlModifier;
-    return QTableView::moveCursor(action, modifiers);
+    const auto cell = QTableView::moveCursor(action, modifiers);
+    const bool isRound =
+        (action == MoveNext && cell < currentIndex()) || (action == MovePrevious && currentIndex() < cell);
+    return isRound ? QModelIndex() : cell; // who has typed in the last cell doesn't mean the first one
 }
 
 void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
