@@ -6,6 +6,22 @@ class GuestsJourney : public QObject
 {
     Q_OBJECT
 
+    // The reservation of 505, whose guest has shown no document yet.
+    static bool opensExpected(Journey &journey, Store &hotel)
+    {
+        hotel.run("update master_guest set name = '周敏', id_no = '' "
+                  "where id = (select id from master_base where rmno = '505' and sta = 'R')");
+        if (!journey.logIn("lin"))
+            return false;
+        journey.key("F6");
+        journey.type("505\n");
+        return journey.shows(journey.text("in_live"));
+    }
+    static bool lays(Journey &journey)
+    {
+        return QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); });
+    }
+
 private Q_SLOTS:
     void oneWasHereBefore_data()
     {
@@ -108,18 +124,13 @@ private Q_SLOTS:
         Journey journey("expected");
         Store hotel(journey.folder.filePath("hotel.db"));
         const QString room = "from master_base where rmno = '505' and sta";
-        hotel.run("update master_guest set name = '周敏', id_no = '' where id = (select id " + room + " = 'R')");
-        QVERIFY(journey.logIn("lin"));
-        journey.key("F6");
-        journey.type("505\n");
-        QVERIFY(journey.shows(journey.text("in_live")));
-        const auto lays = [&] { return QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }); };
+        QVERIFY(opensExpected(journey, hotel));
         if (isLate)
             journey.tellHotel("trouble?call=checkIn&kind=slow");
         else
-            QVERIFY(lays() && journey.shows("990101199005170220"));
+            QVERIFY(lays(journey) && journey.shows("990101199005170220"));
         QVERIFY(journey.click(journey.text("in_live")));
-        QVERIFY(isLate ? lays() : journey.shows(journey.text("stay_checked_in").replace("{0}", "505 周敏")));
+        QVERIFY(isLate ? lays(journey) : journey.shows(journey.text("stay_checked_in").replace("{0}", "505 周敏")));
         QTRY_COMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
                      "990101199005170220");
     }
@@ -130,21 +141,16 @@ private Q_SLOTS:
         Journey journey("both");
         Store hotel(journey.folder.filePath("hotel.db"));
         const QString room = " from master_base where rmno = '505' and sta ";
-        hotel.run("update master_guest set name = '周敏', id_no = '' where id = (select id" + room + "= 'R')");
-        QVERIFY(journey.logIn("lin"));
-        journey.key("F6");
-        journey.type("505\n");
-        QVERIFY(journey.shows(journey.text("in_live")));
+        QVERIFY(opensExpected(journey, hotel));
         journey.key("Alt+2");
         QVERIFY(journey.click(journey.text("add_one_house")));
         journey.type("John\t");
         journey.key("Alt+S");
         QTRY_COMPARE(hotel.cell("select count(*)" + room + "= 'R'").toInt(), 2);
         journey.key("Alt+5");
-        const auto lays = [&] { return QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }); };
-        QVERIFY(lays() && journey.shows("990101199005170220"));
+        QVERIFY(lays(journey) && journey.shows("990101199005170220"));
         journey.tellHotel("trouble?call=updateMaster&kind=slow");
-        QVERIFY(journey.click(journey.text("in_live")) && lays());
+        QVERIFY(journey.click(journey.text("in_live")) && lays(journey));
         const auto read = "select count(*) from master_guest where id_no <> '' and id in (select id" + room + "= 'I')";
         QTRY_COMPARE(hotel.cell(read).toInt(), 2);
     }

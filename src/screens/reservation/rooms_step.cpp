@@ -344,8 +344,7 @@ int ResrvList::findUnnamed(int from) const
     });
 }
 
-// Whoever stands in a line that the user hasn't chosen stays there. The name is saved also when the user has gone on to
-// another screen.
+// Whoever stands in a line that the user hasn't chosen stays there.
 void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
 {
     if (!isChosen && !typed.isEmpty())
@@ -357,11 +356,16 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
     isNaming = true;
     // A new room would have the type, the days and the price from before.
-    if (room.id.orZero() <= 0 && stay.isChanged()) {
-        load();
-        return void(TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
-                                   {whileOpen(), [this](TheAlert::Button) { focusView(); }}));
-    }
+    if (room.id.orZero() > 0 || !stay.isChanged())
+        return saveName(room, before);
+    load();
+    TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
+                   {whileOpen(), [this](TheAlert::Button) { focusView(); }});
+}
+
+// Also when the user has gone on to another screen.
+void ResrvList::saveName(const ResrvListDto &room, const QString &before)
+{
     auto *login = UserManager::whileLoggedIn();
     const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
         // They may be the guest of the reservation now.
@@ -386,7 +390,7 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     // Who booked several rooms lives in one of them at most.
     auto bookers = bookersOf(rooms);
     const auto &booker = stay->masterGuest.name;
-    const bool isOnlyBooked = room.id == std::exchange(justNumbered, {}) && !MasterUtil::isSlip(typed, booker);
+    const bool isOnlyBooked = room.id == std::exchange(justNumbered, {}) && !MasterUtil::isSlip(room.name, booker);
     if ((room.id.orZero() <= 0 || isOnlyBooked) && countRooms(rooms).all > 1)
         bookers << booker;
     const auto name = [=, this, typed = room.name, shown = QPointer(whileOpen())](const FMasterDto &former) {
@@ -410,7 +414,7 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
                                             if (!known)
                                                 return;
                                             const auto &now = known->masterGuest.name;
-                                            if (now == before || now == typed)
+                                            if (now == before || now == room.name)
                                                 return name(*known);
                                             askOver(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
                                         }});

@@ -39,6 +39,7 @@ private:
     void askFreeRooms();
     void take(int row);
     void nameGuest(int row, const QString &typed, bool isChosen);
+    void saveName(const ResrvListDto &room, const QString &before);
     int findLine(int from, const std::function<bool(int line, const ResrvListDto &room)> &isMeant) const;
     int findUnnamed(int from) const;
     ChosenRooms chosen() const;
