@@ -161,6 +161,24 @@ private Q_SLOTS:
         QTest::keyClicks(field, "\b\b");
     }
 
+    // It was just read once more when the reading was stopped.
+    void theCardIsStillThere()
+    {
+        lay("0" +
+            hotel->store.cell("select rmno from meal_today where quantity > quantity_used and sta = 'I'").toString());
+        const int before = eaten();
+        QTRY_COMPARE(eaten(), before + 1);
+        const auto asked = devices->received.size();
+        devices->tell("206", "slow");
+        QTRY_VERIFY(devices->received.size() > asked);
+        button(station, "vuz_stop")->click();
+        devices->tell("206", "done");
+        QTest::qWait(200);
+        QVERIFY(!button(&window, "noLabel"));
+        QCOMPARE(eaten(), before + 1);
+        button(station, "vuz_cycle_readcard")->click();
+    }
+
     // A guest was told to ask again. What never got there is eaten now, and what did counts once.
     void aLostRequest()
     {

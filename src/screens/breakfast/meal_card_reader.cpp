@@ -41,6 +41,7 @@ void MealCardReader::open(QObject *now)
 
 void MealCardReader::read()
 {
+    isWanted = true;
     replyDue.setRemainingTime(longestRead);
     encoder->send(IntSocketUtil::doorCard("20"));
 }
@@ -54,12 +55,15 @@ void MealCardReader::readAll(int seconds)
 void MealCardReader::stop()
 {
     cycle.stop();
+    isWanted = false; // or the card that still lies there would be one more guest
     Q_EMIT told({});
 }
 
 void MealCardReader::take(const DeviceReply &reply)
 {
     replyDue = {};
+    if (!std::exchange(isWanted, false))
+        return;
     if (reply.isSuccess()) {
         Q_EMIT told({});
         if (!readsAll() || laid.isNew(reply.text))

@@ -46,4 +46,5 @@ private:
     LaidCard laid;
     QTimer cycle;
     QDeadlineTimer replyDue; // of the card that is being read
+    bool isWanted = false;   // its reply
 };
