@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/member/member.h"
+#include "hotel/stay/stay.h"
 
 namespace {
 
@@ -21,6 +22,30 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
          call.store.objects("select * from card_level_extra where level = ?", {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
     return found;
+}
+
+// The card has the next number of the house and is good for a year.
+QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const MasterGuest &person,
+                           const QString &type, const QString &level, const QVariant &, const QString &salesman)
+{
+    if (!person.idNo.isEmpty() && call.store.cell("select 1 from member where id_no = ?", {person.idNo}).toBool())
+        throw Refusal{call.say("该证件号码已登记会员", "There is a member with this ID number already")};
+    const auto member = call.store.put("member", {{"name", person.name},
+                                                  {"name2", person.name2},
+                                                  {"idCode", person.idCode},
+                                                  {"idNo", person.idNo},
+                                                  {"sex", person.sex},
+                                                  {"mobile", person.mobile},
+                                                  {"email", person.email},
+                                                  {"address", person.street},
+                                                  {"birth", person.birth}});
+    const auto card = call.store.cell("insert into member_card(card_no, member_id, level, card_type, salesman, "
+                                      "date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
+                                      "1), ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
+                                      "business_day where card_no like 'V%' returning inner_card_no",
+                                      {member, level, type, salesman});
+    call.store.put("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
+    return {{"CardBase", QVariant::fromValue(cardWhere(call, "id = ?", card)->cardBase)}};
 }
 
 } // namespace
@@ -59,6 +84,7 @@ Methods memberMethods()
                                .toBool();
              return linked;
          }},
+        {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.store.objects(

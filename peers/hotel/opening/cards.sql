@@ -11,6 +11,11 @@ update member_card set card_type = 'GROUP' where card_no = 'V80002';
 alter table card_level add column card_type text default 'LAKE';
 update card_level set card_type = 'GROUP' where code = 'PLA';
 
+insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en) values
+('member', 'register_card_type_f', 'LAKE', 'MIVO', '新会员的卡类', 'Card type of new members'),
+('member', 'register_card_level_f', 'SIL', 'MIVO', '新会员的卡级别', 'Card level of new members'),
+('member', 'register_src_f', 'DESK', 'MIVO', '新会员的来源', 'Source of new members');
+
 create table card_account_type(code text, tag text, descript text, descript_en text, times_allow integer default 1, charge_pt numeric);
 insert into card_account_type values ('MON', 'MONEY', '餐饮储值', 'Dining Account', 1, 500),
 ('SPA', 'TIMES', '水疗十次', 'Ten Spa Visits', 10, 88), ('RET', 'TREAT', '返现账户', 'Cash-back', 1, 0);
@@ -31,6 +36,7 @@ create table card_point(id integer primary key, hotel_group_id default 2, hotel_
 create table exchange_item(code text, descript text, descript_en text, point numeric);
 insert into exchange_item values ('NIGHT', '免费房一晚', 'A Free Night', 6000), ('MUG', '湖畔马克杯', 'Lakeside Mug', 450.5);
 insert into code_base(parent_code, code, descript, descript_en) values
+('card_src', 'DESK', '总台', 'Front Desk'), ('card_src', 'WEB', '官网', 'Website'),
 ('exchangeChannel', 'DESK', '总台', 'Front Desk'), ('exchangeChannel', 'POST', '邮寄', 'By Post'),
 ('coupon_sales_type', 'SALE', '销售', 'Sale'), ('coupon_sales_type', 'GIFT', '赠送', 'Gift');
 

@@ -12,6 +12,10 @@ inline constexpr auto destination = "memberFacadeService";
 // The ids of the hotel stay empty.
 inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoMask};
+// With a card of that type and level, which the answer has under "CardBase".
+inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
+                                    QString salesman)>
+    registerMember{destination, "registerMember", Writes};
 // The holder of a card, if there is one.
 void findHolder(const QString &cardNo, const Reply<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService

@@ -11,6 +11,7 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
 #include "local/options.h"
 #include "screens/profiles/attached_files.h"
 #include "screens/profiles/profile_list.h"
@@ -413,9 +414,23 @@ public:
                     .call = [](const CompanyProfileDto &company,
                                const Done &) { ChangeLog::open("CompanyProfile", company.companyBase.id.toString()); }},
                    {.caption = "ar_account", .icon = "bill", .right = "ar!list", .call = openReceivable},
-                   {.caption = "attachment", .icon = "copy", .call = [this](const auto &company, const Done &) {
-                        openFiles(company);
-                    }}}})
+                   {.caption = "attachment",
+                    .icon = "copy",
+                    .call = [this](const auto &company, const Done &) { openFiles(company); }},
+                   {.caption = "guest_info1_develop",
+                    .icon = "member",
+                    .shows =
+                        [](const CompanyProfileDto &company) { return company.companyType.membershipNo.isEmpty(); },
+                    .works = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+                    .right = "company!m",
+                    .first =
+                        [this](const CompanyProfileDto &, const Done &goOn) {
+                            Draft::leave(this, {this, [goOn] { goOn(); }});
+                        },
+                    .call =
+                        [this](const CompanyProfileDto &, const Done &done) {
+                            makeMember(companies, QVariant::fromValue(shown()), "company", MasterGuest(), done);
+                        }}}})
     {
         completeName(formWith("companyBase.name"), "company");
         checkMemberCard(formWith("companyType.membershipNo"), "company",

@@ -3,6 +3,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_file.h"
 #include "hotel/guest/guest_service.h"
+#include "hotel/guest/who_is_meant.h"
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/texts/row_texts.h"
@@ -295,6 +296,13 @@ void GuestClient::lookFor(const QString &idNo)
                              .copy = copy}));
 }
 
+MasterGuest personOf(const GuestFile &file)
+{
+    auto person = MasterUtil::guestOf(GuestSource::Profile, QVariant::fromValue(file));
+    person.idNo = file.guestBase.idNo;
+    return person;
+}
+
 class GuestDetailClient : public ProfileScreen<GuestFile>
 {
 public:
@@ -339,9 +347,22 @@ public:
                     .call = [this](const GuestFile &, const Done &done) { mergeProfiles(guests, shown(), done); }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
-                    .works = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
+                    .shows = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
                     .call = [](const GuestFile &file,
-                               const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list"); }}}})
+                               const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list"); }},
+                   {.caption = "guest_info1_develop",
+                    .icon = "member",
+                    .shows = [](const GuestFile &file) { return file.guestType.membershipNo.isEmpty(); },
+                    .works = isInUse,
+                    .right = "profile!edit",
+                    .first =
+                        [this](const GuestFile &, const Done &goOn) {
+                            Draft::leave(this, {this, [goOn] { goOn(); }});
+                        },
+                    .call =
+                        [this](const GuestFile &, const Done &done) {
+                            makeMember(guests, QVariant::fromValue(shown()), "guest", personOf(shown()), done);
+                        }}}})
     {
         auto *base = formWith("guestBase.name"), *contact = formWith("street");
         completeName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });

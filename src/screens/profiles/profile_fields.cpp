@@ -3,15 +3,18 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/stay/stay.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/cards/list_member_query_wnd.h"
+#include "screens/cards/member_registration.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
+#include "ui/panels/done.h"
 #include "ui/panels/the_alert.h"
 
 const ProfileField &ProfileFields::field(const QByteArray &name) const
@@ -154,4 +157,14 @@ void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::func
                                                  TheAlert::show(Language::text("card_unavailable"));
                                          }});
     });
+}
+
+void makeMember(const StoredRow &files, const QVariant &file, const QByteArray &part, const MasterGuest &person,
+                const Done &done)
+{
+    const auto take = [=](const QString &cardNo) {
+        files.act(
+            file, [=](QVariant &now) { setValue(now, part + "Type.membershipNo", cardNo); }, done);
+    };
+    registerMember(person, value(file, part + "Type.saleman").toString(), {UserManager::whileLoggedIn(), take});
 }

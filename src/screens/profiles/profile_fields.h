@@ -1,6 +1,9 @@
 #pragma once
 
-#include "ui/forms/field_table.h"
+#include "ui/forms/stored.h"
+
+class Done;
+struct MasterGuest;
 
 // A field of a file about a guest or a company. The quick form beside the list, the steps of the whole file and its
 // summaries take theirs by name from one table.
@@ -49,3 +52,6 @@ QList<QByteArray> preferenceNames(const QByteArray &part);
 void completeName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
 // A typed card number is looked for: only a member's card that may be used takes the place of the stored one.
 void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);
+// Somebody of whom this much is known gets a member's card, and the file its number.
+void makeMember(const StoredRow &files, const QVariant &file, const QByteArray &part, const MasterGuest &person,
+                const Done &done);

@@ -127,6 +127,22 @@ private Q_SLOTS:
         journey.picture("seen");
     }
 
+    void aGuestBecomesAMember()
+    {
+        Journey journey("profiles-member");
+        QVERIFY(journey.logIn("admin") && open(journey, "guest_file_model"));
+        journey.type("Ann\n");
+        QVERIFY(journey.hides("Kim Minji") && journey.shows("P5010005"));
+        journey.key("Return");
+        QVERIFY(journey.click(journey.text("guest_info1_develop")) && journey.shows("LAKE"));
+        journey.picture("known");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select m.name || c.level from guest_type t join member_card c on c.card_no = "
+                                "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
+                     "Anna LindqvistSIL");
+    }
+
     void twoProfilesBecomeOne()
     {
         Journey journey("profiles-merge");

@@ -31,6 +31,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
     memReadCard->hide();
+    btn_addvip->hide();
     form->moreBtn->hide();
     form->setMeasures({.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::changed, this,

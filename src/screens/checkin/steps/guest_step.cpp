@@ -12,6 +12,8 @@
 #include "hotel/stay/stay_locks.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
+#include "screens/cards/list_member_query_wnd.h"
+#include "screens/cards/member_registration.h"
 #include "screens/stay/guests/document_scanner.h"
 #include "screens/stay/guests/guest_form.h"
 #include "screens/stay/guests/member_card_reader.h"
@@ -36,10 +38,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     , form(new GuestForm(nameinput))
     , warnBtn(scanner)
     , memReadCard(new MemberCardReader)
+    , btn_addvip(new QPushButton(icon("member"), {}))
     , btnbar(new ButtonBar({}, 60))
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
-    , btn_addvip(new QPushButton(icon("member"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
     ways.take = [this] { getPageValues(); };
@@ -50,17 +52,18 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     setText(addBtn, "add_one_house");
     showKey(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
-    setTip(btn_addvip, "dev_vip");
     setTip(btn_guest_file, "guest_file_model");
     connect(form, &GuestForm::edited, this, [this] { // the summary beside it follows
         getPageValues();
         this->stay.edited();
     });
-    connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::applyForCard);
+    connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::openMember);
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
            stretch}
         .attachTo(this);
+    if (option("system", "vip_system_isAvailable") == u"F")
+        btn_addvip->hide();
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         btnbar->setSelectedIndex(shown);
@@ -146,6 +149,7 @@ void MasterStepContainer2::showGuest()
     form->show(guest());
     btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
                                Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
+    setTip(btn_addvip, guest().masterBase.memberNo.isEmpty() ? "dev_vip" : "look_vip_msg");
 }
 
 void MasterStepContainer2::getPageValues() { form->take(guest()); }
@@ -181,8 +185,6 @@ void MasterStepContainer2::opened()
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
         guests->useCard(guest(), action, value(card, "card_no").toString());
     });
-    const auto mode = option("member", "interface_mod");
-    btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
     nameinput->setFocus(Qt::TabFocusReason);
 }
 
@@ -287,9 +289,21 @@ bool MasterStepContainer2::validate()
 
 void MasterStepContainer2::confirm(const Reply<> &allowed) { guests->confirm(allowed); }
 
-void MasterStepContainer2::applyForCard()
+void MasterStepContainer2::openMember()
 {
     getPageValues();
+    const auto mode = option("member", "interface_mod");
+    if (mode == u"SHVQ" || mode == u"SIEBEL")
+        return applyForCard();
+    const auto asked = guest();
+    if (!asked.masterBase.memberNo.isEmpty())
+        return void(ListMemberQueryWnd::open(asked.masterBase.memberNo, {}, "list"));
+    registerMember(asked.masterGuest, asked.masterBase.salesman,
+                   {this, [this, asked](const QString &cardNo) { guests->useCard(asked, "self", cardNo); }});
+}
+
+void MasterStepContainer2::applyForCard()
+{
     const auto person = guest().masterGuest;
     const auto *missing = person.mobile.isEmpty() ? "vqcard_member_mobile"
                           : person.idNo.isEmpty() ? "vqcard_member_idno"

@@ -57,6 +57,7 @@ protected:
     GuestForm *form;
     DocumentScanner *warnBtn;
     MemberCardReader *memReadCard;
+    QPushButton *btn_addvip;
     ButtonBar *btnbar; // a number for each of several guests
     RoomGuests *guests;
     int shown = 0;
@@ -68,11 +69,13 @@ private:
     void lock();
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
-    void applyForCard();
+    // Shows what stands on the guest's card, or makes them a member.
+    void openMember();
+    void applyForCard(); // where the group has its members in another system
     void openProfile();
     void listenEarly();
 
-    QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
+    QPushButton *addBtn, *subBtn, *btn_guest_file;
 
     QPointer<QObject> screen, listening;
     Num shownStay;

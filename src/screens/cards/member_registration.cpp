@@ -1,0 +1,123 @@
+#include "screens/cards/member_registration.h"
+
+#include "base/text/string_utils.h"
+#include "hotel/calls/common_service.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/member/member_service.h"
+#include "hotel/shared/constants.h"
+#include "local/codes/code_lists.h"
+#include "local/language_util.h"
+#include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
+#include "ui/fields/sex_button_bar.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+FormField ofPerson(const char *name, QWidget *control, const FieldRules &rules = {})
+{
+    return {name, MasterUtil::captionOf(name), control, rules};
+}
+
+QWidget *sexes()
+{
+    auto *bar = new SexButtonBar;
+    bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    return bar;
+}
+
+QString wrongMobile(const QVariant &typed)
+{
+    const auto number = typed.toString();
+    const bool isRight = number.isEmpty() || !LanguageUtil::isChinese() || StringUtils::isMobileNO(number);
+    return isRight ? "" : "edit_vip_mobile_error";
+}
+
+QString wrongEmail(const QVariant &typed)
+{
+    const auto address = typed.toString();
+    return address.isEmpty() || StringUtils::isEmailAddress(address) ? "" : "edit_vip_email_error";
+}
+
+FieldRules needed(const char *missing, const char *unknown) { return {.check = required(missing), .unknown = unknown}; }
+
+} // namespace
+
+void registerMember(const MasterGuest &person, const QString &salesman, const Reply<QString> &registered)
+{
+    auto *idNo = idNumberLine();
+    auto *type = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
+    auto *level = new SuggestDataInput(SuggestCodeDescript, [type](const SuggestAnswer &answer) {
+        const auto ofType = [answer, type](QVariantList levels) {
+            levels.removeIf([&](const QVariant &one) { return value(one, "card_type").toString() != type->text(); });
+            answer(levels);
+        };
+        FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {}, {type, ofType});
+    });
+    auto typeRules = needed("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
+    typeRules.edited = [level] {
+        level->setText({});
+        level->forgetSuggestDatas();
+    };
+    const auto send = [idNo, registered](const QVariantMap &typed, const Done &done) {
+        const auto add = [=](const QList<VipGuestInfoDto> &known) {
+            if (!known.isEmpty())
+                return void(refuseField(idNo, "edit_vip_has_same_idno"));
+            const auto text = [&](const char *field) { return typed[field].toString(); };
+            FMemberFacadeService::registerMember({}, toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"),
+                                                 text("src"), text("salesman"),
+                                                 done.after([registered](const QVariantMap &made) {
+                                                     registered(value(made, "CardBase.cardNo").toString());
+                                                 }));
+        };
+        MemberQueryDto query;
+        query.idNo = typed["idNo"].toString();
+        query.idNo.isEmpty() ? add({}) : FMemberFacadeService::listByMemberQueryDto({}, {}, query, {idNo, add});
+    };
+    auto known = toMap(QVariant::fromValue(person));
+    if (person.sex.isEmpty())
+        known["sex"] = "0"; // which says so
+    if (person.name == StaticConst::NoName)
+        known["name"] = "";
+    known.insert({{"cardType", option("member", "register_card_type_f")},
+                  {"cardLevel", option("member", "register_card_level_f")},
+                  {"src", option("member", "register_src_f")},
+                  {"salesman", salesman}});
+    auto *dialog =
+        new FormDialog("dev_vip", known,
+                       {ofPerson("name", new QLineEdit, {.check = required("edit_vip_name")}),
+                        ofPerson("sex", sexes()),
+                        ofPerson("idCode", new CodeBaseInput("idcode"), {.unknown = "edit_vip_select_idCode"}),
+                        ofPerson("idNo", idNo),
+                        ofPerson("birth", birthdayField()),
+                        ofPerson("street", new QLineEdit),
+                        ofPerson("mobile", mobileLine(), {.check = wrongMobile}),
+                        ofPerson("email", latinLine(), {.check = wrongEmail}),
+                        {"cardType", "vip_plan_colon", type, typeRules},
+                        {"cardLevel", "VIP_grade_colom", level,
+                         needed("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
+                        {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
+                         needed("edit_vip_select_src", "edit_vip_select_true_src")},
+                        {"salesman",
+                         "salesman_colon",
+                         new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                         {.unknown = "choise_correct_salesman"}}},
+                       send, 2);
+    // The number of an identity card says more of its holder.
+    QObject::connect(dialog->fields, &FieldTable::edited, dialog, [fields = dialog->fields](const QByteArray &edited) {
+        const auto typed = fields->text("idNo");
+        if (edited != "idNo" || typed.isEmpty())
+            return;
+        const Unheard background;
+        GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
+                                                             for (const auto *field : {"birth", "sex"})
+                                                                 if (!holder[field].toString().isEmpty())
+                                                                     fields->set(field, holder[field]);
+                                                         }});
+    });
+    dialog->open();
+}
