@@ -414,6 +414,23 @@ private Q_SLOTS:
         QVERIFY(folio->field->hasFocus());
     }
 
+    // Also when the pages pass the focus on by themselves.
+    void whatStandsInTheNextStepIsTypedOver()
+    {
+        auto *form = new StepContainer;
+        auto *name = new Step("name", "name"), *phone = new Step("phone", "phone");
+        auto *number = new QLineEdit("139");
+        Column{new QLineEdit}.attachTo(name);
+        Column{number}.attachTo(phone);
+        form->setStepContent({name, phone});
+        Column{form}.attachTo(window.get());
+        QTRY_VERIFY(form->isVisible());
+        form->goTo("name");
+        form->setSelected("phone");
+        press(Qt::Key_5);
+        QCOMPARE(number->text(), "5");
+    }
+
     void theKeyOfAStepLeadsPastItsButtons()
     {
         auto *form = new StepContainer;

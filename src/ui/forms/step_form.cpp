@@ -179,8 +179,10 @@ void StepContainer::open(Step *next)
     for (auto *panel : std::as_const(panels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
+    // The pages pass the focus on by themselves, but what stands in the field is typed over.
+    const bool isThere = next->isAncestorOf(window()->focusWidget());
     pages->setCurrentWidget(pageOf(next));
-    if (isVisible() && !next->isAncestorOf(window()->focusWidget()))
+    if (isVisible() && !isThere)
         focusStep(Qt::TabFocusReason);
     Q_EMIT stepSelected(next->stepName);
 }
