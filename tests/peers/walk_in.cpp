@@ -344,18 +344,23 @@ private Q_SLOTS:
         QCOMPARE(types, (QStringList{"ST", "ST", "DK", "SU"}));
     }
 
+    // One of the same name that begins on another day is another one.
     void aHouseAccountIsOpenedOnce()
     {
-        FMasterDto account;
-        account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
-        account.masterGuest.name = "Laundry Ltd";
-        trouble("saveHMaster", "cut");
-        trouble("listBySyslistMeta", "cut", 2);
-        trouble("listBySyslistMeta", ""); // before it leaves
-        QVERIFY(save(account).isNew());
-        account.serialVersionUID = FMasterDto().serialVersionUID; // typed again
-        QVERIFY(!save(account).isNew());
-        QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Laundry Ltd'"), 1);
+        for (const auto &[name, daysLater, opened] : {std::tuple("Laundry Ltd", 0, 1), {"Wedding", 1, 2}}) {
+            FMasterDto account;
+            account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
+            account.masterBase.arr = QDateTime::currentDateTime();
+            account.masterGuest.name = name;
+            trouble("saveHMaster", "cut");
+            trouble("listBySyslistMeta", "cut", 2);
+            trouble("listBySyslistMeta", ""); // before it leaves
+            QVERIFY(save(account).isNew());
+            account.serialVersionUID = FMasterDto().serialVersionUID; // typed again
+            account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
+            QVERIFY(!save(account).isNew());
+            QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = ?", {name}), opened);
+        }
     }
 
     void sharersStayAsLongAsTheMainGuest()

@@ -186,12 +186,14 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
-// One that was held back, closed and typed again is still the same.
+// One that was held back, closed and typed again for the same day is still the same.
 template <class Test>
 QString subjectOf(const QString &kind, const FMasterDto &stay, Test isSame)
 {
     for (const auto &sent : Underway::all())
-        if (!sent.isDone && sent.subject.startsWith(kind) && isSame(toRecord<FMasterDto>(sent.what), stay))
+        if (const auto other = toRecord<FMasterDto>(sent.what);
+            !sent.isDone && sent.subject.startsWith(kind) && isSame(other, stay) &&
+            other.masterBase.arr.date() == stay.masterBase.arr.date())
             return sent.subject;
     return kind + stay.serialVersionUID.toString();
 }
@@ -202,11 +204,6 @@ bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
            std::ranges::equal(a.rsvSrcList, b.rsvSrcList, [](const RsvSrc &a, const RsvSrc &b) {
                return a.rmtype == b.rmtype && a.rmnum == b.rmnum;
            });
-}
-
-bool isForSameDay(const FMasterDto &a, const FMasterDto &b)
-{
-    return isSameReservation(a, b) && a.masterBase.arr.date() == b.masterBase.arr.date();
 }
 
 void listReservations(const Underway &sent, const Reply<QVariantList> &reservations, const Reply<Fault> &failed)
@@ -377,7 +374,7 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{
-        .request = sent(subjectOf("reservation ", stay, isForSameDay), stay, stay.called()),
+        .request = sent(subjectOf("reservation ", stay, isSameReservation), stay, stay.called()),
         .send =
             [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
                 // Rooms that were chosen on the room board stay those, but for blocks that were
