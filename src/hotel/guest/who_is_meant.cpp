@@ -505,6 +505,7 @@ bool MasterUtil::isAnother(const FMasterDto &guest, const FMasterDto &former)
     ToldFacts facts(former);
     facts.typeNumber(guest.masterGuest);
     facts.typeName(guest.masterGuest.name);
+    facts.spell(guest.masterGuest.name, guest.masterGuest.name2);
     const auto now = facts.meant();
     return now.isAsked() ? std::ranges::none_of(QByteArrayList{IdNo, Card, "profileId", "birth"} + contacts,
                                                 [&](const QByteArray &field) {

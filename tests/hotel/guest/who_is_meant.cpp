@@ -278,6 +278,14 @@ private Q_SLOTS:
             now.masterGuest.mobile = mobile;
             QVERIFY2(MasterUtil::isAnother(now, former) == isAnother, qPrintable(QString(name) + idNo));
         }
+        // Who was booked in Latin letters has shown a document.
+        former.masterBase.sta = "R";
+        former.masterGuest.idNo = "";
+        auto read = former;
+        read.masterGuest.name = "张三";
+        read.masterGuest.name2 = "ZHANG SAN";
+        read.masterGuest.idNo = Id;
+        QVERIFY(!MasterUtil::isAnother(read, former));
     }
 };
 
