@@ -39,10 +39,13 @@ bool hasNumberOf(const FMasterDto &stay, const FMasterDto &typed)
 void takeTyped(FMasterDto &stay, const FMasterDto &typed)
 {
     const bool isKnown = hasNumberOf(stay, typed); // what the record doesn't tell of them stays
+    const auto &person = stay.masterGuest;
+    const bool isChosen = !stay.isNew() && !person.language.isEmpty() &&
+                          person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto *name : {"name", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
         if (const auto told = MasterUtil::guestField(typed, name); !isKnown || !plainText(told).isEmpty())
             MasterUtil::setGuestField(stay, name, told);
-    if (!isKnown)
+    if (!isKnown && !isChosen)
         stay.masterGuest.language = typed.masterGuest.language;
     stay.masterBase.isSend = "T";
 }

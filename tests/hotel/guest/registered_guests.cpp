@@ -109,6 +109,12 @@ private Q_SLOTS:
         join(nobody, all[1], walkIn(all[1]));
         QCOMPARE(nobody.masterGuest.nameCombine + nobody.masterGuest.language, "BoE");
         QVERIFY(nobody.masterLiveList.isEmpty());
+        FMasterDto regular;
+        regular.masterBase.id = 9;
+        regular.masterGuest.name = "Bo";
+        regular.masterGuest.language = "K"; // was chosen
+        join(regular, all[1], walkIn(all[1]));
+        QCOMPARE(regular.masterGuest.language, "K");
         // Who was checked in without a document is found by the name.
         there.masterLiveList[0].masterGuest.idNo = "";
         there.masterLiveList[0].masterGuest.name = "Mr Bo";
