@@ -482,6 +482,24 @@ private Q_SLOTS:
         }
     }
 
+    // Where the hotel is gone just after a change, nothing else is said to have gone through that never left.
+    void whatNeverLeftIsSaidToBe()
+    {
+        Accredit held;
+        held.accnt = guests[0];
+        held.accntType = "F";
+        held.taCode = "9110";
+        held.amount = 300;
+        held.createDatetime = newMoment();
+        trouble(*hotel, "listAccreditTagR", "cut&times=2");
+        const auto fault = sent([&](const Reply<> &done, const Reply<Fault> &failed) {
+            const auto hold = [=] { Deposits::hold(held, done, failed); };
+            AccountFacadeService::updateTaremark(0, "", {done, hold}, failed);
+        });
+        QVERIFY(fault);
+        QCOMPARE(fault->faultString, standardText("Client.Error.MessageSend"));
+    }
+
     // One that is there already, and one that a colleague makes at that moment, aren't the one that got lost.
     void whatLooksTheSameIsAnotherOne_data()
     {

@@ -222,6 +222,8 @@ Fault Underway::missing(Fault fault)
 
 Fault Underway::unsent(Fault fault)
 {
+    if (fault.isAnswerLost()) // that to the question, which followed a change
+        fault.faultString = standardText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
     if (!isRefused(fault))
         fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
     return fault;
