@@ -14,6 +14,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"
 #include "local/codes/code_lists.h"
+#include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cashier/bills/print_bills.h"
 #include "screens/cashier/payments/card_entry.h"

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/shared/shared_state.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_marks.h"
 #include "screens/checkin/steps/guest_step.h"
 #include "screens/checkin/steps/rate_step.h"

@@ -2,6 +2,7 @@
 
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/refusal.h"
 #include "ui/panels/fault_message.h"
 
 #include <QCheckBox>

@@ -9,6 +9,7 @@ class ButtonBar;
 class Grid;
 class PageBar;
 class QLabel;
+struct Fault;
 
 // The folio of a stay, page by page: its own or those of all linked rooms, all lines or the open ones, line by line or
 // grouped.

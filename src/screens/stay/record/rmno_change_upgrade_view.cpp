@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/rate/pricing.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 
