@@ -2,6 +2,7 @@
 
 #include "app/records/record_form.h"
 #include "hotel/calls/common_service.h"
+#include "hotel/staff/session.h"
 #include "screens/settings/code_pages.h"
 
 class SuggestDataInput;
@@ -30,7 +31,6 @@ Action<T> deleteAction(std::function<void(const T &, const Reply<> &)> remove, s
         .caption = "delete_label",
         .icon = "delete",
         .works = [name](const T &code) { return !name(code).isEmpty(); },
-        .right = right,
         .question =
             [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
         .call = [remove = std::move(remove)](const T &code,
@@ -51,6 +51,22 @@ T fresh()
 using Source = std::function<void(const CodeCatalogue &, const ListAnswer &)>;
 // A list that the server defines.
 Source serverCodes(const char *list);
+
+// The buttons are grey for whoever may not change codes; the note above the fields says so.
+template <class T>
+struct Form : RecordForm<T>
+{
+    using RecordForm<T>::RecordForm;
+
+protected:
+    QList<ActionState> computed() const override
+    {
+        auto states = RecordForm<T>::computed();
+        for (auto &state : states)
+            state.enabled &= UserManager::checkAuth(right) == "1";
+        return states;
+    }
+};
 
 template <class T>
 class Page : public CodePage
@@ -77,11 +93,8 @@ public:
                .columns = table.columns,
                .identity = QByteArray(table.identity).split('.').last().constData(),
                .severalSelected = table.severalSelected}))
-        , form(new RecordForm<T>(this,
-                                 {.fields = QList<FormField>{note(table.tellsGroup)} + table.fields,
+        , form(new Form<T>(this, {.fields = QList<FormField>{note(table.tellsGroup)} + table.fields,
                                   .fresh = table.fresh,
-                                  .addRight = right,
-                                  .editRight = right,
                                   .actions = table.actions,
                                   .stored = stored(),
                                   .load = [this](const QVariant &row, const auto &found) { found(table.codeOf(row)); },
@@ -134,7 +147,7 @@ private:
     const CodeCatalogue *catalogue = nullptr; // the fields ask for it as soon as they are made
     const Table table;
     ListView *const list;
-    RecordForm<T> *const form;
+    Form<T> *const form;
 };
 
 CodePage *roomPage();

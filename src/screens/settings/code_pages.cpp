@@ -194,7 +194,6 @@ Action<CodeTransaction> haltAction(bool halts)
             .icon = halts ? "lock" : "unlock",
             .shows = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
             .works = [](const CodeTransaction &code) { return !code.isNew(); },
-            .right = Catalogue::right,
             .call =
                 [halts](const CodeTransaction &shown, const Done &done) {
                     const auto told = Catalogue::saying(halts ? "catalogue_stopped" : "catalogue_started", done);

@@ -258,7 +258,6 @@ Catalogue::Page<RoomNoOthDto>::Table rooms(const Catalogue::Page<RoomNoOthDto> *
             .save = saveRoom,
             .actions = {{.caption = "catalogue_rooms_add",
                          .icon = "add",
-                         .right = Catalogue::right,
                          .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }},
                         deleteSelected(page, true),
                         deleteSelected(page, false)},
