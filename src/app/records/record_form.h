@@ -242,7 +242,7 @@ public:
     RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsALine = 2)
     {
         begin(rows, table);
-        Column{{Row{noMargin, {list, 2}, {form->page(pairsALine), pairsALine == 1 ? 3 : 4}}, 1}}.attachTo(this);
+        Column{{Row{noMargin, {list, 2}, {form->page(pairsALine), 2 * pairsALine}}, 1}}.attachTo(this);
     }
 
     void opened() override

@@ -20,6 +20,7 @@ using Saved = Stored<UserEntry>::Saved;
 namespace {
 
 constexpr auto editRight = "AUTH!USER!EDIT";
+const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
 
 bool isHere(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
 bool isHalted(const UserEntry &user) { return user.isHalt == u"T"; }
@@ -231,9 +232,11 @@ AuthClient::AuthClient(const Fields &inputs)
                             [](const QVariant &user) {
                                 return swatch(
                                     Theme::colour(value(user, "sync") == QVariant(0) ? Theme::Green : Theme::Error));
-                            }}},
+                            }},
+                       codeColumn("sex", "sex_gridColumn", 60, StaticConst::SEX),
+                       chosenColumn("isHalt", "status", 60, userStates)},
            .search = {{.caption = "status",
-                       .field = new ChoiceBox({{"F", "now_using"}, {"T", "stop_use"}}),
+                       .field = new ChoiceBox(userStates),
                        .keeps = [](const QVariant &user,
                                    const QVariant &halted) { return value(user, "isHalt") == halted; }}},
            .counted = "users_counted"},
