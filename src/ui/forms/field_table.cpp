@@ -494,7 +494,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
 void FieldTable::lockAll(const QByteArray &reason, bool locked)
 {
     for (const auto &row : rows)
-        if (!row.name.isEmpty())
+        if (!row.name.isEmpty() && !row.rules.text) // what is only shown stays as readable as ever
             setLocked(row.control, reason, locked);
 }
 
