@@ -833,6 +833,23 @@ private Q_SLOTS:
         QVERIFY(area->verticalScrollBar()->maximum() > 100);
     }
 
+    // One line is enough for it there, though it asks for two.
+    void aNoteAboveFieldsBringsNoScrollBar()
+    {
+        auto *note = new QLabel("You can view these codes, but not change them.");
+        note->setWordWrap(true);
+        auto *form = new QWidget;
+        FieldTable fields(nullptr, {{"", nullptr, note, FieldRules{.wide = true}}, {"code", "code", new QLineEdit}});
+        fields.form(1).attachTo(form);
+        auto *area = fitting(form);
+        QWidget place;
+        place.setFixedSize(600, 400);
+        Column{noMargin, {area, 1}, {stretch, 0}}.attachTo(&place);
+        place.show();
+        QTRY_VERIFY(area->height() < 200);
+        QCOMPARE(area->verticalScrollBar()->maximum(), 0);
+    }
+
     void scrollingAFormChangesNothing()
     {
         Theme::apply(*qApp);

@@ -159,7 +159,9 @@ private:
         });
         const int height = widget()->hasHeightForWidth() ? widget()->heightForWidth(viewport()->width())
                                                          : widget()->sizeHint().height();
-        setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : height);
+        // The content is never lower than this, even where a text that wraps needs less.
+        const int least = widget()->minimumSizeHint().height();
+        setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : std::max(height, least));
     }
 };
 
