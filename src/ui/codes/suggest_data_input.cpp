@@ -200,8 +200,8 @@ void SuggestDataInput::ask()
     const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
         if (rows) {
             setSuggestDatas(*rows);
-            // Nobody has looked for anything yet.
-            if (list.found && text().isEmpty() && candidates.rows().isEmpty())
+            // Nobody has looked for anything yet, and no box above the list could find more.
+            if (list.found && !list.controls && text().isEmpty() && candidates.rows().isEmpty())
                 closeDropDown();
             return;
         }
