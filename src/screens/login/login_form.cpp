@@ -460,6 +460,7 @@ void LoginForm::askPhone(const QRCodeRSDto &code)
             showWay(false);
             message->setText(Language::text("qr_no_user"));
         } else if (step == LogIn) {
+            qrCode->showResult(BasicLanguage::text("logining"), false);
             scanned = status;
             userCode->setText(status->userCode);
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
