@@ -33,8 +33,8 @@ inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, QString rmtype, QDateTi
     findHourCodeRate{destination, "findHourRateCode", NoMask};
 inline constexpr Remote<std::optional<RoomDayuseDefine>(HotelIds, QString rmtype, QString ratecode)>
     findRoomDayuseDefineByRmtypeAndRateCode{destination, "findRoomDayuseDefineByRmtypeAndRateCode"};
-// The rate code comes first here.
-inline constexpr Remote<void(HotelIds, QString ratecode, QString rmtype)> deleteRoomDayUseDefineByRmtypeAndRateCode{
+// The rate code comes first here, and null stands for all room types.
+inline constexpr Remote<void(HotelIds, QString ratecode, TextOrNull rmtype)> deleteRoomDayUseDefineByRmtypeAndRateCode{
     destination, "deleteRoomDayUseDefineByRmtypeAndRateCode"};
 
 // Rooms for a stay

@@ -106,7 +106,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                       [](const CodeRatecode &now, const Done &done) {
                           RatecodeFacadeService::deleteCodeRatecode(now, done.after([now] {
                               if (now.isDayuse == u'T')
-                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, "");
+                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, {});
                           }));
                       },
                   .success = "delete_successs"},
