@@ -110,11 +110,7 @@ LoginForm::LoginForm()
     };
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
-    connect(tabBtn, &QToolButton::clicked, this, [this] {
-        showWay(!fields->isHidden());
-        if (!fields->isHidden())
-            userCode->setFocus();
-    });
+    connect(tabBtn, &QToolButton::clicked, this, [this] { showWay(!fields->isHidden()); });
     connect(qrCode, &QrPane::failed, this, [this] {
         showWay(false);
         message->setText(Language::text("get_qrCode_error"));
@@ -428,6 +424,8 @@ void LoginForm::showWay(bool byPhone)
     tabBtn->setFocusPolicy(byPhone ? Qt::StrongFocus : Qt::NoFocus);
     if (byPhone)
         tabBtn->setFocus();
+    else
+        userCode->setFocus();
     if (byPhone && hasLine) {
         message->clear();
         qrCode->getQRCodeImage();
@@ -456,6 +454,7 @@ void LoginForm::askPhone(const QRCodeRSDto &code)
             qrCode->showResult(Language::text("qr_code_refresh"));
         if (QrCode::asksAgain(step))
             return qrCode->askAgain();
+        const Following phone(Occasion::last()); // the user has answered there
         if (step == NoUser) {
             showWay(false);
             message->setText(Language::text("qr_no_user"));
@@ -466,6 +465,7 @@ void LoginForm::askPhone(const QRCodeRSDto &code)
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
             asked = false;
+            pressed = Occasion::now();
             goOn();
         }
     };
