@@ -115,6 +115,7 @@ LoginForm::LoginForm()
         showWay(false);
         message->setText(Language::text("get_qrCode_error"));
     });
+    connect(qrCode, &QrPane::shown, scanHint, &QLabel::show);
     qrCode->ask = [this](const QRCodeRSDto &code) { askPhone(code); };
     Column{noMargin, field("basic:username", userCode), field("basic:password", password),
            field("basic:cashier", cashier)}
@@ -444,6 +445,8 @@ void LoginForm::askPhone(const QRCodeRSDto &code)
         const auto step = QrCode::loginStep(status, id);
         if (step != Wait)
             qrCode->forgetLater();
+        if (step == Scanned || step == Expired || step == LogIn)
+            scanHint->hide();
         if (step == Scanned)
             qrCode->showResult(Language::text("qr_confirm"), false);
         else if (step == Message)
