@@ -95,6 +95,13 @@ private Q_SLOTS:
         QVERIFY(journey.click("Log in by phone"));
         journey.picture("code");
         QVERIFY(journey.hides("User name"));
+        // Nobody has linked this one, and the user name is typed after all.
+        journey.tellHotel("scan?status=authFailed");
+        QVERIFY(journey.shows(journey.text("qr_no_user")));
+        journey.type("meifang");
+        QVERIFY(journey.shows("meifang") && journey.click("Log in by phone"));
+        Store books(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 2); // the next code
         journey.tellHotel("scan?status=scan");
         QVERIFY(journey.shows("Confirm the login on your phone."));
         journey.tellHotel("scan?status=success&user_code=LIN&shift=2");
