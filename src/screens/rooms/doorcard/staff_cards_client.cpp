@@ -204,11 +204,12 @@ void DoorcardMakeClient::send(const QString &operation, const DoorcardConfig &ru
         const auto title = Language::text(reply.operation == CardReply::Write  ? "write_card_success"
                                           : reply.operation == CardReply::Read ? "read_card_success"
                                                                                : "logout_card_success");
-        bookStaffCard(card, rules, reply, {UserManager::whileLoggedIn(), [=] {
-                                               TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-                                               if (self && self->openFlag() && self->kind != Setting)
-                                                   self->choose(self->kind);
-                                           }});
+        bookStaffCard(card, rules, reply,
+                      {UserManager::whileLoggedIn(), [=] {
+                           TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
+                           if (self && self->openFlag() && self->kind != Setting && reply.operation != CardReply::Read)
+                               self->choose(self->kind);
+                       }});
     };
     // A card of the staff is counted and logged, however late the encoder says that it is written.
     CardDesk::desk()->encoder.send(IntSocketUtil::doorCard(operation, job, special), EncoderLink::Special, answered,
