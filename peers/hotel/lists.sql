@@ -14,7 +14,7 @@ select id code, descript, descript_en descriptEn from hotel where #CONDITION#
 select id, header, body, timestamp, time_to_live timeToLive from async_message where header like '%MARQUEE%' and #CONDITION#
 
 -- list_day_use_show
-select m.id masterId, g.name, m.rmno, m.arr, m.dep, m.pay - m.charge balance from master_base m join master_guest g on g.id = m.id
+select m.id masterId, g.name, m.rmno, m.arr, m.dep, m.charge - m.pay balance from master_base m join master_guest g on g.id = m.id
 where m.rsv_class = 'D' and m.sta = 'I' and #CONDITION#
 
 -- business_f

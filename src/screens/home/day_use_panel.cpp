@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/stay/day_use.h"
 #include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ DayUsePanel::DayUsePanel(QWidget *owner)
                      {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
                      {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
                      {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
-                     {"balance", "leav_money_vy_note_hourroom_coming", 90},
+                     amountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
                      {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeLeft}});
     arrowStyle = "top";
     showTopCloseButton(true);
