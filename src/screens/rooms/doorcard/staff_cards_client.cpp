@@ -8,6 +8,7 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/refusal.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -141,11 +142,8 @@ void DoorcardMakeClient::findLock()
     if (rmno.isEmpty())
         return latestLock.forget();
     getDoorcardMapDtoByRmno({}, rmno, {whileOpen(), latestLock([=, this](const std::optional<DoorcardMapDto> &found) {
-                                           if (!found) {
-                                               TheAlert::show(
-                                                   LanguageUtil::getMessage(Language::text("door_card_no_lock"), rmno));
-                                               return;
-                                           }
+                                           if (!found)
+                                               return refuseRoom();
                                            lock = found;
                                            table->set("buildingName", found->buildingName);
                                            table->set("floorName", found->floorName);
@@ -153,17 +151,18 @@ void DoorcardMakeClient::findLock()
                                        })});
 }
 
+void DoorcardMakeClient::refuseRoom()
+{
+    refuseField(room, LanguageUtil::getMessage(Language::text("door_card_no_lock"), room->text()));
+}
+
 void DoorcardMakeClient::run(const QString &operation)
 {
     auto *table = tables[kind];
-    if (kind == Setting && !lock) {
-        TheAlert::show(LanguageUtil::getMessage(Language::text("door_card_no_lock"), table->text("rmno")));
-        return;
-    }
-    if (kind != Setting && table->value("end").toDateTime() <= table->value("begin").toDateTime()) {
-        TheAlert::show(Language::text("staff_card_times_error"));
-        return;
-    }
+    if (kind == Setting && !lock)
+        return refuseRoom();
+    if (kind != Setting && table->value("end").toDateTime() <= table->value("begin").toDateTime())
+        return void(refuseField(table->control("end"), "staff_card_times_error"));
     findDoorcardConfigByType({}, staffCards[kind].letter, "F",
                              {whileOpen(), [=, this, asked = kind](const std::optional<DoorcardConfig> &rules) {
                                   if (asked != kind)

@@ -24,6 +24,7 @@ private:
     void showPeriod(const CardPeriod &period);
     void showRules(const std::optional<DoorcardConfig> &rules);
     void findLock();
+    void refuseRoom();
     void run(const QString &operation);
     void send(const QString &operation, const DoorcardConfig &rules);
 
