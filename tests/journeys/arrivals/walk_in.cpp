@@ -106,9 +106,10 @@ private Q_SLOTS:
         QVERIFY(guest(journey, "Bo Berg", "P7005005"));
         const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
         const auto question =
-            journey.text("check_in_reserved") + "\nStandard King LINDQVIST ANNA " + day(0) + '/' + day(1) + " 388.00";
+            journey.text("check_in_reserved") + "\nStandard King 林安娜 " + day(0) + '/' + day(1) + " 388.00";
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("update master_guest set id_no = '', name = 'LINDQVIST ANNA' where id_no = 'P5010105'");
+        hotel.run(
+            "update master_guest set id_no = '', name = '林安娜', name2 = 'LINDQVIST ANNA' where id_no = 'P5010105'");
         journey.key("Alt+S");
         QVERIFY(journey.shows(question));
         const auto stays = [&] {
@@ -130,7 +131,7 @@ private Q_SLOTS:
         // There they have come in meanwhile.
         journey.key("Escape");
         hotel.run("update master_base set sta = 'I', rsv_id = 1 where id = (select id from master_guest where name = "
-                  "'LINDQVIST ANNA')");
+                  "'林安娜')");
         journey.key("Alt+S");
         QVERIFY(journey.shows(
             QString(question).replace(journey.text("check_in_reserved"), journey.text("check_in_again"))));

@@ -69,7 +69,8 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
     const auto byName = [=](const Container &list) {
         StayIds meant;
         for (const auto &row : list.results)
-            if (!FrontDesk::reservedFor(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
+            if (const QVariantMap booked{{"name", value(row, "username")}, {"name2", value(row, "name2")}};
+                !FrontDesk::reservedFor(walkIn, {booked}).isEmpty())
                 meant << value(row, "accnt").toDouble();
         take(meant);
     };
