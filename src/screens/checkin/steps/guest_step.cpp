@@ -163,7 +163,7 @@ void MasterStepContainer2::listen(QObject *owner)
 // Whoever is due may stand at the desk, and lays it down at once.
 void MasterStepContainer2::listenEarly()
 {
-    const bool isDue = stay->masterBase.arr.date() <= DateUtils::localTime().date();
+    const bool isDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
     const bool isEarly = screen && isDue && StayDesk::isExpected(*stay);
     if (isEarly == bool(listening))
         return;
