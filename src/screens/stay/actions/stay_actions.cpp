@@ -96,11 +96,11 @@ void checkIn(ShownStay &shown, const Stay &at, const Done &done)
                        {&shown,
                         [&shown, done](const std::optional<FMasterDto> &reservation) {
                             shown.reload({&shown, [&shown](const FMasterDto &now) {
-                                              if (now.masterBase.sta == StaySta::IN_HOUSE)
-                                                  Q_EMIT shown.told(LanguageUtil::getMessage(
-                                                      Language::text("stay_checked_in"), now.called()));
-                                              if (shown.isChanged()) // by a document that was read meanwhile
-                                                  Q_EMIT shown.saveAsked({});
+                                              if (now.masterBase.sta != StaySta::IN_HOUSE)
+                                                  return;
+                                              Q_EMIT shown.told(LanguageUtil::getMessage(
+                                                  Language::text("stay_checked_in"), now.called()));
+                                              shown.whenSaved({&shown, [] {}}); // whose document was read meanwhile
                                           }});
                             if (reservation)
                                 offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
