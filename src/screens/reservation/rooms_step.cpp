@@ -157,6 +157,7 @@ void ResrvList::setPageValues()
         latestFree.forget();
         rooms.clear();
         wanted = {};
+        isNaming = false;
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
