@@ -16,7 +16,7 @@
 #include "ui/panels/the_alert.h"
 
 // A colleague may have checked some of them in since the list was read, and reported them to the police.
-static void findExpected(const QStringList &stays, const Reply<QStringList> &found)
+static void findStillReserved(const QStringList &stays, const Reply<QStringList> &found)
 {
     struct Looked
     {
@@ -84,9 +84,10 @@ void CheckIns::reserved(Num reservation, const QStringList &stays, const QString
 {
     auto *login = UserManager::whileLoggedIn();
     const auto find = [=] {
-        findExpected(stays, {login, [=](const QStringList &expected) {
-                                 expected.isEmpty() ? done(std::nullopt) : send(reservation, expected, done, failed);
-                             }});
+        findStillReserved(stays, {login, [=](const QStringList &expected) {
+                                      expected.isEmpty() ? done(std::nullopt)
+                                                         : send(reservation, expected, done, failed);
+                                  }});
     };
     const auto ask = [=] { askDirtyRooms(rooms, {login, find}, {}, tellFault(login)); };
     refuseTooEarly(stays, due, {login, [=] { confirmEarly(due, {login, ask}); }});
