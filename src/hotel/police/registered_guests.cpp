@@ -42,11 +42,13 @@ void takeTyped(FMasterDto &stay, const FMasterDto &typed)
     const auto &person = stay.masterGuest;
     const bool isChosen = !stay.isNew() && !person.language.isEmpty() &&
                           person.language != LocalDBUtil::getLanguageByCountry(person.nation);
-    for (const auto *name : {"name", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
+    for (const auto *name : {"name", "name2", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
         if (const auto told = MasterUtil::guestField(typed, name); !isKnown || !plainText(told).isEmpty())
             MasterUtil::setGuestField(stay, name, told);
     if (!isKnown && !isChosen)
         stay.masterGuest.language = typed.masterGuest.language;
+    if (stay.masterGuest.mobile.isEmpty())
+        stay.masterGuest.mobile = typed.masterGuest.mobile;
     stay.masterBase.isSend = "T";
 }
 

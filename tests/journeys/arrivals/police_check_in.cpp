@@ -118,10 +118,11 @@ private Q_SLOTS:
         QVERIFY(journey.shows("SMITH JOHN"));
 
         const auto guests =
-            store.cell("select group_concat(x) from (select m.rmno || g.name || m.is_send as x from "
+            store.cell("select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send as x from "
                        "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
                        "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
-        QCOMPARE(guests.toString(), "302SMITH JOHNT,506周敏T,506郑伟T,703沈若兰T");
+        QCOMPARE(guests.toString(),
+                 "302SMITH JOHNSmith JohnT,506周敏Zhou MinT,506郑伟Zheng WeiT,703沈若兰Shen RuolanT");
         QCOMPARE(store.cell("select is_resrv || remark from master_base where rmno = '703' and sta = 'I'"), "Tlate");
         QCOMPARE(store.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
                             "a.rmno = '506'"),

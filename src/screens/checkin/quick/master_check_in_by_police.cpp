@@ -64,6 +64,22 @@ QCheckBox *box(const char *text)
     return box;
 }
 
+// Guests are found by their names in Latin letters, too.
+void spell(const FMasterDto &typed, const Reply<FMasterDto> &spelled)
+{
+    const auto stay = std::make_shared<FMasterDto>(typed);
+    QList<MasterGuest *> guests{&stay->masterGuest};
+    for (auto &sharer : stay->masterLiveList)
+        guests << &sharer.masterGuest;
+    const auto open = std::make_shared<qsizetype>(guests.size());
+    for (auto *guest : std::as_const(guests))
+        NameSplitUtil::findLatin(guest->name, {spelled, [=](const QString &latin) {
+                                                   guest->name2 = latin.trimmed().left(60);
+                                                   if (--*open == 0)
+                                                       spelled(*stay);
+                                               }});
+}
+
 } // namespace
 
 MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
@@ -150,17 +166,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     });
     connect(rateFields, &RateFields::holderChosen, this, [this](const QVariant &card) {
         guestFields->take(*stay);
-        FMemberFacadeService::findHolder(value(card, "card_no").toString(),
-                                         {this, [this, asked = *stay](const VipGuestInfoDto &member) {
-                                              const auto known = QVariant::fromValue(member);
-                                              const auto holder = MasterUtil::guestOf(GuestSource::Member, known);
-                                              // Whom the police have registered is in the room, whosever card it is.
-                                              if (asked.serialVersionUID != stay->serialVersionUID ||
-                                                  !MasterUtil::isSameGuest(stay->masterGuest, holder))
-                                                  return;
-                                              MasterUtil::takeKnown(*stay, asked, GuestSource::Member, known, true);
-                                              guestFields->follow(*stay);
-                                          }});
+        takeHolder(value(card, "card_no").toString());
     });
     connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {this, [this] { confirm(); }}); });
 }
@@ -346,9 +352,25 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     stay.replace(walkIn);
     if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joins(*guest))
         pricing.chooseRatecode(ratecode); // with all that comes with it
+    if (guest && !guest->cardNo.isEmpty())
+        takeHolder(guest->cardNo);
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     lock();
+}
+
+// Whom the police have registered is in the room, whosever card it is.
+void MasterCheckInByPolice::takeHolder(const QString &cardNo)
+{
+    FMemberFacadeService::findHolder(cardNo, {this, [this, asked = *stay](const VipGuestInfoDto &member) {
+                                                  const auto known = QVariant::fromValue(member);
+                                                  const auto holder = MasterUtil::guestOf(GuestSource::Member, known);
+                                                  if (asked.serialVersionUID != stay->serialVersionUID ||
+                                                      !MasterUtil::isSameGuest(stay->masterGuest, holder))
+                                                      return;
+                                                  MasterUtil::takeKnown(*stay, asked, GuestSource::Member, known, true);
+                                                  guestFields->follow(*stay);
+                                              }});
 }
 
 void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guests)
@@ -562,12 +584,11 @@ void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
         FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
     };
     // Who is there may have been typed in Latin letters.
-    const auto load = [=, this, typed = *stay](const QString &latin) mutable {
-        typed.masterGuest.name2 = latin;
+    const auto load = [=, this](const FMasterDto &typed) {
         StayDesk::load(guest.hasMasterId.toDouble(), false, {this, [=](const auto &there) { take(typed, there); }},
                        failed);
     };
-    NameSplitUtil::findLatin(stay->masterGuest.name, {this, load});
+    spell(*stay, {this, load});
 }
 
 // The room's rates and codes are those of the reservation.
@@ -580,11 +601,14 @@ void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
                   room = RegisteredGuests::reserved(line, guest, *stay)](const Reply<FMasterDto> &saved,
                                                                          const Reply<Fault> &failed) {
         const auto name = [=](const FMasterDto &there) {
-            FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed, booker), saved,
-                                               {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                                                    MivoUtil::showFaultMessage(fault);
-                                                    saved(there); // the guest is in
-                                                }});
+            const auto save = [=](const FMasterDto &typed) {
+                FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed, booker), saved,
+                                                   {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                                                        MivoUtil::showFaultMessage(fault);
+                                                        saved(there); // the guest is in
+                                                    }});
+            };
+            spell(typed, {UserManager::whileLoggedIn(), save});
         };
         StayDesk::moveIn(typed, room, {UserManager::whileLoggedIn(), name}, failed);
     };
@@ -597,9 +621,8 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
     if (pricing.kind().partner != RateKind::Member)
         typed.masterBase.setCard("");
     RegisteredGuests::bring(typed, guest, comingAlong());
-    MasterUtil::prepareData(typed);
-    const auto checkIn = [this, typed] {
-        setBusy(true);
+    const auto checkIn = [this](FMasterDto typed) {
+        MasterUtil::prepareData(typed);
         auto *save = new StaySave(typed, {});
         save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
             const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
@@ -607,7 +630,10 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         };
         begin(save);
     };
-    confirmWalkIn(typed, {this, checkIn});
+    confirmWalkIn(typed, {this, [=, this] {
+                              setBusy(true);
+                              spell(typed, {this, checkIn});
+                          }});
 }
 
 void MasterCheckInByPolice::begin(StaySave *save)

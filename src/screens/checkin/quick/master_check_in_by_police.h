@@ -36,6 +36,7 @@ private:
     void select(const std::optional<PoliceGuestLog> &guest);
     void choose();
     void show(const std::optional<PoliceGuestLog> &guest);
+    void takeHolder(const QString &cardNo);
     void showCompanions(const RegisteredGuests::Guests &guests);
     RegisteredGuests::Guests comingAlong() const;
     void lock();
