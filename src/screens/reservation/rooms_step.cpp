@@ -158,6 +158,7 @@ void ResrvList::setPageValues()
         rooms.clear();
         wanted = {};
         isNaming = false;
+        typedNumber.clear();
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
@@ -303,22 +304,32 @@ void ResrvList::take(int row)
     const int numbered = open < 0 ? row : open;
     listFree(toRecord<ResrvListDto>(list->row(numbered)),
              {whileOpen(), [=, this, key = list->key(row), to = list->key(numbered)](const QVariantList &free) {
-                  const auto next = dgDetail->selectedItem(); // Enter has gone on
+                  auto next = dgDetail->selectedItem(); // Enter has gone on
                   dgDetail->selectKey(to);
+                  if (const auto line = dgDetail->selectedItem(); value(line, "rmno").toString().isEmpty())
+                      next = line; // which waits for its guest, or still for its number
                   freeRooms->setRows(free);
                   const auto numbers = freeRooms->keys();
-                  const auto number = std::ranges::find_if(numbers, [&room](const QString &number) {
+                  const auto isTyped = [&room](const QString &number) {
                       return number.compare(room.name, Qt::CaseInsensitive) == 0;
-                  });
+                  };
+                  const auto number = std::ranges::find_if(numbers, isTyped);
+                  const int known = findLine(row, [&](int, const ResrvListDto &line) { return isTyped(line.rmno); });
+                  typedNumber = room.name;
                   if (number != numbers.end()) {
                       freeRooms->selectKey(*number);
                       actions->run("resrv_arrange");
+                  } else if (known >= 0) {
+                      next = list->row(known);
                   } else if (isNumber(numbers)) {
                       remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
                   } else {
+                      typedNumber.clear();
                       nameGuest(list->findKey(key), room.name, isChosen);
                   }
                   dgDetail->select(next);
+                  if (rooms.size() > 1)
+                      dgDetail->endChoice();
               }});
 }
 
@@ -345,11 +356,22 @@ int ResrvList::findUnnamed(int from) const
     });
 }
 
-// Whoever stands in a line that the user hasn't chosen stays there.
+// Whoever stands in a line that the user hasn't chosen stays there. Who is typed after a room's number comes into that
+// room or into none.
 void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
 {
-    if (!isChosen && !typed.isEmpty())
-        row = findUnnamed(std::max(0, row));
+    const auto number = std::exchange(typedNumber, {});
+    if (!isChosen && !typed.isEmpty()) {
+        const int here = std::max(0, row);
+        row = findUnnamed(here);
+        const auto isOf = [&](int line) {
+            return number.compare(value(dgDetail->model()->row(line), "rmno").toString(), Qt::CaseInsensitive) == 0;
+        };
+        if (!number.isEmpty() && (row != here || !isOf(here))) {
+            load(); // which lets a number follow also at the end of the list
+            return remark(dgDetail, Language::text("list_row_unchosen"));
+        }
+    }
     if (row < 0)
         return TypedAhead::refuse(Language::text("list_ended"));
     const auto before = value(dgDetail->model()->row(row), "name").toString();

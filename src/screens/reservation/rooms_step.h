@@ -54,6 +54,7 @@ private:
     RoomCount wanted;      // by those that were to get their numbers, and by all before
     Num shownFor;          // the reservation
     QString freeFor;       // type and days
+    QString typedNumber;   // whose guest is typed next
     bool isNaming = false; // until the list is read again
     Num justNumbered;      // the room, which has who booked as its guest only therefore
     Latest latest, latestBlocks, latestFree;

@@ -206,17 +206,21 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
-    // As they stand on the group's list, with a room whose guest isn't known yet.
+    // As they stand on the group's list, with a room whose guest isn't known yet, and two that come once more.
     void roomsAndTheirGuestsAreTypedInTurn()
     {
         Journey journey("in-turn");
         Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update room_no set rmtype = 'FA' where code = '208'");
+        // The first room is a block of its own.
+        const QString same = "accnt, rmtype, arr_date, dep_date, rsv_arr_date, rsv_dep_date, ratecode, real_rate";
+        hotel.run("insert into rsv_src(rmnum, " + same + ") select 4, " + same + " from rsv_src where accnt = 10108");
+        hotel.run("update rsv_src set rmnum = 1 where id = (select min(id) from rsv_src where accnt = 10108)");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
-        journey.type("209\nAnna One\n709\n208\nBert Two\n");
+        journey.type("209\nAnna One\n709\n208\n209\nEve\n208\nBert Two\n");
         QTRY_COMPARE(hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
                                 "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)"),
                      "208Bert Two,209Anna One,709郭小雨");
