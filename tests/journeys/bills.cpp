@@ -8,13 +8,14 @@ class BillsJourney : public QObject
 {
     Q_OBJECT
 
-    // What the printer got last: the number of a kind of bill.
-    static QString printed(const Journey &journey)
+    // What the printer got last: the number of a kind of bill, or another line of it.
+    static QString printed(const Journey &journey, int line = 7)
     {
         const auto prints = journey.prints();
         QFile file(journey.folder.filePath("prints/" + prints.value(prints.size() - 1)));
-        return prints.isEmpty() || !file.open(QFile::ReadOnly) ? QString()
-                                                               : QString::fromUtf8(file.readAll()).split('\n').value(7);
+        return prints.isEmpty() || !file.open(QFile::ReadOnly)
+                   ? QString()
+                   : QString::fromUtf8(file.readAll()).split('\n').value(line);
     }
 
 private Q_SLOTS:
@@ -33,6 +34,7 @@ private Q_SLOTS:
         journey.key("Alt+4");
         journey.type("200\n\n");
         QTRY_COMPARE(printed(journey), QString("210"));
+        QVERIFY(printed(journey, 10).contains("\"groupName\":\"\"")); // she came alone
         QVERIFY(journey.saysPrinted());
 
         journey.key("Alt+P");

@@ -1,6 +1,7 @@
 #include "screens/cashier/bills/stay_bills.h"
 
 #include "app/window/notice_bar.h"
+#include "base/rows.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
@@ -26,8 +27,7 @@ QString ofHotel(QStringView condition, const QVariantList &values)
            sqlText(condition, values);
 }
 
-// The server knows what stands at the head of a bill.
-void withHead(Num stay, Num line, std::function<void(const QVariantMap &head)> print)
+void withHead(Num stay, Num line, const std::function<void(const QVariantMap &head)> &print)
 {
     AccountDto request;
     request.accnt = stay.toString();
@@ -35,7 +35,7 @@ void withHead(Num stay, Num line, std::function<void(const QVariantMap &head)> p
         request.fixedCharge.emplace();
         request.fixedCharge->id = line;
     }
-    AccountSubFacadeService::getMasterObj(request, {UserManager::whileLoggedIn(), std::move(print)});
+    findBillHead(request, {UserManager::whileLoggedIn(), print});
 }
 
 void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {}, bool byItself = false)
@@ -82,6 +82,18 @@ void listSettlements(Num stay, std::function<void(const QVariantList &rows)> lis
 
 } // namespace
 
+void findBillHead(const AccountDto &bill, const Reply<QVariantMap> &found)
+{
+    AccountSubFacadeService::getMasterObj(
+        bill,
+        {UserManager::whileLoggedIn(), [found](QVariantMap head) {
+             // On paper a missing text would read "null".
+             for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
+                 head[text] = plainText(head[text]);
+             found(head);
+         }});
+}
+
 void printRegistration(const FMasterDto &guest, bool byItself)
 {
     const bool mayPrint = UserManager::checkAuth("bill!fo") == u"1";
@@ -118,6 +130,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
             line, {UserManager::whileLoggedIn(), [=](const Account &posted) mutable {
                        const auto user = UserManager::getUserCode();
                        head.insert({{"serilNum", line.toString()},
+                                    {"accnt", stay.toString()},
                                     {"taNo", posted.taNo},
                                     {"taCode", posted.taDescript},
                                     {"pay", posted.pay.toString()},

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "base/reply.h"
 #include "base/value.h"
 
+struct AccountDto;
 struct FMasterDto;
 
 // What is printed of a stay, each on the bills of its scene.
@@ -21,3 +23,5 @@ void printAccount(Num stay, const QString &linked, const QString &sharers, BillO
 void printSettlement(Num stay, Num closeId, bool byItself = false);
 // One of the settlements of a stay that is over.
 void printBillHistory(Num stay);
+// What stands at the head of a bill, as the server knows it: of an account and one of its lines or settlements.
+void findBillHead(const AccountDto &bill, const Reply<QVariantMap> &found);

@@ -17,6 +17,7 @@
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "screens/cashier/bills/print_bills.h"
+#include "screens/cashier/bills/stay_bills.h"
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/cashier/payments/undo_cards.h"
@@ -648,20 +649,20 @@ void PayClient::print(const QString &closeId)
     AccountDto request;
     request.accnt = ArticleSale::businessAccount().toString();
     request.closeId = closeId;
-    AccountSubFacadeService::getMasterObj(
-        request, {UserManager::whileLoggedIn(), [closeId](QVariantMap head) {
-                      head.insert({{"CheckUser", UserManager::getUserName()},
-                                   {"CheckUserCode", UserManager::getUserCode()},
-                                   {"ksCardNo", head["cardNo"]},
-                                   {"VARO_FO_BILL_TYPE", "0"},
-                                   {"VARO_FO_BILL_SORT", "0"},
-                                   {"VARO_FO_BILL_CLASS", "0"},
-                                   {"VARO_FO_BILL_KEY", closeId}});
-                      const auto condition = sqlText(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
-                                                     {UserManager::getHotelId().toId(),
-                                                      UserManager::getHotelGroupId().toId(), closeId.toLongLong()});
-                      BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
-                  }});
+    findBillHead(request, {UserManager::whileLoggedIn(), [closeId](QVariantMap head) {
+                               head.insert({{"CheckUser", UserManager::getUserName()},
+                                            {"CheckUserCode", UserManager::getUserCode()},
+                                            {"ksCardNo", head["cardNo"]},
+                                            {"VARO_FO_BILL_TYPE", "0"},
+                                            {"VARO_FO_BILL_SORT", "0"},
+                                            {"VARO_FO_BILL_CLASS", "0"},
+                                            {"VARO_FO_BILL_KEY", closeId}});
+                               const auto condition =
+                                   sqlText(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
+                                           {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(),
+                                            closeId.toLongLong()});
+                               BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
+                           }});
 }
 
 void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
