@@ -44,8 +44,9 @@ struct MemberCards : AbstractWnd
     void use(const QString &action)
     {
         const auto card = memberList->selected().value(0);
-        const auto fault = card.isValid() ? MivoUtil::cardFault(card, DateUtils::serverTime())
-                                          : Language::text("list_mem_card_prompt");
+        const auto fault = !card.isValid()        ? Language::text("list_mem_card_prompt")
+                           : wndType == u"coupon" ? QString()
+                                                  : MivoUtil::cardFault(card, DateUtils::serverTime());
         if (fault.isEmpty())
             finish(action, card);
         else

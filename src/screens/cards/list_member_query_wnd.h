@@ -12,6 +12,7 @@ namespace ListMemberQueryWnd {
 using Picked = Reply<QString, QVariant>;
 
 // Searches at once for a text that is given. For "account" only cards with stored value are offered,
-// and "list" leads on to what stands on a card. Whose card it is is asked without a type, or for "use".
+// and "list" leads on to what stands on a card. Whose card it is is asked without a type, or for "use". A card that
+// can't be used any more is only taken for "coupon": those that were sold to it still count.
 Popup *open(const QString &searchStr, const Picked &picked, const QString &wndType = {});
 } // namespace ListMemberQueryWnd

@@ -47,7 +47,7 @@ void MemberCardInput::find()
 void MemberCardInput::take(const QVariant &card)
 {
     const auto sta = value(card, "sta").toString();
-    if (sta != u"I" && sta != u"Y") {
+    if (use != u"coupon" && sta != u"I" && sta != u"Y") {
         clear();
         TheAlert::show(Language::text("card_unavailable"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});

@@ -334,7 +334,9 @@ struct Uses : ListScreen<QVariantList>
                 .grantable = true,
                 .call = [this](const QVariantList &, const Done &) { setNumberOnly(false); }},
                quitAction<QVariantList>()})
-    {}
+    {
+        card->use = "coupon";
+    }
 
     void opened() override
     {
