@@ -29,6 +29,7 @@ select f.code || printf('%02d', n), f.code || printf('%02d', n), iif(n > 6, 'B',
     else 'SU' end, case when n in (7, 8) then 'LAK,WIN' when n = 10 then iif(f.code = '2', 'ACC', 'LAK,BAL') else 'WIN' end
 from room_floor f, door order by f.code, n;
 update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code);
+insert into phone_extno(rmno, extno, extno_type) select code, '8' || code, 'A' from room_no;
 
 -- A rate code takes its share of the room type's rate; a tenth more for Friday and Saturday night.
 create table code_ratecode(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, category text,
