@@ -3,16 +3,24 @@
 #include "base/text/string_utils.h"
 #include "hotel/member/card_service.h"
 #include "hotel/staff/session.h"
+#include "local/codes/code_lists.h"
 #include "screens/cards/coupons/coupon_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/lists/list_search.h"
 #include "ui/theme/label.h"
 
+static QVariant level(const QVariant &card)
+{
+    const auto code = value(card, "cardLevel").toString();
+    const auto known = LocalDBUtil::getCardLevelExtraInfo(code);
+    return known.code.isEmpty() ? code : localValue(QVariant::fromValue(known), "descript|descriptEn");
+}
+
 static constexpr CodeList ownCards{
     .key = "innerCardNo",
     .descript = "cardNo",
     .match = {"cardNo"},
-    .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90}}},
+    .columns = {{{"cardNo", "card_no", 160}, {"cardLevel", "card_level_gridColumn", 90, level}}},
     .hidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
