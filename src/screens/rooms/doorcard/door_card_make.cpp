@@ -217,7 +217,8 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
         changeShown([this](DoorcardMakeDto &row) { row.dep = momentAt(row.dep.date(), desk->rules.until); });
     });
     grid->setIdentity("uid");
-    grid->setFixedSize(Theme::size(860), Theme::size(210));
+    grid->setMinimumWidth(Theme::size(860));
+    grid->setFixedHeight(Theme::size(210));
     connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showPage);
     connect(grid, &Grid::edited, this, &DoorCardMake::edited, Qt::QueuedConnection);
     followDesk(state, desk);
