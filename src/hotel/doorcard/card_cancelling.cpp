@@ -203,9 +203,11 @@ void CardDesk::cancelDirectly(const Busy &now)
             return send({});
         if (!reply.lockNo.isEmpty())
             return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
-        if (reply.cardNo.isEmpty())
+        // Under which the card was recorded when it was made.
+        const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
+        if (number.isEmpty())
             return send({});
-        getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+        getDoorcardBusinessByCardNo(registeredByNumber(number),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {
                                          if (cards.isEmpty() || cards[0].rmno.isEmpty())
