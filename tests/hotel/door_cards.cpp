@@ -51,6 +51,8 @@ private Q_SLOTS:
                                               << "1 0301 1.12:00:00  P110001M1";
         QTest::newRow("failed cancel of a number") << direct << "206|FAILED|33|stuck"
                                                    << "stuck";
+        QTest::newRow("out of order") << direct << "206|FAILED|no power"
+                                      << "no power";
         QTest::newRow("silent failure") << direct << "206|FAILED|20|" << Language::text("read_doorcard_failed");
         QTest::newRow("staff") << special << "206|SUCCESS|11|4|0301|7|done"
                                << "1 0301   ";

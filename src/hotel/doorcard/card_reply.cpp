@@ -62,6 +62,8 @@ QString reasonOf(const QStringList &fields, EncoderLink link, R::Operation opera
     case EncoderLink::Gateway:
         return said.isEmpty() ? fields.value(2) : said;
     case EncoderLink::Direct:
+        if (said.isEmpty() && operation == R::Unknown) // an encoder that is out of order says only why
+            return fields.value(2);
         return !said.isEmpty() ? said
                                : Language::text(operation == R::Write  ? "write_card_fail"
                                                 : operation == R::Read ? "read_doorcard_failed"
