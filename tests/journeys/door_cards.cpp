@@ -217,6 +217,11 @@ private Q_SLOTS:
         journey.key("Ctrl+D");
         QVERIFY(journey.shows("Patrick O'Brien"));
         journey.picture("read");
+        // They leave: the room is looked at, and then they pay.
+        QVERIFY(journey.click(journey.text("door_card_check_room")));
+        QVERIFY(journey.shows(journey.text("door_card_check_sent")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("door_card_check_sent")));
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("folio_post")));
 

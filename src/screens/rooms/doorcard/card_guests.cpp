@@ -63,7 +63,7 @@ void CardGuests::run(const Way &way)
     if (!guest.isValid())
         return;
     const auto go = way.go;
-    close(false);
+    way.staysOpen ? focusStart() : close(false);
     go(toRecord<DoorcardReadMasterDto>(guest));
 }
 
@@ -84,11 +84,13 @@ void showCardOwner(const CardOwner &owner, AbstractWnd *reader)
         Language::text("door_card_read_title"), text,
         {{"account_handle", open(StaticConst::MASTER_STEP6)},
          {"door_card_open_stay", open(StaticConst::MASTER_STEP5)},
-         {"door_card_check_room", [](const DoorcardReadMasterDto &guest) {
+         {"door_card_check_room",
+          [](const DoorcardReadMasterDto &guest) {
               RoomCheckReportFacadeService::addRoomCheck(
                   {RoomCheck::atDeparture(guest.rmno, guest.id.toDouble())},
                   {UserManager::whileLoggedIn(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
-          }}});
+          },
+          true}});
     wnd->open();
     if (owner.stay.toLongLong() > 0)
         getCardReadMasterByAccnt({}, owner.stay,

@@ -16,6 +16,7 @@ public:
     {
         const char *caption;
         std::function<void(const DoorcardReadMasterDto &guest)> go;
+        bool staysOpen = false; // for what else is to be done with the guest
     };
     CardGuests(const QString &title, const QString &text, const QList<Way> &ways);
 
