@@ -470,14 +470,15 @@ private Q_SLOTS:
         QCOMPARE(of("profile_id", late), 0);
         hotel->store.run("update master_guest set id_no = 'P55X' where id = ?", {late});
         QCOMPARE(of("profile_id || ' ' || vip", late), profile.toString() + " 2");
-        const auto found = [&] {
+        const auto found = [&](const char *name) {
             const auto rows =
-                ask("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", "Ida"}}}).toList();
+                ask("guestInfoFacadeService.findByGuestSearchDtoMIVO", {QVariantMap{{"name", name}}}).toList();
             return rows.size() == 1 ? value(rows[0], "id").toString() + ' ' + value(rows[0], "mobile").toString() : "";
         };
-        QCOMPARE(found(), profile.toString() + " 555");
+        QCOMPARE(found("Ida"), profile.toString() + " 555");
         ask("guestInfoFacadeService.deleteGuestProfile", {profile});
-        QCOMPARE(found(), "0 555");
+        QCOMPARE(found("Ida"), "0 555");
+        QCOMPARE(found("潘北辰"), "20002 13900020002"); // who hasn't stayed yet
         QVERIFY(of("profile_id", comes("P55X")).toInt() > profile.toInt());
     }
 

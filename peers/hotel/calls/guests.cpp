@@ -61,15 +61,18 @@ Methods guestMethods()
         {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
-             // As they were here last, with the profile that they have.
+             // As they were here last, with the profile that they have, or as only that knows them.
              return call.store.rows(
                  "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
-                 "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division from (select "
-                 "max(id) as id from master_guest where (?1 <> '' and name like ?1 || '%') or (?2 <> '' and "
-                 "plain(mobile) = plain(?2)) or (?3 <> '' and id_no = ?3 collate nocase) or (?4 <> '' and email = ?4) "
-                 "group by upper(id_no), "
-                 "iif(id_no = '', name || mobile, '')) l join master_guest g on g.id = l.id left join known_guest p on "
-                 "p.id = g.profile_id order by g.name limit 20",
+                 "g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) from "
+                 "(select id, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "
+                 "division from master_guest union all select 0, b.id, b.name, b.sex, b.id_code, b.id_no, c.mobile, "
+                 "c.email, '', b.nation, b.race, b.birth, '' from known_guest k join guest_base b on b.id = k.id left "
+                 "join guest_link_base c on c.id = b.id where b.id not in (select profile_id from master_guest where "
+                 "profile_id > 0)) g left join known_guest p on p.id = g.profile_id where (?1 <> '' and g.name like ?1 "
+                 "|| '%') or (?2 <> '' and plain(g.mobile) = plain(?2)) or (?3 <> '' and g.id_no = ?3 collate nocase) "
+                 "or (?4 <> '' and g.email = ?4) group by upper(g.id_no), iif(g.id_no = '', g.name || g.mobile, '') "
+                 "order by g.name limit 20",
                  {search.name, search.mobile, search.idNo, search.email});
          }},
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
