@@ -486,7 +486,8 @@ QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVarian
             call.store
                 .objects("select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
                          "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
-                         "has_master_id, coalesce(c.card_no, '') as card_no from police_guest p "
+                         "has_master_id, coalesce(c.card_no, '') as card_no, coalesce(c.ratecode, '') as rate_code "
+                         "from police_guest p "
                          "left join room_no r on r.code = p.rmno "
                          "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
                          "left join member b on b.id_no = p.id_no "
