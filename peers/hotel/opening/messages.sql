@@ -11,11 +11,11 @@ create table message_locator(id integer primary key, hotel_group_id default 2, h
 create view guest_message as select l.*, m.rmno, g.name, l.create_user as send_user
 from message_locator l join master_base m on m.id = l.accnt join master_guest g on g.id = m.id;
 
-insert into async_message(from_client, header, body, timestamp) values
-('ZHOU', '交接', '下午三点前厅例会', unixepoch() * 1000),
-('ZHOU', 'MARQUEE', '欢迎使用湖畔练习酒店', unixepoch() * 1000);
-insert into alarm_clock(from_client, header, body, accnt, times, timestamp)
-select 'LIN', '叫醒', rmno || ' 叫醒', id, datetime('now', 'localtime', 'start of day', '+31 hours'), unixepoch() * 1000
+insert into async_message(from_client, create_user, header, body, timestamp) values
+('ZHOU', 'ZHOU', '交接', '下午三点前厅例会', unixepoch() * 1000),
+('ZHOU', 'ZHOU', 'MARQUEE', '欢迎使用湖畔练习酒店', unixepoch() * 1000);
+insert into alarm_clock(from_client, create_user, header, body, accnt, times, timestamp)
+select 'LIN', 'LIN', '叫醒', rmno || ' 叫醒', id, datetime('now', 'localtime', 'start of day', '+31 hours'), unixepoch() * 1000
 from master_base where sta = 'I' order by id limit 1;
 insert into message_locator(accnt, content, active_begin, create_user, create_datetime)
 select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, 'LIN', arr from master_base where sta = 'I' order by id limit 2;
