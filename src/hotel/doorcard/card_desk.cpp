@@ -38,6 +38,8 @@ void CardDesk::tell(const char *what, const char *title) { tell(text(what), titl
 
 QString CardDesk::period(const QString &room, const QDateTime &begin, const QDateTime &end)
 {
+    if (!begin.isValid())
+        return text("rmno_colon") + room + text("lose_efficacy_time") + DateUtils::format(end);
     return LanguageUtil::getMessage(text("messageUtil_alert1"), room, DateUtils::format(begin), DateUtils::format(end));
 }
 

@@ -43,6 +43,8 @@ public:
     CardEncoder encoder;
 
     bool isBusy() const { return !busy.expired(); }
+    // Which door a card opens, and when. Some encoders know only the end.
+    static QString period(const QString &room, const QDateTime &begin, const QDateTime &end);
 
     struct Kind
     {
@@ -95,7 +97,6 @@ private:
     using QObject::QObject;
     static void tell(const QString &what, const char *title = nullptr);
     static void tell(const char *what, const char *title = nullptr);
-    static QString period(const QString &room, const QDateTime &begin, const QDateTime &end);
     Busy begin();
     DeviceCommand command(const QString &operation, const DoorCardJob &card = {}) const;
 

@@ -1,7 +1,6 @@
 #include "screens/rooms/doorcard/card_guests.h"
 
 #include "app/open_stay.h"
-#include "base/date_utils.h"
 #include "base/rows.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/housekeeping/room_check.h"
@@ -78,10 +77,8 @@ void showCardOwner(const CardOwner &owner, AbstractWnd *reader)
             openStay(guest.id.toDouble(), OpenStay::Any, step);
         };
     };
-    const auto text = LanguageUtil::getMessage(Language::text("messageUtil_alert1"), owner.rmno,
-                                               DateUtils::format(owner.begin), DateUtils::format(owner.end));
     auto *wnd = new CardGuests(
-        Language::text("door_card_read_title"), text,
+        Language::text("door_card_read_title"), CardDesk::period(owner.rmno, owner.begin, owner.end),
         {{"account_handle", open(StaticConst::MASTER_STEP6)},
          {"door_card_open_stay", open(StaticConst::MASTER_STEP5)},
          {"door_card_check_room",
