@@ -186,10 +186,11 @@ void TrayPanel::showCards()
         card->show(); // it may get the focus at once
     }
     empty->setVisible(items.isEmpty());
-    const int most = 3; // the others scroll
-    const int shown = std::min(most, int(items.size()));
-    area->setFixedHeight(shown ? shown * (cards->itemAt(0)->sizeHint().height() + cards->spacing()) - cards->spacing()
-                               : Theme::size(60));
+    constexpr int most = 3; // the others scroll
+    int height = -cards->spacing();
+    for (int i = 0; i < std::min(most, cards->count()); ++i)
+        height += cards->itemAt(i)->sizeHint().height() + cards->spacing(); // a Chinese name is higher
+    area->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
     if (hadFocus)
         focusStart();
 }
