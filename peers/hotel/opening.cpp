@@ -187,13 +187,13 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
               UserAuthCacheCustom, UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust,
               CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList,
               CmsPay, ReportCenter, ReportCategory, ReportMy, ReportAudit, RepAudit, LostFoundReg, LostFoundRep,
-              HouseKeepingLog, HouseKeepingScores, CodeRentalSort, ArticleReceiptMaster, ArticleReceiptDetail,
-              PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount, ArAccountSub, ArApplyDetailDto, GuestBase,
-              GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer, GuestBlack, Contact, CompanyBase, CompanyType,
-              CompanyPrefer, AuditStep, AuditProcess, RepJourHistoryCustom, BursarCode, BursarDef, BursarItem,
-              BillPrinter, Lang, SalesMan, SalesManBusiness, SalesGroup, BudgetEnter, Budget, MarketActivity,
-              MarketActivityHotelLimit, MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog, ChannelItemLog,
-              OfflineCreditExtend>();
+              RoomCheck, HouseKeepingLog, HouseKeepingScores, CodeRentalSort, ArticleReceiptMaster,
+              ArticleReceiptDetail, PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount, ArAccountSub,
+              ArApplyDetailDto, GuestBase, GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer, GuestBlack, Contact,
+              CompanyBase, CompanyType, CompanyPrefer, AuditStep, AuditProcess, RepJourHistoryCustom, BursarCode,
+              BursarDef, BursarItem, BillPrinter, Lang, SalesMan, SalesManBusiness, SalesGroup, BudgetEnter, Budget,
+              MarketActivity, MarketActivityHotelLimit, MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog,
+              ChannelItemLog, OfflineCreditExtend>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

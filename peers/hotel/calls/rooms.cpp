@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "base/rows.h"
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
@@ -274,13 +275,10 @@ QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const
 
 void keepRoomChecks(Call &call, const QVariantList &requests)
 {
-    for (const auto &request : requests) {
-        const auto check = toRecord<RoomCheck>(request);
-        call.store.run("insert or replace into room_check values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
-                       {check.id.isSet() && check.id > 0 ? QVariant(check.id.toDouble()) : QVariant(), check.checkType,
-                        check.sta, check.rmno, check.accnt, check.remarkAsk, check.remarkAnswer, check.createUser,
-                        check.createDatetime, check.answerUser, check.answerDatetime, check.doneUser,
-                        check.doneDatetime});
+    for (auto check : asRecords<RoomCheck>(requests)) {
+        if (check.isNew())
+            check.createDatetime2 = check.createDatetime;
+        call.store.save(check);
     }
 }
 

@@ -193,12 +193,10 @@ create table police_guest(id integer primary key, id_no text, rmno text, is_done
 create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
 
 -- What housekeeping is asked for: rooms of guests who leave, one for an arrival, and one that somebody waits for.
-create table room_check(id integer primary key, check_type text, sta text, rmno text, accnt text, remark_ask text default '',
-    remark_answer text default '', create_user text, create_datetime text, answer_user text, answer_datetime text,
-    done_user text, done_datetime text);
 insert into room_check(check_type, sta, rmno, accnt, create_user, create_datetime)
 select 'CO', '0', rmno, id, 'LIN', datetime('now', 'localtime', (-4 * (row_number() over (order by id))) || ' minutes')
 from master_base where sta = 'I' and date(dep) <= date('now', 'localtime') order by id limit 3;
 insert into room_check(check_type, sta, rmno, accnt, create_user, create_datetime, remark_ask)
 select iif(n = 1, 'CI', 'QR'), iif(n = 1, '0', 'I'), rmno, id, 'LIN', datetime('now', 'localtime', '-2 minutes'), iif(n = 1, '贵宾', '客人在等')
 from (select rmno, id, row_number() over (order by id) as n from master_base where sta = 'R' and rmno <> '') where n <= 2;
+update room_check set create_datetime2 = create_datetime;
