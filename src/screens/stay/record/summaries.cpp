@@ -165,18 +165,17 @@ StaySummary *rateSummary(ShownStay &stay, bool isBrief)
     };
     return new RateSummary(
         stay,
-        QList<SummaryLine>{{"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
-                           {"room_rate_code_colon",
-                            [](const FMasterDto &stay) {
-                                return described(
-                                    MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
-                                    stay.ratecodeDes);
-                            }},
-                           {"house_price_colon",
-                            [tonight](const FMasterDto &stay) {
-                                const auto rate = tonight->isSet() ? *tonight : stay.masterBase.realRate;
-                                return plainText(rate.toDouble());
-                            }}} +
+        QList<SummaryLine>{
+            {"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
+            {"room_rate_code_colon",
+             [](const FMasterDto &stay) {
+                 return described(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
+                                  stay.ratecodeDes);
+             }},
+            {"house_price_colon",
+             [tonight](const FMasterDto &stay) {
+                 return tonight->isSet() ? tonight->toString() : plainText(stay.masterBase.realRate.toDouble());
+             }}} +
             partnerLines() +
             QList<SummaryLine>{
                 {"market_colon",
