@@ -255,10 +255,12 @@ private Q_SLOTS:
              .className = "none",
              .defaultValue = " SELECT name from user where code = #USER_CODE#"},
             {.paramName = "HOTEL", .className = "java.lang.String", .defaultValue = "#HOTEL_ID#"},
+            {.paramName = "SINCE", .className = "java.lang.String", .defaultValue = "select '2024-02-29 08:30:00' day"},
             {.paramName = "CODE",
              .className = "CodeInputEx",
              .properties = {{"text", "LIN"}, {"suggestDatas", "select code, name descript from user"}, {"x", "y"}}}};
-        QCOMPARE(answerOf("com.hotel.EditParamDialog", data), "CODE='LIN' DAY=2024-02-29 HOTEL='9' WHO='林晓' _num=0");
+        QCOMPARE(answerOf("com.hotel.EditParamDialog", data),
+                 "CODE='LIN' DAY=2024-02-29 HOTEL='9' SINCE='2024-02-29 08:30:00' WHO='林晓' _num=0");
 
         const ReportParams remote{{.paramName = "remoteUrl",
                                    .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},

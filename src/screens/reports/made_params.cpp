@@ -70,10 +70,10 @@ void apply(FormDialog *dialog, const QByteArray &name, Kind kind, const QString 
     if (text.isEmpty() || !(isKnown || (isList && codes)))
         return;
     const auto put = [=](const QVariant &value) {
+        const bool isDate = value.typeId() == QMetaType::QDateTime;
         if (kind != Day && kind != Moment)
-            return dialog->fields->set(name, plainText(value));
-        const auto date =
-            value.typeId() == QMetaType::QDateTime ? value.toDateTime() : DateUtils::parseDateString(value.toString());
+            return dialog->fields->set(name, isDate ? momentText(value) : plainText(value));
+        const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
     if (!isQuery(text))
