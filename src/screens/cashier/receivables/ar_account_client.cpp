@@ -58,7 +58,8 @@ const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
                                       {"guestName", "guest_name", 110},
                                       {"taDescript|taDescriptEn", "descript", 120},
                                       sumColumn("charge_label", &ArAccount::charged),
-                                      sumColumn("pay_label", &ArAccount::paid)};
+                                      sumColumn("pay_label", &ArAccount::paid),
+                                      sumColumn("balance", &ArAccount::owed)};
 const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = monthOf},
                                      amountColumn("charge", "charge_label", 120),
                                      amountColumn("pay", "pay_label", 120),
