@@ -33,7 +33,7 @@ void showEntriesOf(const QVariant &account)
     auto *list = new ListView(
         {.source = [id = Num(value(account, "accnt").toDouble())](
                        const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAccount({}, id, show); },
-         .columns = {{"gen_date", "date", 85, GridColumn::Text, dayFormat},
+         .columns = {{"gen_date", "date", 85, GridColumn::Text, "YY-MM-DD"},
                      {"ta_code", "code", 55},
                      {"ta_descript", "descript", 95},
                      {"rmno", "room_no", 70},
@@ -47,7 +47,7 @@ void showEntriesOf(const QVariant &account)
                      {.field = "ta_remark", .title = "remark", .width = 80, .text = remarkOf},
                      {"create_user", "user", 55}},
          .opensLoaded = true});
-    list->setMinimumSize(Theme::size(960), Theme::size(470));
+    list->setMinimumSize(Theme::size(975), Theme::size(470));
     Column{list}.attachTo(window->content());
     window->showCloseButton(true);
     window->open();
