@@ -94,6 +94,7 @@ inline constexpr QLatin1String MASTER_STEP6{"masterStep6"};
 inline constexpr QLatin1String AR_MASTER_STEP1{"arMasterStep1"};
 inline constexpr QLatin1String AR_MASTER_STEP2{"arMasterStep2"};
 inline constexpr QLatin1String AR_MASTER_STEP3{"arMasterStep3"};
+inline constexpr QLatin1String AR_MASTER_STEP4{"arMasterStep4"};
 inline constexpr QLatin1String AR_MASTER_STEP5{"arMasterStep5"};
 inline constexpr QLatin1String AR_MASTER_STEP6{"arMasterStep6"};
 inline constexpr QLatin1String GUEST_INFO_STEP1{"guestInfoStep1"};

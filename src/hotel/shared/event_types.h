@@ -5,6 +5,7 @@
 
 #include <QVariant>
 
+struct ArAccountDto;
 struct EntryFilter;
 struct FMasterDto;
 
@@ -41,6 +42,7 @@ inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true}
 inline constexpr CommonEvent<Num> OPEN_ME{"openMe"};                              // the other account of a transfer
 inline constexpr CommonEvent<EntryFilter> AR_ACCOUNT_SEL{"arAccountSel"};         // selects them
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
+inline constexpr CommonEvent<ArAccountDto> ARACCOUNTDTOCHANGE{"araccountdtochange"}; // is shown from now on
 inline constexpr CommonEvent<> CARD_REFRESH{"Card_Account_list_refresh"};
 
 } // namespace EventTypes

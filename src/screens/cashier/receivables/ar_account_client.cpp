@@ -143,6 +143,10 @@ void ArAccountClient::dealWithData(const QVariant &data)
 void ArAccountClient::opened()
 {
     EventLocator::listen(EventTypes::ARMASTERREFRESH, whileOpen(), [this] { refresh(); });
+    EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, whileOpen(), [this](const ArAccountDto &account) {
+        take(account);
+        refresh();
+    });
     EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, whileOpen(),
                          [this](const EntryFilter &filter) { selectThose(filter); });
     tabs->open(0);
