@@ -44,6 +44,6 @@ select iif(n = 3, 'F', 'R'), iif(n % 2, 'ADJUST', 'CANCEL'), 'FO', id, biz_date,
     iif(n % 2, printf('%.2f', real_rate - 20), '0.00'), iif(n % 2, '空调有噪音', '重复入账'), 'LIN', datetime(biz_date, '+9 hours')
 from (select m.id, m.rmno, m.real_rate, g.name, b.biz_date, row_number() over (order by m.id) as n from master_base m
     join master_guest g on g.id = m.id, business_day b where m.sta = 'I' and m.rsv_class = 'F') where n < 5
-union all select 'R', 'CREDIT', 'AR', '801', biz_date, '晨光科技', '10000.00', '20000.00', '季度结算前', 'LIN', datetime(biz_date, '+10 hours') from business_day
+union all select 'R', 'CREDIT', 'AR', '801', biz_date, '青禾软件', '20000.00', '30000.00', '季度结算前', 'LIN', datetime(biz_date, '+10 hours') from business_day
 union all select 'R', 'CANCEL', 'POS', '', biz_date, 'R0001', '186.00', '0.00', '菜未上', 'LIN', datetime(biz_date, '+11 hours') from business_day;
 update account_deal_record set reserve_one = 'R0001' where accnt_type = 'POS';
