@@ -1,6 +1,7 @@
 #include "screens/cards/member_cards.h"
 
 #include "app/records/list_screen.h"
+#include "app/window/menu_bar.h"
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
@@ -150,5 +151,7 @@ HistroyClient *makeCardListClient()
     auto rows = memberCards(new QLineEdit);
     rows.searchedOnly = false;
     rows.pageSize = 50;
-    return new ListScreen<>(rows, cardLinks() << quitAction(), "list_mem_account_label");
+    auto *cards = new ListScreen<>(rows, cardLinks() << quitAction(), "list_mem_account_label");
+    static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
+    return cards;
 }

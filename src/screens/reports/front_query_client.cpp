@@ -2,6 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/records/list_actions.h"
+#include "app/window/menu_bar.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/file/interface_service.h"
@@ -75,7 +76,7 @@ FrontQueryClient::FrontQueryClient()
             beginPos();
     });
     connect(posted, &ListPosMenuAccntCT::picked, this, &FrontQueryClient::openStayOf);
-    Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
+    Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
 QWidget *FrontQueryClient::makeFront()
