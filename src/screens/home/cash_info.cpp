@@ -4,6 +4,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/message/message_centre.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/sales/messaging_sales_service.h"
 #include "hotel/shared/constants.h"
@@ -161,6 +162,7 @@ void CashInfo::init()
 {
     cashierBtn->setVisible(isOn("account", "accountCashierUse"));
     btnSwitch->setVisible(!otherHotels().isEmpty());
+    MessageCentre::getInstance().refresh();
     refresh();
     if (hasReports)
         return;
