@@ -22,25 +22,32 @@ QList<QNetworkInterface> networks()
     return result;
 }
 
-} // namespace
-
-QString MachineManager::getMac()
+MachineManager::Machine thisMachine()
 {
     const auto all = networks();
-    return all.isEmpty() ? QStringLiteral("000000000000") : all.first().hardwareAddress().remove(u':').toUpper();
-}
-
-QString MachineManager::getIp()
-{
     QStringList addresses;
-    for (const auto &network : networks())
+    for (const auto &network : all)
         for (const auto &entry : network.addressEntries())
             if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol)
                 addresses << entry.ip().toString();
-    return addresses.join(u';');
+    return {all.isEmpty() ? QStringLiteral("000000000000") : all.first().hardwareAddress().remove(u':').toUpper(),
+            addresses.join(u';'), QHostInfo::localHostName()};
 }
 
-QString MachineManager::getComputerInfo() { return QHostInfo::localHostName(); }
+std::function<MachineManager::Machine()> machineSource = thisMachine;
+
+} // namespace
+
+QString MachineManager::getMac() { return machineSource().mac; }
+
+QString MachineManager::getIp() { return machineSource().ip; }
+
+QString MachineManager::getComputerInfo() { return machineSource().computerInfo; }
+
+void MachineManager::setMachineManager(std::function<Machine()> source)
+{
+    machineSource = source ? std::move(source) : thisMachine;
+}
 
 LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
 {

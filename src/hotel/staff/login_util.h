@@ -6,9 +6,17 @@
 
 // Who and where this machine is, as the hotel's server registers it.
 namespace MachineManager {
-QString getMac();          // twelve upper-case hexadecimal digits
-QString getIp();           // IPv4 addresses, joined by ";"
-QString getComputerInfo(); // its name
+struct Machine
+{
+    QString mac;          // twelve upper-case hexadecimal digits
+    QString ip;           // IPv4 addresses, joined by ";"
+    QString computerInfo; // its name
+};
+QString getMac();
+QString getIp();
+QString getComputerInfo();
+// Who tells it from now on; without a function, the system does.
+void setMachineManager(std::function<Machine()> source = {});
 } // namespace MachineManager
 
 // Logging in takes two steps: the login centre checks the password and answers a token, and for the token the
