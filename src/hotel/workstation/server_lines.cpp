@@ -274,13 +274,16 @@ QStringList lineNames(const RegisterHotel &hotel)
 
 } // namespace ServerUrlUtil
 
-void AppUrl::load()
+void AppUrl::load(const Reply<> &done)
 {
+    const auto read = [done](const Http::Answer &answer) {
+        if (!answer)
+            return;
+        RemoteConn::GROUP_URL = groupUrl(answer.text());
+        done();
+    };
     Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
-                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), [](const Http::Answer &answer) {
-                                                             if (answer)
-                                                                 RemoteConn::GROUP_URL = groupUrl(answer.text());
-                                                         }});
+                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), read});
 }
 
 QString AppUrl::groupUrl(const QString &answer)

@@ -51,8 +51,8 @@ inline const QString NAME_SEPARATOR = QStringLiteral("<X/>");
 } // namespace ServerUrlUtil
 
 namespace AppUrl {
-// Asks the chosen line for the server of the hotel's group.
-void load();
+// Asks the chosen line for the server of the hotel's group. `done` runs once it has answered.
+void load(const Reply<> &done = {});
 // What it answers: "" where there is none.
 QString groupUrl(const QString &answer);
 } // namespace AppUrl
