@@ -27,6 +27,9 @@ public:
     void setServer(const QString &address);
     // All steps, or the installer alone.
     void checkVersion(bool autoCheckResource = false);
+    // From a later step on.
+    void checkResource() { start(Resources, HotelTexts); }
+    void checkHotelResource() { start(HotelTexts, HotelTexts); }
 
     void accept();
     void decline();
