@@ -25,7 +25,7 @@ public:
     // Where the newest archive of a hotel lies.
     static QString path(const QString &hotelCode, bool training);
     static ZipFile decryptoFile(const QString &path);
-    // What a list is called on screen. The names of the usual ones are the same in every language.
+    // What a list is called on screen.
     static QString nameOf(const QString &entry);
 
 private:
