@@ -320,7 +320,8 @@ Methods roomMethods()
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomUseOcc},
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
-        {"superRoomFacadeService.findRoomType", [](Call &call) { return call.store.find<RoomType>("is_halt = 'F'"); }},
+        {"superRoomFacadeService.findRoomType",
+         rows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},
         {"superRoomFacadeService.findRoomTypeRsvLimit",
          [](Call &call) {
              auto quantities = toRecord<RmtypeControlNumDto>(

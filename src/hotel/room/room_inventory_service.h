@@ -22,9 +22,9 @@ inline constexpr Remote<void(MultiAddRoomNoDto, HotelIds)> updateMultiAddRoomNo{
 inline constexpr Remote<void(QString, QString, Num hotel)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
 inline constexpr Remote<Num(HotelIds)> countRoomNoHessian{destination, "countRoomNoHessian"};
 
-// Room types
-inline constexpr Remote<QList<RoomType>(HotelIds)> findRoomType{destination, "findRoomType"},
-    findAllRoomTypeByHotel{destination, "findAllRoomTypeByHotel"},
+// Room types. Here the code of one is its `rmtype`.
+inline constexpr Remote<QVariantList(HotelIds)> findRoomType{destination, "findRoomType"};
+inline constexpr Remote<QList<RoomType>(HotelIds)> findAllRoomTypeByHotel{destination, "findAllRoomTypeByHotel"},
     findAllRoomTypeInHalt{destination, "findAllRoomTypeInHalt"};
 // The hotel comes first here.
 inline constexpr Remote<void(RoomType, Num hotel, Num group)> saveOrUpdateRoomTypeByPms{destination,

@@ -13,7 +13,7 @@ static T recordOf(QVariantMap row)
 
 static QVariantMap with(QVariantMap row, const QVariant &rmtype)
 {
-    row.insert({{"rmtype", value(rmtype, "code")}, {"rmclass", value(rmtype, "rmclass")}});
+    row.insert({{"rmtype", value(rmtype, "rmtype")}, {"rmclass", value(rmtype, "rmclass")}});
     return row;
 }
 

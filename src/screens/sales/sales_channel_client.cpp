@@ -23,6 +23,8 @@ namespace {
 
 constexpr int daysShown = 15;
 constexpr const char *weekdays[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
+constexpr CodeList roomTypes{
+    .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .multiple = true};
 
 // What an allotment is for. The same fields say what is looked at, and what is set.
 struct Scope
@@ -31,7 +33,7 @@ struct Scope
         new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listSalesChannels({}, answer); });
     DateField *begin = new DateField, *end = new DateField;
     SuggestDataInput *rmtypes = new SuggestDataInput(
-        SuggestMultRoomType, [](const SuggestAnswer &answer) { RoomFacadeService::findRoomType({}, answer); });
+        roomTypes, [](const SuggestAnswer &answer) { RoomFacadeService::findRoomType({}, answer); });
     SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestAnswer &answer) {
         RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
     });
