@@ -8,6 +8,7 @@
 #include "hotel/sales/allotment.h"
 #include "hotel/sales/sales_channel_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/texts/row_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -142,7 +143,7 @@ void SalesChannelClient::showDays(const ListQuery &query)
     const int count = DateUtils::dayDifference(begin, query.fields["dateEnd"].toDateTime());
     for (int day = 0; day <= count; ++day)
         columns << GridColumn{"day" + QByteArray::number(day),
-                              DateUtils::format(DateUtils::addDays(begin, day), "M.D EEE"), 80};
+                              MivoUtil::formatDateToWeekDate(DateUtils::addDays(begin, day)), 80};
     days->grid->setColumns(columns);
 }
 
