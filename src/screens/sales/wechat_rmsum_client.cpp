@@ -79,8 +79,7 @@ WechatRmsumClient::WechatRmsumClient()
             .call = [=, this](const QVariant &product, const Done &done) { set(isOpening, product, done); }};
     };
     auto *actions = new ListActions(
-        products, {setting("online_rooms", "edit", false), setting("online_days", "calendar", true), quitAction()},
-        "online_rooms");
+        products, {setting("online_rooms", "edit", false), setting("online_days", "calendar", true), quitAction()});
     connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
     connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
     auto *calendar = new QFrame;
