@@ -52,7 +52,8 @@ WechatRmsumClient::WechatRmsumClient()
                         .width = 85,
                         .text =
                             [](const QVariant &product) {
-                                return DateUtils::formatTimestamp(value(product, "modifyDate").toLongLong(), dayFormat);
+                                const auto changed = value(product, "modifyDate").toLongLong();
+                                return changed ? DateUtils::formatTimestamp(changed, dayFormat) : QString();
                             }}},
            .identity = "productCode",
            .pageSize = productsAPage}))
