@@ -105,12 +105,15 @@ private Q_SLOTS:
 
     void allotmentsOfPairs()
     {
-        const auto code = [](const char *code, const char *field, const char *kind) {
-            return QVariantMap{{"code", code}, {field, kind}};
+        const auto rmtype = [](const char *code, const char *rmclass) {
+            return QVariantMap{{"rmtype", code}, {"rmclass", rmclass}};
+        };
+        const auto ratecode = [](const char *code, const char *category) {
+            return QVariantMap{{"code", code}, {"category", category}};
         };
         const Allotment allotment{{{"channel", "OTA"}, {"mon", 3}, {"sun", 0}},
-                                  {code("SK", "rmclass", "N"), code("SU", "rmclass", "S")},
-                                  {code("RACK", "category", "R"), code("CORP", "category", "C")}};
+                                  {rmtype("SK", "N"), rmtype("SU", "S")},
+                                  {ratecode("RACK", "R"), ratecode("CORP", "C")}};
         QStringList pairs;
         for (const auto &one : allotment.ofRatecodes())
             pairs << one.rmtype + one.rmclass + ' ' + one.ratecode + one.ratecodeCategory + ' ' + one.mon + one.sun;
