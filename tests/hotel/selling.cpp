@@ -65,15 +65,18 @@ private Q_SLOTS:
 
     void aQuotaIsTypedAndShownAgain()
     {
-        const TypedQuota typed{"SK",
-                               {{{2026, 5, 1}, {2026, 5, 1}}, {{2026, 5, 4}, {2026, 5, 4}}},
-                               {{"w1", "*|0.9"}, {"w1Num", 8}, {"w1Open", "T"}, {"w5", ""}, {"w5Num", {}}}};
+        const TypedQuota typed{
+            "SK",
+            {{{2026, 5, 1}, {2026, 5, 1}}, {{2026, 5, 4}, {2026, 5, 4}}},
+            {{"w1", "*|0.9"}, {"w1Num", 8}, {"w1Open", "T"}, {"w2", ""}, {"w2Num", 0}, {"w5", ""}, {"w5Num", {}}}};
         const auto quotas = asRecords<MarketActivityCodegroupLimit>(typed.records("beginDatetime", "endDatetime"));
         QCOMPARE(quotas.size(), 2);
         QCOMPARE(quotas[1].beginDatetime.date(), QDate(2026, 5, 4));
         QVERIFY(quotas[0].w1Num == "8" && quotas[0].w5Num.isNull());
-        const auto quota = QVariant::fromValue(
-            toRecord<MarketActivityHotelLimit>(typed.records("activityBeginDatetime", "activityEndDatetime")[0]));
+        const auto ofHotel =
+            toRecord<MarketActivityHotelLimit>(typed.records("activityBeginDatetime", "activityEndDatetime")[0]);
+        QVERIFY(!ofHotel.w2.isNull() && !ofHotel.w2Value.isNull() && ofHotel.w5.isNull());
+        const auto quota = QVariant::fromValue(ofHotel);
         QCOMPARE(TypedQuota::weekdaysOf(quota)["w1"], "*|0.9");
         QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
         QVERIFY(TypedQuota({"SK", typed.periods, {}}).records("beginDatetime", "endDatetime").isEmpty());

@@ -88,9 +88,10 @@ QVariantList TypedQuota::records(const QByteArray &begin, const QByteArray &end)
         const auto rooms = weekdays[weekdayField(day, "Num")].toString();
         if (rooms.isEmpty())
             continue;
-        const auto rule = weekdays[weekdayField(day)].toString();
-        record.insert({{weekdayField(day), rule.section(u'|', 0, 0)},
-                       {weekdayField(day, "Value"), rule.section(u'|', 1)},
+        // Without a rule both of its texts are empty; null is what a weekday has that isn't set.
+        const auto rule = (weekdays[weekdayField(day)].toString() + u'|').split(u'|');
+        record.insert({{weekdayField(day), rule[0]},
+                       {weekdayField(day, "Value"), rule[1]},
                        {weekdayField(day, "Num"), rooms},
                        {weekdayField(day, "Open"), weekdays[weekdayField(day, "Open")]}});
     }
