@@ -181,6 +181,7 @@ QWidget *billPrintersTab()
 
 QWidget *billScenesTab()
 {
+    const bool mayChange = UserManager::checkAuth("bill!define") == "1";
     auto *scene = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
@@ -193,13 +194,12 @@ QWidget *billScenesTab()
          .search = {{.caption = "settings_scene", .field = scene, .condition = "a.scene_code = ?", .atOnce = true}}},
         {{.caption = "modify_label",
           .icon = "edit",
-          .works = &QVariant::isValid,
-          .right = "bill!define",
+          .works = [mayChange](const QVariant &row) { return mayChange && row.isValid(); },
           .call =
               [](const QVariant &row, const Done &done) {
                   FCommonFacadeService::listBySyslistMeta({}, billList, {}, {done, [=](const QVariantList &bills) {
                                                                                  editScene(row.toMap(), bills, done);
                                                                              }});
               }}},
-        "modify_label");
+        mayChange ? "modify_label" : nullptr);
 }
