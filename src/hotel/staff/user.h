@@ -73,7 +73,7 @@ struct UserAuthCacheCustom : OperationInfo
 {
     Q_GADGET
     FIELD(Num, userId)
-    FIELD(QString, authCacheStr)
+    FIELD(QString, authCacheStr, "") // empty for who may do nothing
 };
 
 struct UserRatePrivilege : OperationInfo
