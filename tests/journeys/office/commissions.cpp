@@ -32,7 +32,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("admin"));
         QVERIFY(open(journey, "commission_code") && journey.shows("C10"));
         QVERIFY(journey.click(journey.text("add_label")));
-        journey.type("C20\t\tTwo rules\tTwo rules");
+        journey.type("C20\tTwo rules\tTwo rules");
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
         QVERIFY(addRule(journey, "DK", "51") && addRule(journey, "SK", "30"));
         const char *marked = "select count(*) from code_cms_detail where cmscode = 'C20' and "
