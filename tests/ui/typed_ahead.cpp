@@ -14,6 +14,8 @@
 #include "ui/panels/the_alert.h"
 
 #include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
 #include <QInputMethodEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -230,6 +232,32 @@ private Q_SLOTS:
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
         QCOMPARE(name.text(), "abcd");
         rest();
+    }
+
+    // Where the choice asks the hotel for something, such as other rows of a list.
+    void theEnterThatChoosesPressesNothingElse()
+    {
+        TypedAhead::start();
+        QDialog form;
+        QComboBox choice;
+        choice.addItems({"out", "back"});
+        QPushButton ok;
+        ok.setDefault(true);
+        Column{&choice, &ok}.attachTo(&form);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        int pressed = 0;
+        connect(&ok, &QPushButton::clicked, &form, [&] { ++pressed; });
+        std::shared_ptr<void> asked;
+        connect(&choice, &QComboBox::activated, &form, [&] { asked = TypedAhead::pause(); });
+        choice.showPopup();
+        for (const auto key : {Qt::Key_Down, Qt::Key_Return})
+            QTest::keyClick(QGuiApplication::focusWindow(), key);
+        QCOMPARE(choice.currentText(), "back");
+        QTest::keyClick(form.windowHandle(), Qt::Key_Up);
+        asked.reset();
+        QTRY_COMPARE(choice.currentText(), "out");
+        QCOMPARE(pressed, 0);
     }
 
     // A question is no form: nobody has read it yet.

@@ -190,6 +190,9 @@ private:
     {
         if (std::exchange(isHeld, false))
             return true;
+        // The Enter that chose from an opened list comes once more, for the list, which has closed by then.
+        if (object->isWindowType() && !static_cast<QWindow *>(object)->isVisible())
+            return false;
         // A new key comes to the window; the one that asked the server is still on its way up from its field.
         if (!isPressing && object->isWindowType() && holdsNew(key))
             return true;
