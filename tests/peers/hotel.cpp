@@ -187,6 +187,8 @@ private Q_SLOTS:
                              << "FIND_IN_SET(a.code, 'RACK,CORP')" << 2;
         QTest::addRow("small letters") << "ListMemberCard"
                                        << "c.card_no = 'v80001'" << 1;
+        QTest::addRow("digit") << "findMasterAr_f"
+                               << "t.arno like '%3%'" << 1;
         QTest::addRow("nights")
             << "list_ratecode_detail_f"
             << "a.code = 'RACK' and a.rmtype = 'SK' and a.date >= now() and a.date < datetime(now(), '+3 days')" << 3;
@@ -202,6 +204,9 @@ private Q_SLOTS:
         QFETCH(int, rows);
         const auto answer = ask(listBySyslistMeta, HotelIds{2, 9}, list, condition);
         QCOMPARE(fault.faultString.isEmpty() ? int(answer.size()) : -1, rows);
+        const auto page =
+            ask("superFCommonFacadeService.findBizObjBySyslistMetaCode", {2, 9, list, "1", "20", condition});
+        QCOMPARE(fault.faultString.isEmpty() ? int(value(page, "results").toList().size()) : -1, rows);
     }
     void everyListCanBeRead()
     {

@@ -52,7 +52,7 @@ QString listSql(Call &call, const QString &code, const QString &asked)
 QVariantList rowsOf(Call &call, const QString &sql, int first = 0, int size = 0)
 {
     const auto rows = call.store.openRows(
-        size ? QStringLiteral("select * from (%1) limit %2 offset %3").arg(sql).arg(size).arg(first) : sql);
+        size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
     if (!sql.startsWith("select a.*"))
         return rows;
     QVariantList records;
