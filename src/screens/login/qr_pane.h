@@ -31,7 +31,11 @@ public:
     void stop();
     void forget() { kept->reset(); }
     // The next one that is shown is new; this one is still asked about.
-    void forgetLater() { (*kept)->createDatetime = {}; }
+    void forgetLater()
+    {
+        if (*kept)
+            (*kept)->createDatetime = {};
+    }
     // In place of the code; an outdated one can be refreshed.
     void showResult(const QString &text, bool isOver = true);
 
