@@ -193,12 +193,18 @@ private Q_SLOTS:
         for (const auto &[type, company, roomType, room, stay] :
              {Kind{"simple_m_cor", "2", "ST", "506", "F CORP 330.00 2 0"},
               Kind{"simple_m_agent", "5", "ST", "605", "F AGENT 349.00 0 5"},
-              Kind{"hourroom", "", "DK", "208", "D DAY 171.00 0 0"}}) {
+              Kind{"hourroom", "", "DK", "208", "D DAY 171.00 0 0"},
+              Kind{"long_package", "", "SK", "703", "F LONG 233.00 0 0"}}) {
             journey.key("Ctrl+W");
             QVERIFY(journey.shows(journey.text("simple_m_fit")));
             if (company.isEmpty()) {
                 QVERIFY(journey.goTo(journey.text("stay_class"), "Shift+Tab")); // it stands above the guests
                 journey.key("Right");
+            }
+            if (room == "703") { // for longer than other guests may stay
+                journey.key("Right");
+                QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+                journey.type("180\t");
             }
             QVERIFY(journey.goTo(journey.text("name")));
             journey.type("Guest " + room + "\t02\tP9" + room + "\tGB\t");

@@ -123,11 +123,7 @@ void WalkInPage::opened()
 void WalkInPage::setPageValues()
 {
     const int most = option("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
-    const int nights = int(stay->masterBase.arr.date().daysTo(stay->masterBase.dep.date()));
-    {
-        const QSignalBlocker quiet(room->livedayNum); // it still has the nights of the guest before
-        room->livedayNum->setMaximum(std::max(most > 0 ? most : usualMostNights, nights));
-    }
+    room->mostNights = most > 0 ? most : usualMostNights;
     guests->setPageValues();
     guests->setEditable(!StayLocks(*stay).all);
     room->setPageValues();

@@ -65,7 +65,7 @@ void sayFull(SuggestDataInput *rmtype, const QString &code)
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     : QObject(owner)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
-    , livedayNum(new CusNumericStepper(0, 999))
+    , livedayNum(new CusNumericStepper(0, anyNights))
     , stay(stay)
     , pricing(pricing)
     , dayuseHours(new CusNumericStepper(1, 23))
@@ -213,7 +213,12 @@ void RoomFields::showClass()
 {
     length = {};
     setCaption(daysCaption, byHour() ? "hour_colon" : "inlive_days_colon");
-    showTime(pricing.part().days());
+    const auto days = pricing.part().days();
+    {
+        const QSignalBlocker quiet(livedayNum); // it still has the nights of before
+        livedayNum->setMaximum(isLong() ? anyNights : std::max(mostNights, days.nights()));
+    }
+    showTime(days);
     lock();
 }
 

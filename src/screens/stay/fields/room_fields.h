@@ -44,6 +44,8 @@ public:
     // The first field that is typed in: nights or hours.
     QWidget *first() const;
     bool showsCalendar = true; // while nights are typed
+    static constexpr int anyNights = 999;
+    int mostNights = anyNights; // of all but long stays
 
     bool eventFilter(QObject *object, QEvent *event) override;
 
