@@ -32,8 +32,6 @@ const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A",
 // Those that a new company may be of.
 ChoiceBox::Choices companyKinds() { return ChoiceBox::listed("cc_den_2243_arr", allKinds.first(3)); }
 
-const ChoiceBox::Choices companyStates{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
-
 QWidget *text() { return new QLineEdit; }
 QWidget *day() { return new DateField; }
 
@@ -219,7 +217,7 @@ ListView::Table CompanyClient::rows()
     const auto own = isOn("profile", "search_limited") ? sqlText(u" AND b.strict = ?", {u'.' + hotel}) : QString();
     return {.source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
             .columns = {{"name", "cmp_name", 137},
-                        chosenColumn("sys_cat", "guest_info1_type", 140, companyKinds()),
+                        chosenColumn("sys_cat", "guest_info1_type", 140, companyKinds() + allKinds.last(1)),
                         {"code1", "room_rate_code", 75},
                         codeColumn("market", "market", 95, MARKET),
                         {"saleman", "sales_man", 93},
@@ -227,7 +225,7 @@ ListView::Table CompanyClient::rows()
                         {"mobile", "cellphone", 110},
                         {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
                         {"manual_no", "manual_no", 80},
-                        chosenColumn("sta", "status", 65, companyStates)},
+                        chosenColumn("sta", "status", 65, fileStates)},
             .names = "name",
             .search = {{"cmp_name_colon", new QLineEdit, "b.name like %?%"},
                        {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds()),
@@ -242,7 +240,7 @@ ListView::Table CompanyClient::rows()
                         .condition = "a.code3 = ?",
                         .rare = true},
                        {.caption = "status",
-                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyStates),
+                        .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + fileStates),
                         .condition = "a.sta = ?",
                         .rare = true},
                        {.caption = "profile_created_from",

@@ -27,7 +27,6 @@ namespace {
 constexpr CodeList SuggestCountry;
 
 const ChoiceBox::Choices kinds{{"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
-const ChoiceBox::Choices states{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
 
 QWidget *line() { return new QLineEdit; }
 
@@ -203,7 +202,7 @@ ListView::Table GuestClient::rows()
                     codeColumn("market", "market", 90, MARKET),
                     {"times_in", "check_in_times", 55},
                     {"manual_no", "manual_no", 80},
-                    chosenColumn("sta", "status", 65, states)},
+                    chosenColumn("sta", "status", 65, fileStates)},
         .names = "name mobile",
         .search = {{"name_colon", new QLineEdit, "b.name like ?%"},
                    {"cellphone_colon", new QLineEdit, samePhone("c.mobile")},
@@ -222,7 +221,7 @@ ListView::Table GuestClient::rows()
                     .condition = "a.sys_cat = ?",
                     .rare = true},
                    {.caption = "status",
-                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + states),
+                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + fileStates),
                     .condition = "a.sta = ?",
                     .rare = true}},
         .opensLoaded = true,

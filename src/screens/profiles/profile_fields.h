@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/fields/choice_box.h"
 #include "ui/forms/stored.h"
 
 class Done;
@@ -32,6 +33,9 @@ private:
     const ProfileField &field(const QByteArray &name) const;
     const QList<ProfileField> fields;
 };
+
+inline const ChoiceBox::Choices fileStates{
+    {"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}, {"N", "no_know_type"}};
 
 // What codes mean, for a summary: those of a catalogue, and those of a table of names.
 std::function<QString(const QVariant &codes)> meaningIn(const QString &catalogue);
