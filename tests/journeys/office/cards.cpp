@@ -126,8 +126,15 @@ private Q_SLOTS:
                      .toString(),
                  QString("BRK,BRK,SWIM"));
 
+        // Those that were sold to a card count also when it is lost.
+        QVERIFY(journey.click(journey.text("coupon_uses")) && journey.click(journey.text("card_no")));
+        journey.type("V80004\t");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("list_mem_title")));
+        QVERIFY(journey.click(journey.text("search_label")) && journey.shows("C7004"));
+
         // One is used, and wasn't meant.
-        QVERIFY(journey.click(journey.text("coupon_uses")) && journey.click(journey.text("couponno")));
+        QVERIFY(journey.click(journey.text("coupon")) && journey.click(journey.text("coupon_uses")));
+        QVERIFY(journey.click(journey.text("couponno")));
         Store books(journey.folder.filePath("hotel.db"));
         books.run("update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // with a day room
         const auto number = books.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
