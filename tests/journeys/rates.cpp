@@ -86,7 +86,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("rates_by_day")));
         QVERIFY(journey.click("+"));
         QVERIFY(journey.goTo(journey.text("code")));
-        journey.type("rack\tR\t\t周末价\tWeekend Rate\tWLK\tWI\t");
+        journey.type("rack\tR\t周末价\tWeekend Rate\t\tWLK\tWI\t");
         journey.key("Alt+S");
         // That code is taken; the rest needn't be typed again.
         QVERIFY(journey.click(journey.text("okLabel")) && journey.goTo(journey.text("code")));
