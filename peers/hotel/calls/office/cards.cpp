@@ -348,7 +348,8 @@ Methods cardMethods()
             const QString &remark) {
              const auto account = demandAccount(call, id, card);
              const int uses = usesIn(call, text);
-             book(call, account, {{"timesCharge", uses}, {"taRemark", remark}});
+             book(call, account,
+                  {{"timesCharge", uses}, {"taDescript", "扣次"}, {"taDescriptEn", "Used"}, {"taRemark", remark}});
              return double(account.usesLeft() - uses);
          }},
         {"cardFacadeService.saveAccountFreeze",
