@@ -399,9 +399,11 @@ QList<Action<CardView>> cardMoneyActions()
                 .call =
                     [](const CardView &view, const Done &done) {
                         whenWhole(view, {login(), [=] { reverse(view, done); }}, done.failed());
-                    }}),
+                    },
+                .success = "comm_rush_success"}),
         onCard(Freeze, "", {.caption = "freeze", .icon = "lock", .works = holdsMoney, .call = showFrozen}),
-        onCard(Accounts, "member!accountNew", {.caption = "card_new_accnt", .icon = "add", .call = openAccount}),
+        onCard(Accounts, "member!accountNew",
+               {.caption = "card_new_accnt", .icon = "add", .call = openAccount, .success = "mem_reCharge_success"}),
         onCard(Accounts, "member!accountClose",
                {.caption = "card_accnt_close",
                 .icon = "delete",

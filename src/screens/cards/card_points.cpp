@@ -135,7 +135,7 @@ QList<Action<CardView>> cardPointActions()
                 .icon = "edit",
                 .call = [](const CardView &view, const Done &done) { enterPoints(view, done, true); }}),
         onCard(ExchangePoints, "member!pointchange",
-               {.caption = "jifeng_exchange", .icon = "gift", .call = exchangePoints}),
+               {.caption = "jifeng_exchange", .icon = "gift", .call = exchangePoints, .success = "exchange_success"}),
         printAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
                      [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
         cardLink("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),

@@ -14,6 +14,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/panels/dialog.h"
+#include "ui/panels/passing_note.h"
 #include "ui/theme/theme.h"
 
 #include <QLineEdit>
@@ -34,8 +35,14 @@ CardChange paymentOf(const CardView &view, const CardAccountMaster &account, con
     const auto card = account.cardId.toString(), id = account.id.toString();
     const auto send = [=, counts = account.countsUses()](const Reply<> &done, const Reply<Fault> &failed) {
         if (counts)
-            CardFacadeService::saveAccountPayTimes(card, id, sum, code, "", "", "", remark,
-                                                   {UserManager::whileLoggedIn(), [done](Num) { done(); }}, failed);
+            CardFacadeService::saveAccountPayTimes(
+                card, id, sum, code, "", "", "", remark,
+                {UserManager::whileLoggedIn(),
+                 [done](Num left) {
+                     done();
+                     sayInPassing(LanguageUtil::getMessage(Language::text("card_pay_times"), left.toString()));
+                 }},
+                failed);
         else
             CardFacadeService::saveAccountPay(card, id, sum, code, "", "", "", "", remark, done, failed);
     };

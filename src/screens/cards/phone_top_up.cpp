@@ -16,6 +16,7 @@
 #include "ui/fields/choice_box.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/dialog.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -112,7 +113,8 @@ void showPayments(const CardView &view, const Done &done)
                    .icon = "undo",
                    .works = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
                    .right = "act!scanPay!refund",
-                   .call = [view](const QVariant &payment, const Done &done) { refund(view, payment, done); }}},
+                   .call = [view](const QVariant &payment, const Done &done) { refund(view, payment, done); },
+                   .success = "return_success"}},
                  done);
 }
 
@@ -159,7 +161,11 @@ void pay(const CardView &view, const Done &done)
         };
         phone->clear(); // it is good for once
         phone->setFocus();
-        change(paid, paid);
+        const auto tell = [paid] {
+            paid();
+            sayInPassing(Language::text("alert_pay_success"));
+        };
+        change({UserManager::whileLoggedIn(), tell}, paid);
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", channels[0].name}},
