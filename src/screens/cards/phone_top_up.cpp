@@ -103,11 +103,12 @@ void showPayments(const CardView &view, const Done &done)
 {
     auto *list =
         new ListView({.source = {"listScanPayForCard", paidByPhone(view)},
-                      .columns = {{"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                      .columns = {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
+                                  {"gen_date", "gen_date_gridColumn", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                   {"ta_descript|ta_descript_en", "descript", 150},
                                   amountColumn("pay", "pay_label", 90)},
                       .opensLoaded = true});
-    list->setMinimumSize(Theme::size(420), Theme::size(240));
+    list->setMinimumSize(Theme::size(510), Theme::size(240));
     openCardList("card_phone_payments", view, list,
                  {{.caption = "card_refund",
                    .icon = "undo",
