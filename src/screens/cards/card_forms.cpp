@@ -129,7 +129,7 @@ void takeUses(const CardView &view, const Done &done)
         change.trace = CardTrace::entry(view.account);
         change.send = [=](const Answer &done, const Failure &failed) {
             CardFacadeService::saveAccountChargeTimes(
-                view.card.cardBase.id, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
+                view.account.cardId, accountOf(view), "OWN", sum, "", typed["remark"].toString(),
                 {login(),
                  [done](Num left) {
                      done();
