@@ -57,8 +57,8 @@ void topUp(const CardView &view, const Done &done)
         auto change = view.change("card_top_up_of", sum, begun, typed);
         change.trace = CardTrace::entry(view.account, amount->value());
         change.send = [=](const Answer &done, const Failure &failed) {
-            CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), {}, {}, {},
-                                              {}, typed["remark"].toString(), done, failed);
+            CardFacadeService::saveAccountPay(idOf(view), accountOf(view), sum, typed["code"].toString(), "", "", "",
+                                              "", typed["remark"].toString(), done, failed);
         };
         change(paid, paid);
     };
