@@ -165,9 +165,13 @@ MktHotelClient::MktHotelClient()
            quitAction()})
 {
     list->grid->setTree(true);
-    const auto openGroups = [this] {
+    // What a search finds is seen at once. A group that somebody closes stays closed until the next one.
+    const auto openGroups = [this, before = ListQuery{.page = -1}]() mutable {
+        const auto former = std::exchange(before, list->query());
+        if (before == former && before.page == former.page)
+            return;
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::filled, this, openGroups, Qt::SingleShotConnection);
+    connect(list, &ListView::filled, this, openGroups);
 }
