@@ -8,7 +8,8 @@ struct GuestFile : GuestInfoDto
     Q_GADGET
     FIELD(QString, street)
 
-    GuestFile() = default;
+    // A new one has room for wishes, also while there are none.
+    GuestFile() { guestPrefer.emplace(); }
     GuestFile(const GuestInfoDto &profile)
         : GuestInfoDto(profile)
         , street(profile.street())
