@@ -51,8 +51,11 @@ RsvLimitClient::RsvLimitClient()
     limits = new ListView(
         {.source =
              [this](const ListQuery &query, const Reply<Container> &show) {
-                 RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(query.record<RsvLimitQueryDto>(), definition,
-                                                                    query.page, "", show);
+                 auto limit = query.record<RsvLimitQueryDto>();
+                 for (auto *asked : {&limit.roomType, &limit.day})
+                     if (asked->isNull())
+                         *asked = ""; // which the hotel tells from null
+                 RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, definition, query.page, "", show);
              },
          .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
                      {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
