@@ -61,7 +61,7 @@ where m.sta = 'I' and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.bi
 update pos_menu set fee = (select fee from pos_dish where menu_id = 2) where id = 2;
 -- A member's card paid for the cocktail.
 insert into card_account(accnt, card_no, biz_date, ta_code, ta_descript, ta_descript_en, charge, gen_date, create_user, create_datetime)
-select a.id, c.card_no, p.biz_date, '2010', o.descript, o.descript_en, p.fee, datetime(p.biz_date, '+21 hours'), 'zhou', datetime(p.biz_date, '+21 hours')
+select a.id, c.card_no, p.biz_date, '2010', o.descript, o.descript_en, p.fee, datetime(p.biz_date, '+21 hours'), 'ZHOU', datetime(p.biz_date, '+21 hours')
 from card_account_master a join member_card c on c.inner_card_no = a.card_id, pos_menu p join pos_outlet o on o.code = p.pos_code
 where a.tag = 'BASE' and c.is_account = 'T' and c.card_no like 'M%' and p.id = 5 order by a.id limit 1;
 update pos_dish set (accnt, link_accnt_id) = (select accnt, id from card_account order by id desc limit 1) where menu_id = 5;

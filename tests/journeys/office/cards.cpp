@@ -58,7 +58,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("biz_date")));
         journey.type("20200101\t");
         QVERIFY(journey.hides("Dinner") && journey.click(journey.text("home")) && openCard(journey, "V80002"));
-        QVERIFY(journey.shows("zhou"));
+        QVERIFY(journey.shows("ZHOU"));
         QVERIFY(journey.click(journey.text("home")) && openCard(journey));
 
         // Points for a night
