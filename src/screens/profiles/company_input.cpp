@@ -83,9 +83,7 @@ QVariant CompanyInput::company() const
 QWidget *CompanyInput::makeBoxes()
 {
     auto *bar = new QWidget;
-    Row row{};
-    const int gap = Theme::size(Theme::Gap);
-    row->setContentsMargins(gap, gap, gap, 0);
+    Row row{noMargin};
     const std::pair<const char *, const char *> boxes[] = {
         {"A", "include_agents"}, {"C", "include_companies"}, {"S", "include_sources"}, {"", "search_hotel_group"}};
     for (const auto &[profile, text] : boxes) {
@@ -97,7 +95,6 @@ QWidget *CompanyInput::makeBoxes()
         include.append(box);
     }
     isGroupSearchBtn = include.takeLast();
-    row->addStretch();
     row.attachTo(bar);
     return bar;
 }

@@ -69,14 +69,17 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
         grid->selectionModel()->select({rows->index(0, 0), rows->index(rows->rowCount() - 1, rows->columnCount() - 1)},
                                        QItemSelectionModel::Toggle);
     });
-    const int edge = Theme::size(1);
+    const int edge = Theme::size(1), gap = Theme::size(Theme::Gap);
     Column all{grid};
     all->setContentsMargins(edge, edge, edge, edge);
-    if (list.controls)
-        all->insertWidget(0, list.controls(this));
+    if (list.controls) {
+        Row controls{list.controls(this), stretch};
+        controls->setContentsMargins(gap, gap, gap, 0);
+        all->insertLayout(0, controls);
+    }
     if (list.multiple || list.byButton) {
         Row buttons{btnReverse, stretch, btnOk};
-        buttons->setContentsMargins(Theme::size(Theme::Gap), 0, Theme::size(Theme::Gap), Theme::size(Theme::Gap));
+        buttons->setContentsMargins(gap, 0, gap, gap);
         all->addLayout(buttons);
     }
     all.attachTo(this);

@@ -59,12 +59,9 @@ QStringList ticked(const QList<QCheckBox *> &boxes, bool is = true)
 QWidget *bar(const QList<QWidget *> &controls)
 {
     auto *bar = new QWidget;
-    Row row{};
-    const int gap = Theme::size(Theme::Gap);
-    row->setContentsMargins(gap, gap, gap, 0);
+    Row row{noMargin};
     for (auto *control : controls)
         row->addWidget(control);
-    row->addStretch();
     row.attachTo(bar);
     return bar;
 }
