@@ -161,7 +161,7 @@ private Q_SLOTS:
         QTest::keyClicks(field, "\b\b");
     }
 
-    // It was just read once more when the reading was stopped.
+    // It was just read once more when the reading was stopped, and lies there when it goes on.
     void theCardIsStillThere()
     {
         lay("0" +
@@ -174,9 +174,10 @@ private Q_SLOTS:
         button(station, "vuz_stop")->click();
         devices->tell("206", "done");
         QTest::qWait(200);
+        button(station, "vuz_cycle_readcard")->click();
+        QTest::qWait(200);
         QVERIFY(!button(&window, "noLabel"));
         QCOMPARE(eaten(), before + 1);
-        button(station, "vuz_cycle_readcard")->click();
     }
 
     // A guest was told to ask again. What never got there is eaten now, and what did counts once.

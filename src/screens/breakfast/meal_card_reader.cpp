@@ -46,11 +46,7 @@ void MealCardReader::read()
     encoder->send(IntSocketUtil::doorCard("20"));
 }
 
-void MealCardReader::readAll(int seconds)
-{
-    laid.takeAway();
-    cycle.start(seconds * second);
-}
+void MealCardReader::readAll(int seconds) { cycle.start(seconds * second); }
 
 void MealCardReader::stop()
 {
@@ -66,7 +62,7 @@ void MealCardReader::take(const DeviceReply &reply)
         return;
     if (reply.isSuccess()) {
         Q_EMIT told({});
-        if (!readsAll() || laid.isNew(reply.text))
+        if (laid.isNew(reply.text) || !readsAll())
             find(reply);
         return;
     }
