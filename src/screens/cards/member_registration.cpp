@@ -1,7 +1,6 @@
 #include "screens/cards/member_registration.h"
 
 #include "base/text/string_utils.h"
-#include "hotel/calls/common_service.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"
@@ -51,13 +50,8 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
 {
     auto *idNo = idNumberLine();
     auto *type = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
-    auto *level = new SuggestDataInput(SuggestCodeDescript, [type](const SuggestAnswer &answer) {
-        const auto ofType = [answer, type](QVariantList levels) {
-            levels.removeIf([&](const QVariant &one) { return value(one, "card_type").toString() != type->text(); });
-            answer(levels);
-        };
-        FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {}, {type, ofType});
-    });
+    auto *level = new SuggestDataInput(
+        SuggestCodeDescript, [type](const SuggestAnswer &answer) { SuggestLists::cardLevels(type->text(), answer); });
     auto typeRules = needed("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
     typeRules.edited = [level] {
         level->setText({});

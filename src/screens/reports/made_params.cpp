@@ -244,17 +244,7 @@ ParamSpec cardProductionSpec(const ReportParams &)
 {
     const auto today = DateUtils::localTime();
     const auto type = std::make_shared<QString>();
-    const auto ofType = [type](const QVariantList &levels) {
-        QVariantList fitting;
-        for (const auto &level : levels)
-            if (const auto own = value(level, "card_type").toString(); type->isEmpty() || own.isEmpty() || own == *type)
-                fitting << level;
-        return fitting;
-    };
-    const auto levels = [ofType](const SuggestAnswer &answer) {
-        FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {},
-                                                {answer, [=](const QVariantList &rows) { answer(ofType(rows)); }});
-    };
+    const auto levels = [type](const SuggestAnswer &answer) { SuggestLists::cardLevels(*type, answer); };
     Param level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .control = [levels] {
                     return new SuggestDataInput(SuggestCodeDescript.orOthers(), levels);
                 }};

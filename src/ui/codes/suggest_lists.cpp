@@ -1,12 +1,14 @@
 #include "ui/codes/suggest_lists.h"
 
 #include "base/text/language.h"
+#include "hotel/calls/common_service.h"
 #include "hotel/room/room_service.h"
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_data_grid.h"
+#include "ui/codes/suggest_data_input.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -147,6 +149,18 @@ void isRoom(const QString &code, const Reply<bool> &answer)
     const Background background({answer, [tell](const Fault &) { tell(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});
+}
+
+void cardLevels(const QString &type, const SuggestAnswer &levels)
+{
+    const auto ofType = [=](QVariantList rows) {
+        rows.removeIf([&](const QVariant &level) {
+            const auto own = value(level, "card_type").toString();
+            return !type.isEmpty() && !own.isEmpty() && own != type;
+        });
+        levels(rows);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {}, {levels, ofType});
 }
 
 QWidget *roomFilter(SuggestDataGrid *panel)

@@ -2,6 +2,8 @@
 
 #include "ui/codes/code_list.h"
 
+class SuggestAnswer;
+
 // The lists that code fields offer, one a row. A screen with a list of its own writes its row beside the screen:
 //     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
 namespace SuggestLists {
@@ -13,6 +15,8 @@ QVariant accountBalance(const QVariant &row);   // what was paid beyond the char
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void activityName(const QString &code, const Reply<QString> &name);
 void isRoom(const QString &code, const Reply<bool> &answer);
+// Those of a type of card, or all without one. Levels without a type are for each.
+void cardLevels(const QString &type, const SuggestAnswer &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
