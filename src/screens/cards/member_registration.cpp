@@ -1,18 +1,17 @@
 #include "screens/cards/member_registration.h"
 
 #include "base/text/string_utils.h"
-#include "hotel/guest/guest_service.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"
 #include "hotel/shared/constants.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "local/options.h"
+#include "screens/profiles/profile_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
-#include "ui/fields/sex_button_bar.h"
 #include "ui/forms/form_dialog.h"
 
 namespace {
@@ -20,13 +19,6 @@ namespace {
 FormField ofPerson(const char *name, QWidget *control, const FieldRules &rules = {})
 {
     return {name, MasterUtil::captionOf(name), control, rules};
-}
-
-QWidget *sexes()
-{
-    auto *bar = new SexButtonBar;
-    bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    return bar;
 }
 
 QString wrongMobile(const QVariant &typed)
@@ -96,22 +88,11 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
                          needed("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
                         {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
                          needed("edit_vip_select_src", "edit_vip_select_true_src")},
-                        {"salesman",
-                         "salesman_colon",
-                         new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                         {.unknown = "choise_correct_salesman"}}},
+                        {"salesman", "salesman_colon", salesPeople(), {.unknown = "choise_correct_salesman"}}},
                        send, 2);
-    // The number of an identity card says more of its holder.
     QObject::connect(dialog->fields, &FieldTable::edited, dialog, [fields = dialog->fields](const QByteArray &edited) {
-        const auto typed = fields->text("idNo");
-        if (edited != "idNo" || typed.isEmpty())
-            return;
-        const Unheard background;
-        GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
-                                                             for (const auto *field : {"birth", "sex"})
-                                                                 if (!holder[field].toString().isEmpty())
-                                                                     fields->set(field, holder[field]);
-                                                         }});
+        if (edited == "idNo")
+            completeFromIdNo(fields, "", fields);
     });
     dialog->open();
 }

@@ -17,7 +17,6 @@
 #include "ui/fields/check_box.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
-#include "ui/fields/sex_button_bar.h"
 #include "ui/lists/change_log.h"
 
 using namespace StaticConst;
@@ -43,14 +42,6 @@ FieldRule<bool> ofKind(const QString &kind)
         const auto now = form.text("guestType.sysCat");
         return kind == u"N" ? now != u"P" && now != u"B" : now == kind;
     };
-}
-
-QWidget *sexes()
-{
-    auto *bar = new SexButtonBar;
-    bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
-    bar->unknown = "0"; // many files don't say it
-    return bar;
 }
 
 const ProfileFields &guestFields()
@@ -121,32 +112,6 @@ const Stored<GuestFile> guests{
     .key = "guestBase.id",
     .gone = "has_not_exstis"};
 
-// What a national number says of its holder. Nothing that somebody typed since it was asked is replaced.
-void takeHolder(FieldTable *fields, const QVariantMap &holder, FieldTable *address, const QVariantMap &asked)
-{
-    if (holder.isEmpty())
-        return;
-    for (const auto *field : {"birth", "sex"})
-        if (const auto name = QByteArray("guestBase.") + field;
-            !holder[field].toString().isEmpty() && fields->value(name) == asked[field])
-            fields->set(name, holder[field]);
-    const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
-    if (address && address->text("street").isEmpty() && !street.toString().isEmpty())
-        address->set("street", street);
-}
-
-void checkIdNo(FieldTable *fields, FieldTable *address)
-{
-    const Unheard background;
-    const auto typed = fields->text("guestBase.idNo");
-    const QVariantMap asked{{"birth", fields->value("guestBase.birth")}, {"sex", fields->value("guestBase.sex")}};
-    if (!typed.isEmpty())
-        GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
-                                                             if (fields->text("guestBase.idNo") == typed)
-                                                                 takeHolder(fields, holder, address, asked);
-                                                         }});
-}
-
 bool isInUse(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
 // Whose birthday it is, in any year unless that counts, too.
@@ -183,7 +148,7 @@ GuestClient::GuestClient()
         if (field != "guestBase.idNo")
             return;
         comeBack();
-        checkIdNo(form->fields, form->fields);
+        completeFromIdNo(form->fields, "guestBase.", form->fields);
         if (form->shown().isNew())
             lookFor(form->fields->text(field));
     });
@@ -368,7 +333,7 @@ public:
         checkMemberCard(base, "guest", [this] { return shown().guestType.membershipNo; });
         connect(base, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
-                checkIdNo(base, contact);
+                completeFromIdNo(base, "guestBase.", contact);
         });
     }
 

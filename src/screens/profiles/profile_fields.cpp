@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/rows.h"
+#include "hotel/guest/guest_service.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay.h"
 #include "local/codes/code_lists.h"
@@ -14,6 +15,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
+#include "ui/fields/sex_button_bar.h"
 #include "ui/panels/done.h"
 #include "ui/panels/the_alert.h"
 
@@ -70,6 +72,14 @@ ProfileField codeField(const QByteArray &name, const char *caption, const QStrin
 QWidget *note() { return new TextAreaCanEnter; }
 
 QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
+
+QWidget *sexes()
+{
+    auto *bar = new SexButtonBar;
+    bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    bar->unknown = "0"; // many files don't say it
+    return bar;
+}
 
 ProfileField keptForever(const QByteArray &name)
 {
@@ -137,6 +147,29 @@ void completeName(FieldTable *fields, const QByteArray &part, const std::functio
                                                         fields->set(number, split["shortCut"]);
                                                 }});
     });
+}
+
+static void takeHolder(FieldTable *fields, const QByteArray &part, FieldTable *address, const QVariantMap &holder,
+                       const QVariantMap &asked)
+{
+    for (const auto *field : {"birth", "sex"})
+        if (!holder[field].toString().isEmpty() && fields->value(part + field) == asked[field])
+            fields->set(part + field, holder[field]);
+    const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
+    if (address && address->text("street").isEmpty() && !street.toString().isEmpty())
+        address->set("street", street);
+}
+
+void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
+{
+    const Unheard background;
+    const auto typed = fields->text(part + "idNo");
+    const QVariantMap asked{{"birth", fields->value(part + "birth")}, {"sex", fields->value(part + "sex")}};
+    if (!typed.isEmpty())
+        GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
+                                                             if (fields->text(part + "idNo") == typed)
+                                                                 takeHolder(fields, part, address, holder, asked);
+                                                         }});
 }
 
 void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored)

@@ -44,6 +44,7 @@ std::function<QString(const QVariant &codes)> nameIn(const QString &names);
 ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
 // Who looks after a guest or company.
 QWidget *salesPeople();
+QWidget *sexes();
 QWidget *note(); // several lines
 // A file that stays however long nobody comes.
 ProfileField keptForever(const QByteArray &name);
@@ -54,6 +55,9 @@ QList<QByteArray> preferenceNames(const QByteArray &part);
 // A new name gets its Latin form, and its short code becomes the number of a file that has none, where these are
 // wanted. The part is "guest" or "company".
 void completeName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
+// A typed number of an identity card tells its holder's birthday and sex, and an address that is missing. Nothing that
+// was typed since then is replaced. The part is that of the fields: "guestBase." or none.
+void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
 // A typed card number is looked for: only a member's card that may be used takes the place of the stored one.
 void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);
 // Somebody of whom this much is known gets a member's card, and the file its number.
