@@ -421,10 +421,7 @@ public:
                         [](const CompanyProfileDto &company) { return company.companyType.membershipNo.isEmpty(); },
                     .works = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
                     .right = "company!m",
-                    .first =
-                        [this](const CompanyProfileDto &, const Done &goOn) {
-                            Draft::leave(this, {this, [goOn] { goOn(); }});
-                        },
+                    .first = [this](const CompanyProfileDto &, const Done &goOn) { Draft::leave(this, goOn); },
                     .call =
                         [this](const CompanyProfileDto &, const Done &done) {
                             makeMember(companies, QVariant::fromValue(shown()), "company", MasterGuest(), done);

@@ -304,10 +304,7 @@ public:
                     .icon = "link",
                     .works = isInUse,
                     .right = "profile!edit",
-                    .first =
-                        [this](const GuestFile &, const Done &goOn) {
-                            Draft::leave(this, {this, [goOn] { goOn(); }});
-                        },
+                    .first = [this](const GuestFile &, const Done &goOn) { Draft::leave(this, goOn); },
                     .call = [this](const GuestFile &, const Done &done) { mergeProfiles(guests, shown(), done); }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
@@ -319,10 +316,7 @@ public:
                     .shows = [](const GuestFile &file) { return file.guestType.membershipNo.isEmpty(); },
                     .works = isInUse,
                     .right = "profile!edit",
-                    .first =
-                        [this](const GuestFile &, const Done &goOn) {
-                            Draft::leave(this, {this, [goOn] { goOn(); }});
-                        },
+                    .first = [this](const GuestFile &, const Done &goOn) { Draft::leave(this, goOn); },
                     .call =
                         [this](const GuestFile &, const Done &done) {
                             makeMember(guests, QVariant::fromValue(shown()), "guest", personOf(shown()), done);
