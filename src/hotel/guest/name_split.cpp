@@ -64,6 +64,6 @@ void NameSplitUtil::findLatin(const QString &name, const Reply<QString> &done)
     const auto once = [waiting = std::make_shared<Reply<QString>>(done)](const QString &latin) {
         std::exchange(*waiting, {})(latin);
     };
-    splitName(name, {done, [once](const TextInputEvent &split) { once(split.name2()); }});
+    splitName(name, {done, [once](const TextInputEvent &split) { once(split.name2().trimmed().left(60)); }});
     QTimer::singleShot(4000, done.owner(), [once] { once({}); });
 }

@@ -47,6 +47,7 @@ namespace NameSplitUtil {
 // Names in Latin letters are split here and at once, others by the server. When that fails, the name comes back without
 // its parts, so that nobody keeps those of an earlier one.
 void splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin = false);
-// The Latin form by which a guest may be known. Nobody waits long for it: without an answer it is empty.
+// The Latin form by which a guest may be known, cut to what a record holds. Nobody waits long for it: without an answer
+// it is empty.
 void findLatin(const QString &name, const Reply<QString> &done);
 } // namespace NameSplitUtil

@@ -74,7 +74,7 @@ void spell(const FMasterDto &typed, const Reply<FMasterDto> &spelled)
     const auto open = std::make_shared<qsizetype>(guests.size());
     for (auto *guest : std::as_const(guests))
         NameSplitUtil::findLatin(guest->name, {spelled, [=](const QString &latin) {
-                                                   guest->name2 = latin.trimmed().left(60);
+                                                   guest->name2 = latin;
                                                    if (--*open == 0)
                                                        spelled(*stay);
                                                }});
