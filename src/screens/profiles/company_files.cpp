@@ -418,7 +418,9 @@ public:
                    {.caption = "guest_info1_develop",
                     .icon = "member",
                     .shows =
-                        [](const CompanyProfileDto &company) { return company.companyType.membershipNo.isEmpty(); },
+                        [](const CompanyProfileDto &company) {
+                            return mayBecomeMember(company.companyType.membershipNo);
+                        },
                     .works = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
                     .right = "company!m",
                     .first = [this](const CompanyProfileDto &, const Done &goOn) { Draft::leave(this, goOn); },

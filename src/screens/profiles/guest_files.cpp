@@ -313,7 +313,7 @@ public:
                                const Done &) { ListMemberQueryWnd::open(file.guestType.membershipNo, {}, "list"); }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
-                    .shows = [](const GuestFile &file) { return file.guestType.membershipNo.isEmpty(); },
+                    .shows = [](const GuestFile &file) { return mayBecomeMember(file.guestType.membershipNo); },
                     .works = isInUse,
                     .right = "profile!edit",
                     .first = [this](const GuestFile &, const Done &goOn) { Draft::leave(this, goOn); },

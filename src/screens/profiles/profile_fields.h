@@ -60,6 +60,8 @@ void completeName(FieldTable *fields, const QByteArray &part, const std::functio
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address);
 // A typed card number is looked for: only a member's card that may be used takes the place of the stored one.
 void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::function<QString()> &stored);
+// Whoever isn't a member yet, where the hotel has members at all.
+bool mayBecomeMember(const QString &membershipNo);
 // Somebody of whom this much is known gets a member's card, and the file its number.
 void makeMember(const StoredRow &files, const QVariant &file, const QByteArray &part, const MasterGuest &person,
                 const Done &done);
