@@ -1,11 +1,10 @@
 #include "screens/cards/member_registration.h"
 
 #include "base/text/string_utils.h"
+#include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"
 #include "hotel/shared/constants.h"
-#include "local/codes/code_lists.h"
-#include "local/language_util.h"
 #include "local/options.h"
 #include "screens/profiles/profile_fields.h"
 #include "ui/codes/suggest_data_input.h"
@@ -23,9 +22,9 @@ FormField ofPerson(const char *name, QWidget *control, const FieldRules &rules =
 
 QString wrongMobile(const QVariant &typed)
 {
-    const auto number = typed.toString();
-    const bool isRight = number.isEmpty() || !LanguageUtil::isChinese() || StringUtils::isMobileNO(number);
-    return isRight ? "" : "edit_vip_mobile_error";
+    FMasterDto guest;
+    guest.masterGuest.mobile = typed.toString();
+    return MasterUtil::faultOf(guest, MasterUtil::GuestNeed::Mobile).text;
 }
 
 QString wrongEmail(const QVariant &typed)
