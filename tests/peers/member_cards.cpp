@@ -78,6 +78,20 @@ private Q_SLOTS:
         QCOMPARE(held(), before);
     }
 
+    // Several have told no ID number.
+    void aNewCardIsItsHolders()
+    {
+        for (const auto *name : {"Paul Ray", "Ann Berg"}) {
+            MasterGuest person;
+            person.name = name;
+            const auto made = ask(FMemberFacadeService::registerMember, HotelIds(), person, "", "SIL", "", "");
+            QString found;
+            FMemberFacadeService::findHolder(value(made, "CardBase.cardNo").toString(),
+                                             {this, [&](const VipGuestInfoDto &holder) { found = holder.name; }});
+            QTRY_COMPARE(found, QString(name));
+        }
+    }
+
     // Nobody else gets what is held for a stay, until that pays with it or it is given up.
     void aHoldFreezesTheCard()
     {

@@ -92,7 +92,7 @@ Methods memberMethods()
                  "card_level, " +
                      call.say("l.descript", "l.descript_en") +
                      " as card_level_des from member_card c join member m on m.id = c.member_id left join card_level l "
-                     "on l.code = c.level where c.card_no = ?1 or (m.id_no = ?2 and c.sta = 'I')",
+                     "on l.code = c.level where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = 'I')",
                  {value(query, "cardNo"), value(query, "idNo")});
          }},
     };

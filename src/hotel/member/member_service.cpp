@@ -4,8 +4,10 @@ void FMemberFacadeService::findHolder(const QString &cardNo, const Reply<VipGues
 {
     MemberQueryDto query;
     query.cardNo = cardNo;
-    listByMemberQueryDto({}, {}, query, {found, [found](const QList<VipGuestInfoDto> &members) {
-                                             if (!members.isEmpty())
-                                                 found(members.first());
+    // A hotel may answer the empty ID number with everybody who has none.
+    listByMemberQueryDto({}, {}, query, {found, [found, cardNo](const QList<VipGuestInfoDto> &members) {
+                                             for (const auto &member : members)
+                                                 if (member.cardNo.compare(cardNo, Qt::CaseInsensitive) == 0)
+                                                     return found(member);
                                          }});
 }
