@@ -81,14 +81,16 @@ private Q_SLOTS:
     // Several have told no ID number.
     void aNewCardIsItsHolders()
     {
-        for (const auto *name : {"Paul Ray", "Ann Berg"}) {
+        for (const auto &[name, nation] : {std::pair("Paul Ray", "GB"), {"Ann Berg", "SE"}}) {
             MasterGuest person;
             person.name = name;
+            person.nation = nation;
             const auto made = ask(FMemberFacadeService::registerMember, HotelIds(), person, "", "SIL", "", "");
             QString found;
-            FMemberFacadeService::findHolder(value(made, "CardBase.cardNo").toString(),
-                                             {this, [&](const VipGuestInfoDto &holder) { found = holder.name; }});
-            QTRY_COMPARE(found, QString(name));
+            FMemberFacadeService::findHolder(
+                value(made, "CardBase.cardNo").toString(),
+                {this, [&](const VipGuestInfoDto &holder) { found = holder.name + ' ' + holder.nation; }});
+            QTRY_COMPARE(found, QString(name) + ' ' + nation);
         }
     }
 

@@ -35,6 +35,7 @@ QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const
                                                   {"idCode", person.idCode},
                                                   {"idNo", person.idNo},
                                                   {"sex", person.sex},
+                                                  {"nation", person.nation},
                                                   {"mobile", person.mobile},
                                                   {"email", person.email},
                                                   {"address", person.street},
