@@ -7,10 +7,11 @@ class GuestsJourney : public QObject
     Q_OBJECT
 
     // The reservation of 505, whose guest has shown no document yet.
-    static bool opensExpected(Journey &journey, Store &hotel)
+    static bool opensExpected(Journey &journey, Store &hotel, const QString &name = "周敏")
     {
-        hotel.run("update master_guest set name = '周敏', id_no = '' "
-                  "where id = (select id from master_base where rmno = '505' and sta = 'R')");
+        hotel.run("update master_guest set name = ?, id_no = '' "
+                  "where id = (select id from master_base where rmno = '505' and sta = 'R')",
+                  {name});
         if (!journey.logIn("lin"))
             return false;
         journey.key("F6");
@@ -115,16 +116,19 @@ private Q_SLOTS:
     void whoIsExpectedIsReadAtOnce_data()
     {
         QTest::addColumn<bool>("isLate");
-        QTest::addRow("before") << false;
-        QTest::addRow("after") << true;
+        QTest::addColumn<QString>("name");
+        QTest::addRow("before") << false << "周敏";
+        QTest::addRow("after") << true << "周敏";
+        QTest::addRow("after, booked in Latin letters") << true << "Zhou Min";
     }
     void whoIsExpectedIsReadAtOnce()
     {
         QFETCH(bool, isLate);
+        QFETCH(QString, name);
         Journey journey("expected");
         Store hotel(journey.folder.filePath("hotel.db"));
         const QString room = "from master_base where rmno = '505' and sta";
-        QVERIFY(opensExpected(journey, hotel));
+        QVERIFY(opensExpected(journey, hotel, name));
         if (isLate)
             journey.tellHotel("trouble?call=checkIn&kind=slow");
         else

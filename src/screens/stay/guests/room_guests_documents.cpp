@@ -421,20 +421,23 @@ void RoomGuests::askLeft()
     const auto each = firstUnanswered();
     if (!each || at(0).isNew())
         return;
-    const auto document = each->document;
     if (isLeftOnceSaved()) {
-        isAnswered(document.idNo);
-        UnreadGuests::tell(document);
+        isAnswered(each->document.idNo);
+        UnreadGuests::tell(each->document);
         return askLeft();
     }
-    const auto take = [=, this] {
-        if (share(MasterUtil::asRow(document)))
-            stay.whenSaved({});
-    };
-    // Nobody shares the room with themselves. What else was changed is saved when the user says so.
-    if (ownerOf(MasterUtil::asRow(document), Asked).answer == DocumentOwner::Theirs && !stay.isChanged())
-        return take();
-    isOffered = [=, this] { return holderOf(document.idNo) < 0; };
-    offerDocument(document.name, {}, {this, take}, "document_left", {},
-                  {this, [=, this] { isAnswered(document.idNo); }});
+    spell(each->document, [=, this](const ScannedGuest &document) {
+        if (each != firstUnanswered())
+            return askLeft();
+        const auto take = [=, this] {
+            if (share(MasterUtil::asRow(document)))
+                stay.whenSaved({});
+        };
+        // Nobody shares the room with themselves. What else was changed is saved when the user says so.
+        if (ownerOf(MasterUtil::asRow(document), Asked).answer == DocumentOwner::Theirs && !stay.isChanged())
+            return take();
+        isOffered = [=, this] { return holderOf(document.idNo) < 0; };
+        offerDocument(document.name, {}, {this, take}, "document_left", {},
+                      {this, [=, this] { isAnswered(document.idNo); }});
+    });
 }
