@@ -67,15 +67,21 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
     return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
 }
 
-// "SMITH, JOHN" and "John Smith" have the same words. Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
-QString wordsOf(const QString &name)
+// Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
+QString lettersOf(const QString &name)
 {
     static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), others("[,'’‘`]");
     auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(others);
     for (const auto &[letter, written] :
          {std::pair(u'-', " "), {u'đ', "d"}, {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
         plain.replace(letter, QLatin1String(written));
-    auto words = plain.normalized(QString::NormalizationForm_C).simplified().split(u' ');
+    return plain.normalized(QString::NormalizationForm_C).simplified();
+}
+
+// "SMITH, JOHN" and "John Smith" have the same ones.
+QString wordsOf(const QString &name)
+{
+    auto words = lettersOf(name).split(u' ');
     words.sort();
     return words.join(u' ');
 }
@@ -143,7 +149,9 @@ const char *MasterUtil::captionOf(QByteArrayView name)
 
 bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
-    return wordsOf(a) == wordsOf(b) || wordsOf(withoutUmlauts(a)) == wordsOf(withoutUmlauts(b));
+    const auto joined = [](const QString &name) { return lettersOf(name).remove(u' '); }; // Wang Qiu-Yue is WANG QIUYUE
+    return wordsOf(a) == wordsOf(b) || wordsOf(withoutUmlauts(a)) == wordsOf(withoutUmlauts(b)) ||
+           joined(a) == joined(b);
 }
 
 bool MasterUtil::isPart(const QString &name, const QString &whole)

@@ -261,6 +261,7 @@ private Q_SLOTS:
                      {"John Smith", "", "SMITH JOHN", "", 1960, false},
                      {"周敏", "Zhou Min", "ZHOU MIN", "", 0, true},
                      {"ZHOU MIN", "", "周敏", "Zhou Min", 0, true},
+                     {"王秋月", "Wang Qiuyue", "Wang Qiu-Yue", "", 1990, true},
                      {"周敏", "Zhou Min", "周民", "Zhou Min", 0, false},
                      {"", "", "", "", 1990, false}};
         for (const auto &[name, latin, otherName, otherLatin, otherBirth, isSame] : cases) {
