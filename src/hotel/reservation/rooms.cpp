@@ -2,7 +2,7 @@
 
 #include "hotel/reservation/blocks.h"
 
-static bool isAlike(const ResrvListDto &a, const ResrvListDto &b)
+bool isAlike(const ResrvListDto &a, const ResrvListDto &b)
 {
     return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
 }

@@ -32,6 +32,9 @@ struct ChosenRooms
     QList<ResrvListDto> ready() const;
 };
 
+// The same rooms are free for both.
+bool isAlike(const ResrvListDto &a, const ResrvListDto &b);
+
 // Tells rows without an id apart, for a list that selects them; and back again.
 void numberRows(QList<ResrvListDto> &rooms);
 QList<ResrvListDto> asSent(QList<ResrvListDto> rooms);

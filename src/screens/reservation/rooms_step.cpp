@@ -263,6 +263,21 @@ static void listFree(const ResrvListDto &room, const Reply<QVariantList> &answer
     FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
 }
 
+// For the first of the lines that can have the room; for none of them it is the first one again.
+static void findFree(const QList<ResrvListDto> &lines, const std::function<bool(const QString &number)> &isMeant,
+                     const Reply<ResrvListDto, QVariantList> &answer, int asked = 0)
+{
+    const auto line = lines[asked % lines.size()];
+    listFree(line, {answer, [=](const QVariantList &free) {
+                        const bool isFree = std::ranges::any_of(
+                            free, [&](const QVariant &room) { return isMeant(value(room, "code").toString()); });
+                        if (isFree || lines.size() == 1 || asked == lines.size())
+                            answer(line, free);
+                        else
+                            findFree(lines, isMeant, answer, asked + 1);
+                    }});
+}
+
 // Of the type of the first chosen room that can have one.
 void ResrvList::askFreeRooms()
 {
@@ -299,22 +314,30 @@ void ResrvList::take(int row)
     };
     if (room.name.isEmpty() || !(formOf(room.name).contains('0') || isNumber(freeRooms->keys())))
         return nameGuest(row, room.name, isChosen);
+    const auto isTyped = [room](const QString &number) { return number.compare(room.name, Qt::CaseInsensitive) == 0; };
+    const auto findTyped = [=, this] {
+        return findLine(row, [&](int, const ResrvListDto &line) { return isTyped(line.rmno); });
+    };
     // A number that stands in a line which the user hasn't chosen stays there.
     const int open = isChosen ? row : findLine(row, [](int, const ResrvListDto &line) { return line.rmno.isEmpty(); });
-    const int numbered = open < 0 ? row : open;
-    listFree(toRecord<ResrvListDto>(list->row(numbered)),
-             {whileOpen(), [=, this, key = list->key(row), to = list->key(numbered)](const QVariantList &free) {
+    QList<ResrvListDto> lines{toRecord<ResrvListDto>(list->row(open < 0 ? row : open))};
+    // A new one may be for a later line, of another type or for other days.
+    if (!isChosen && findTyped() < 0)
+        findLine(row, [&lines](int, const ResrvListDto &line) {
+            if (line.rmno.isEmpty() && std::ranges::none_of(lines, std::bind_front(isAlike, line)))
+                lines << line;
+            return false;
+        });
+    findFree(lines, isTyped,
+             {whileOpen(), [=, this, key = list->key(row)](const ResrvListDto &line, const QVariantList &free) {
                   auto next = dgDetail->selectedItem(); // Enter has gone on
-                  dgDetail->selectKey(to);
-                  if (const auto line = dgDetail->selectedItem(); value(line, "rmno").toString().isEmpty())
-                      next = line; // which waits for its guest, or still for its number
+                  dgDetail->select(QVariant::fromValue(line));
+                  if (const auto now = dgDetail->selectedItem(); value(now, "rmno").toString().isEmpty())
+                      next = now; // which waits for its guest, or still for its number
                   freeRooms->setRows(free);
                   const auto numbers = freeRooms->keys();
-                  const auto isTyped = [&room](const QString &number) {
-                      return number.compare(room.name, Qt::CaseInsensitive) == 0;
-                  };
                   const auto number = std::ranges::find_if(numbers, isTyped);
-                  const int known = findLine(row, [&](int, const ResrvListDto &line) { return isTyped(line.rmno); });
+                  const int known = findTyped();
                   typedNumber = room.name;
                   if (number != numbers.end()) {
                       freeRooms->selectKey(*number);

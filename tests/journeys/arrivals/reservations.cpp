@@ -206,15 +206,17 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = 'Carl Three'").toInt() == 1);
     }
 
-    // As they stand on the group's list, with a room whose guest isn't known yet, and two that come once more.
+    // As they stand on the group's list, with a room whose guest isn't known yet, and two that come once more. One is
+    // of another type than the next open line.
     void roomsAndTheirGuestsAreTypedInTurn()
     {
         Journey journey("in-turn");
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("update room_no set rmtype = 'FA' where code = '208'");
         // The first room is a block of its own.
-        const QString same = "accnt, rmtype, arr_date, dep_date, rsv_arr_date, rsv_dep_date, ratecode, real_rate";
-        hotel.run("insert into rsv_src(rmnum, " + same + ") select 4, " + same + " from rsv_src where accnt = 10108");
+        const QString same = "accnt, arr_date, dep_date, rsv_arr_date, rsv_dep_date, ratecode, real_rate";
+        for (const QString block : {"3, 'FA'", "1, 'DK'"})
+            hotel.run("insert into rsv_src(rmnum, rmtype, " + same + ") select " + block + ", " + same +
+                      " from rsv_src where accnt = 10108 limit 1");
         hotel.run("update rsv_src set rmnum = 1 where id = (select min(id) from rsv_src where accnt = 10108)");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
