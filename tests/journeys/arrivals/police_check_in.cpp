@@ -147,6 +147,14 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", "506 Zhou Min")));
         journey.key("F6");
         QVERIFY(journey.click(journey.text("board_police_check_in")));
+
+        // Who has reserved in such letters is no walk-in.
+        Store store(journey.folder.filePath("hotel.db"));
+        store.run("update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
+                  "master_base where rmno = '505' and sta = 'R')");
+        QVERIFY(journey.click("沈若兰") && journey.click(journey.text("police_confirm")));
+        QVERIFY(journey.shows(journey.text("check_in_reserved")) && journey.answer(journey.text("cancelLabel")));
+
         for (const auto *guest : {"周敏", "郑伟"}) {
             QVERIFY(journey.click(guest));
             QVERIFY(journey.click(journey.text("police_join").replace("{0}", "506")));
@@ -155,9 +163,8 @@ private Q_SLOTS:
             QVERIFY(journey.hides(guest));
             journey.tellHotel("trouble?call=splitName&kind=stall");
         }
-        QCOMPARE(Store(journey.folder.filePath("hotel.db"))
-                     .cell("select group_concat(g.name) from master_base m join master_guest g on g.id = m.id where "
-                           "m.rmno = '506' and m.sta = 'I'"),
+        QCOMPARE(store.cell("select group_concat(g.name) from master_base m join master_guest g on g.id = m.id where "
+                            "m.rmno = '506' and m.sta = 'I'"),
                  "周敏,郑伟");
     }
 };

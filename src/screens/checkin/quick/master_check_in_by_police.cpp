@@ -31,6 +31,7 @@
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/grids/grid.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -622,6 +623,7 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         typed.masterBase.setCard("");
     RegisteredGuests::bring(typed, guest, comingAlong());
     const auto checkIn = [this](FMasterDto typed) {
+        setBusy(true);
         MasterUtil::prepareData(typed);
         auto *save = new StaySave(typed, {});
         save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
@@ -630,10 +632,10 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         };
         begin(save);
     };
-    confirmWalkIn(typed, {this, [=, this] {
-                              setBusy(true);
-                              spell(typed, {this, checkIn});
-                          }});
+    const auto ask = [=, this, keysWait = TypedAhead::pause()](const FMasterDto &spelled) {
+        confirmWalkIn(spelled, {this, [=] { checkIn(spelled); }});
+    };
+    spell(typed, {this, ask});
 }
 
 void MasterCheckInByPolice::begin(StaySave *save)
