@@ -52,10 +52,13 @@ private Q_SLOTS:
             return hotel->store.cell("select group_concat(accnt) from police_report").toString();
         };
         QTRY_COMPARE(reported(), stay);
-        // A list that is older than that
+        // A list that is older than that: nothing goes on behind the message that tells why.
+        QWidget desk;
+        desk.show();
         bool isOver = false;
         CheckIns::reserved(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
-        QTRY_VERIFY(isOver);
+        QTRY_VERIFY(desk.findChild<TheAlert *>());
+        QVERIFY(!isOver && press(desk, "okLabel") && isOver);
         QTest::qWait(300);
         QCOMPARE(reported(), stay);
     }

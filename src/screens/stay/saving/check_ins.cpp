@@ -37,8 +37,13 @@ static void findStillReserved(const QStringList &stays, const Reply<QStringList>
                  }
                  if (--looked->open > 0)
                      return;
-                 if (!looked->others.isEmpty())
-                     TheAlert::show(looked->others.join(u'\n'));
+                 const auto others = looked->others.join(u'\n');
+                 // Where nobody is left, what follows waits until the user has read why.
+                 if (looked->expected.isEmpty())
+                     return void(TheAlert::show(others, Language::infoAlert(), TheAlert::OK, nullptr,
+                                                {login, [=](TheAlert::Button) { found({}); }}));
+                 if (!others.isEmpty())
+                     TheAlert::show(others);
                  found(looked->expected);
              }},
             tellFault(login));
