@@ -75,7 +75,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("noLabel")));
         QVERIFY(journey.hides("周敏"));
 
-        // A member has reserved, and what is typed for her outlives a look at who is in already.
+        // A member has reserved in Latin letters, and what is typed for her outlives a look at who is in already.
+        store.run("update master_guest set name = 'Shen Ruolan', name2 = '' where id = (select id from master_base "
+                  "where rmno = '702' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
         QVERIFY(journey.goTo(journey.text("remark")));
         journey.type("late\t");
@@ -85,7 +87,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(done) && journey.shows("沈若兰"));
         QVERIFY(journey.goTo(journey.text("police_reserved_room")));
         journey.key("Down");
-        QVERIFY(journey.shows(QDate::currentDate().addDays(4).toString(Qt::ISODate)));
+        QVERIFY(journey.shows("Shen Ruolan"));
         journey.picture("reserved");
         journey.key("Return");
         journey.tellHotel("trouble?call=arrangeAndCheckIn&kind=cut");
@@ -123,7 +125,9 @@ private Q_SLOTS:
                        "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
         QCOMPARE(guests.toString(),
                  "302SMITH JOHNSmith JohnT,506周敏Zhou MinT,506郑伟Zheng WeiT,703沈若兰Shen RuolanT");
-        QCOMPARE(store.cell("select is_resrv || remark from master_base where rmno = '703' and sta = 'I'"), "Tlate");
+        QCOMPARE(store.cell("select is_resrv || remark || strftime('%H', due_arr) from master_base where rmno = '703' "
+                            "and sta = 'I'"),
+                 "Tlate19");
         QCOMPARE(store.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
                             "a.rmno = '506'"),
                  "3009000"); // the stay knows how it was paid

@@ -178,13 +178,17 @@ void MasterCheckInByPolice::makeDetails()
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
         const auto &guest = shown;
         const auto today = DateUtils::serverTime().date();
-        const auto ownFirst = [answer, person = stay->masterGuest](QVariantList rows) {
-            std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
-                MasterGuest booked;
-                booked.name = value(row, "name").toString();
-                return MasterUtil::isPart(booked, person);
-            });
-            answer(rows);
+        const auto ownFirst = [answer, typed = *stay](const QVariantList &reserved) {
+            const auto sort = [=](const FMasterDto &person) {
+                auto rows = reserved;
+                std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
+                    MasterGuest booked;
+                    booked.name = value(row, "name").toString();
+                    return MasterUtil::isPart(booked, person.masterGuest);
+                });
+                answer(rows);
+            };
+            spell(typed, {answer.owner(), sort});
         };
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
