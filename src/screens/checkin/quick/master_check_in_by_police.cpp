@@ -314,7 +314,7 @@ void MasterCheckInByPolice::list()
         const QSignalBlocker quiet(records);
         records->setRows(guests);
     }
-    select(Draft::in(detailStep) ? shown : std::nullopt);
+    select(shown);
     if (!guests.isEmpty() && !records->selectedItem().isValid())
         select(guests.first());
     state->setText(guests.isEmpty() ? whyEmpty : QString());
@@ -653,7 +653,11 @@ void MasterCheckInByPolice::begin(StaySave *save)
         };
         payment->takeAtCheckIn(answer, {this, taken});
     });
-    connect(save, &StaySave::failed, this, [this] { setBusy(false); });
+    connect(save, &StaySave::failed, this, [this](const Fault &fault) {
+        setBusy(false);
+        if (fault.kind == Fault::Business) // a colleague may have been there
+            match();
+    });
     connect(save, &StaySave::declined, this, [this] { setBusy(false); });
     save->begin();
 }
