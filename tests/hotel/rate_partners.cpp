@@ -37,8 +37,8 @@ private Q_SLOTS:
                                << "a.sys_cat IN ('A','S') AND ( 1=1";
         QTest::addRow("any kind") << ""
                                   << "O'Neil"
-                                  << "(b.id = 'O''Neil' OR b.name LIKE '%O''Neil%' OR a.manual_no LIKE '%O''Neil%') "
-                                     "AND (";
+                                  << "(b.id = 'O''Neil' OR b.name LIKE '%O''Neil%' OR b.name2 LIKE '%O''Neil%' OR "
+                                     "a.manual_no LIKE '%O''Neil%') AND (";
     }
     void companies()
     {

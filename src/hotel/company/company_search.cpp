@@ -14,8 +14,8 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
     if (!kinds.isEmpty())
         conditions += sqlText(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
     if (!typed.isEmpty() && typed != u"0")
-        conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?)",
-                              {typed, '%' + typed + '%', '%' + typed + '%'});
+        conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR b.name2 LIKE ? OR a.manual_no LIKE ?)",
+                              {typed, '%' + typed + '%', '%' + typed + '%', '%' + typed + '%'});
     if (isSoldTo && isOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "DATE(now()))"; // the last day counts as a whole

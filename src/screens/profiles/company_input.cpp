@@ -33,7 +33,8 @@ QString factsOf(const QVariant &company)
         {"salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman"))},
         {"commission_code_colon", text("code3")},
         {"contact_info_colon", text("linkman1")}};
-    auto lines = "<p><b>" + text("name").toHtmlEscaped() + "</b><br>" + kindText(company).toHtmlEscaped() + "</p><p>";
+    auto lines = "<p><b>" + localValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
+                 kindText(company).toHtmlEscaped() + "</p><p>";
     for (const auto &[caption, fact] : facts)
         if (!fact.isEmpty())
             lines += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
@@ -46,11 +47,12 @@ const CodeList &CompanyInput::list()
 {
     static constexpr CodeList list{
         .key = "id",
-        .descript = "name",
-        .match = {"name"},
+        .descript = "name|descriptEn",
+        .match = {"name", "descriptEn"},
         .columns = {{{"id", "record_no", 80},
-                     {"name", "descript_name_gridColumn", 200},
+                     {"name|descriptEn", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindText(company); }}}},
+        .names = true,
         .found = true,
         .hidesCode = true,
         .translate = MivoUtil::companyName,

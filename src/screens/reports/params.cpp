@@ -91,9 +91,9 @@ Param code(const char *key, const char *caption, const char *list, const char *n
 Param profile(const char *key, const char *caption)
 {
     static constexpr CodeList profiles{.key = "id",
-                                       .descript = "name",
-                                       .match = {"name"},
-                                       .columns = {{{"id", "record_no", 80}, {"name", "name", 260}}},
+                                       .descript = "name|descriptEn",
+                                       .match = {"name", "descriptEn"},
+                                       .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
                                        .hidesCode = true,
                                        .others = true};
     return {.key = key, .caption = caption, .control = [] {
