@@ -313,8 +313,11 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         TypedAhead::forget();
         return true;
     }
-    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
+    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key)) {
+        if (is({Qt::Key_Return, Qt::Key_Enter})) // a category is open, and a code of it may be typed now
+            edit->selectAll();
         return true;
+    }
     if (leaves && key->key() == Qt::Key_Tab) {
         entered = takesOnlyOne;
         const bool isSettled = settle();
