@@ -69,8 +69,8 @@ struct Screen : OCContainer
     void press(const QString &keys)
     {
         static const QHash<QChar, Qt::Key> special{
-            {u'>', Qt::Key_Tab},    {u'\n', Qt::Key_Return}, {u'^', Qt::Key_Up},       {u'v', Qt::Key_Down},
-            {u'!', Qt::Key_Escape}, {u'?', Qt::Key_F1},      {u'<', Qt::Key_Backspace}};
+            {u'>', Qt::Key_Tab},    {u'\n', Qt::Key_Return}, {u'^', Qt::Key_Up},        {u'v', Qt::Key_Down},
+            {u'!', Qt::Key_Escape}, {u'?', Qt::Key_F1},      {u'<', Qt::Key_Backspace}, {u'~', Qt::Key_Backtab}};
         for (const auto key : keys) {
             auto *target = focusWidget();
             if (special.contains(key))
@@ -366,12 +366,14 @@ private Q_SLOTS:
         (*answers.find("ki"))(guests);
         screen.press("\n");
         QCOMPARE(field->text(), "1030");
-        // Of companies Tab takes the only one, too.
+        // Of companies Tab takes the only one, too, whichever way it goes.
         field->takesOnlyOne = true;
-        for (const auto &[text, found, id] : {std::tuple("har", guests, "1030"), {"mea", guests.first(1), "1024"}}) {
+        for (const auto &[keys, found, id] : {std::tuple("har>", guests, "1030"),
+                                              {"mea>", guests.first(1), "1024"},
+                                              {"sea~", guests.last(1), "1030"}}) {
             goTo(field);
-            screen.press(text + QString(u'>'));
-            (*answers.find(text))(found);
+            screen.press(keys);
+            (*answers.find(QString(keys).first(3)))(found);
             QTRY_COMPARE(field->isDropDownOpen(), found.size() > 1);
             screen.press("!>");
             QCOMPARE(field->text(), id);

@@ -299,12 +299,13 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
     };
     const bool chooses = isDropDownOpen() && is({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
-    const bool leaves = holdsKeys && isTyped && is({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter});
+    const bool byTab = is({Qt::Key_Tab, Qt::Key_Backtab});
+    const bool leaves = holdsKeys && isTyped && (byTab || is({Qt::Key_Return, Qt::Key_Enter}));
     // Those of an older list may do.
     const bool lacks = !hasRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
     if ((chooses || leaves) && lacks && (asked || pause.isActive())) {
         held = TypedAhead::pause(this, *key);
-        entered = leaves && key->key() != Qt::Key_Tab;
+        entered = leaves && !byTab;
         return true;
     }
     // Of several that were found the user has to see the names, and nothing typed since goes elsewhere.
@@ -318,7 +319,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
             edit->selectAll();
         return true;
     }
-    if (leaves && key->key() == Qt::Key_Tab) {
+    if (leaves && byTab) {
         entered = takesOnlyOne;
         const bool isSettled = settle();
         if (!Popup::covers(this))
