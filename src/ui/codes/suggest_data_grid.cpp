@@ -197,10 +197,10 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        // A category opens; only its codes are taken.
+        // A category opens; only its codes are taken. What was typed never closes one that the former code had opened.
         if (!list.tree || list.byButton || row < 0 || !grid->model()->isBranch(row))
             return false;
-        grid->expandItem(row, !grid->model()->isOpen(row));
+        grid->expandItem(row, !touched || !grid->model()->isOpen(row));
         branchPressed = false;
         return true;
     case Qt::Key_F1:

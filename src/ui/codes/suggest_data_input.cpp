@@ -456,6 +456,8 @@ bool SuggestDataInput::settle()
         const auto [code, known] = lastGood;
         invalid.clear();
         show(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
+        if (grid)
+            grid->open(code, false); // what is highlighted stands in the field again
     } else {
         show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
     }
