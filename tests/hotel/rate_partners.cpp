@@ -37,14 +37,19 @@ private Q_SLOTS:
                                << "a.sys_cat IN ('A','S') AND ( 1=1";
         QTest::addRow("any kind") << ""
                                   << "O'Neil"
-                                  << "(b.id = 'O''Neil' OR b.name LIKE '%O''Neil%' OR b.name2 LIKE '%O''Neil%' OR "
-                                     "a.manual_no LIKE '%O''Neil%') AND (";
+                                  << "(b.id = 'O''Neil' OR b.name LIKE '%O''Neil%' OR a.manual_no LIKE '%O''Neil%') "
+                                     "AND (";
+        QTest::addRow("en_US") << ""
+                               << "Green"
+                               << "(b.id = 'Green' OR b.name LIKE '%Green%' OR a.manual_no LIKE '%Green%' OR b.name2 "
+                                  "LIKE '%Green%') AND (";
     }
     void companies()
     {
         QFETCH(QString, kinds);
         QFETCH(QString, typed);
         QFETCH(QString, begins);
+        Language::setLocale(QString(QTest::currentDataTag()) == "en_US" ? "en_US" : "zh_CN");
         const auto condition = MivoUtil::companyCondition(kinds, typed, false);
         QVERIFY2(condition.startsWith(begins), qPrintable(condition));
         QVERIFY(condition.contains("a.hotel_id = 9"));

@@ -1,5 +1,6 @@
 #include "hotel/company/company_search.h"
 
+#include "base/text/language.h"
 #include "hotel/calls/sql.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/code_service.h"
@@ -13,9 +14,13 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
     QStringList conditions;
     if (!kinds.isEmpty())
         conditions += sqlText(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
-    if (!typed.isEmpty() && typed != u"0")
-        conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR b.name2 LIKE ? OR a.manual_no LIKE ?)",
-                              {typed, '%' + typed + '%', '%' + typed + '%', '%' + typed + '%'});
+    if (!typed.isEmpty() && typed != u"0") {
+        const QString part = '%' + typed + '%';
+        // By the names that are shown: in Chinese the other one would find what nobody sees a reason for.
+        const auto otherName = LanguageUtil::isChinese() ? QString() : sqlText(u" OR b.name2 LIKE ?", {part});
+        conditions +=
+            sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {typed, part, part}) + otherName + ')';
+    }
     if (isSoldTo && isOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "DATE(now()))"; // the last day counts as a whole
