@@ -65,7 +65,14 @@ struct Screen : OCContainer
         goTo(before);
     }
 
-    // Letters are typed; these are keys of their own.
+    void click(int row)
+    {
+        auto *grid = field->panel()->findChild<QTableView *>();
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
+                          grid->visualRect(grid->model()->index(row, 0)).center());
+    }
+
+    // Letters are typed; these are keys of their own, and * clicks on what is highlighted in the list.
     void press(const QString &keys)
     {
         static const QHash<QChar, Qt::Key> special{
@@ -75,6 +82,8 @@ struct Screen : OCContainer
             auto *target = focusWidget();
             if (special.contains(key))
                 QTest::keyClick(target, special[key]);
+            else if (key == u'*')
+                click(field->panel()->findChild<QTableView *>()->currentIndex().row());
             else
                 QTest::keyClicks(target, QString(key));
         }
@@ -146,6 +155,7 @@ private Q_SLOTS:
         add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
         add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");
         add("a code after its category", SuggestAdvancedPayMent, payments(), "", "cc\n9110\n", "9110", "Foreign", "!.");
+        add("a code after a click", SuggestAdvancedPayMent, payments(), "", "cc*9110\n", "9110", "Foreign", "!.");
         add("a category stays open", SuggestAdvancedPayMent, payments(), "9100", "cc\nvv\n", "9110", "Foreign", "!.");
         add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
@@ -518,20 +528,15 @@ private Q_SLOTS:
     {
         Screen screen(SuggestRateCode, [] { return rates; });
         auto *field = screen.field;
-        const auto click = [&](int row) {
-            auto *grid = field->panel()->findChild<QTableView *>();
-            QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
-                              grid->visualRect(grid->model()->index(row, 0)).center());
-        };
         screen.press(">");
-        click(1);
+        screen.click(1);
         QCOMPARE(field->text(), "AB");
         QVERIFY(screen.after->hasFocus() && !field->isDropDownOpen());
         QCOMPARE(screen.told, "!.");
         QTest::mouseClick(field->textInput->findChild<QToolButton *>(), Qt::LeftButton);
         QVERIFY(field->text().isEmpty() && field->isDropDownOpen());
         field->autoSetFocus = false;
-        click(0);
+        screen.click(0);
         QVERIFY(field->textInput->hasFocus() && !field->isDropDownOpen());
         QCOMPARE(screen.told, "!.!!");
     }

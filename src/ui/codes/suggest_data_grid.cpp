@@ -164,6 +164,7 @@ void SuggestDataGrid::clicked(int row)
         if (!toggled && !list.byButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
         branchPressed = false;
+        Q_EMIT browsed();
     } else if (!list.multiple && !list.byButton) {
         Q_EMIT selected();
     }
@@ -202,6 +203,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
             return false;
         grid->expandItem(row, !touched || !grid->model()->isOpen(row));
         branchPressed = false;
+        Q_EMIT browsed();
         return true;
     case Qt::Key_F1:
         if (auto *line = findChild<QLineEdit *>())

@@ -34,6 +34,8 @@ public:
 Q_SIGNALS:
     // The user took what is selected.
     void selected();
+    // The user looked into a category, and may type a code of it now.
+    void browsed();
     void closed();
 
 private:

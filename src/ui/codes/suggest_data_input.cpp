@@ -61,6 +61,7 @@ SuggestDataGrid *SuggestDataInput::panel()
             take();
             picked();
         });
+        connect(grid, &SuggestDataGrid::browsed, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
     }
     return grid;
@@ -314,11 +315,8 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         TypedAhead::forget();
         return true;
     }
-    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key)) {
-        if (is({Qt::Key_Return, Qt::Key_Enter})) // a category is open, and a code of it may be typed now
-            edit->selectAll();
+    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
-    }
     if (leaves && byTab) {
         entered = takesOnlyOne;
         const bool isSettled = settle();
