@@ -152,10 +152,34 @@ void CompanyInput::showDetail()
         detail->resize(Theme::size(270), Theme::size(220));
     }
     detail->setText(factsOf(highlighted));
-    const auto *list = panel()->parentWidget();
-    const int left = list->x() - detail->width(), right = list->geometry().right() + 1;
-    const bool toRight = list->x() > mapTo(window(), QPoint()).x() || left < 0;
-    detail->move(toRight && right + detail->width() <= window()->width() ? right : qMax(0, left), list->y());
+    panel()->parentWidget()->installEventFilter(this);
+    placeDetail();
     detail->show();
     detail->raise();
+}
+
+// Beside the list, on the side away from the field, or else where the field stays in sight.
+void CompanyInput::placeDetail()
+{
+    const QRect own(mapTo(window(), QPoint()), size()), list = panel()->parentWidget()->geometry();
+    QRect place = detail->rect();
+    const QPoint right(list.right() + 1, list.y()), left(list.x() - place.width(), list.y());
+    const bool isBeside = list.x() > own.x();
+    for (const auto &corner : {isBeside ? right : left, isBeside ? left : right, QPoint(list.x(), list.bottom() + 1),
+                               QPoint(list.x(), list.y() - place.height())}) {
+        place.moveTopLeft(corner);
+        if (window()->rect().contains(place) && !place.intersects(own))
+            break;
+    }
+    detail->move(place.topLeft());
+}
+
+bool CompanyInput::eventFilter(QObject *object, QEvent *event)
+{
+    if (object->inherits("DropDown")) {
+        if (detail && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
+            placeDetail();
+        return false;
+    }
+    return SuggestDataInputNumber::eventFilter(object, event);
 }

@@ -20,6 +20,9 @@ public:
     // The chosen one; of one that can't be looked up only the number, as typed.
     QVariant company() const;
 
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
     static const CodeList &list();
     QWidget *makeBoxes();
@@ -27,6 +30,7 @@ private:
     void resetBoxes();
     void search(const QString &typed, const SuggestAnswer &answer);
     void showDetail();
+    void placeDetail();
 
     std::function<const RateKind &()> kind;
     const bool isSoldTo;
