@@ -389,6 +389,17 @@ private Q_SLOTS:
             screen.press("!>");
             QCOMPARE(field->text(), id);
         }
+        // By the mouse it is the same, but for somebody who comes into the list when another thing was pressed.
+        goTo(field);
+        screen.press("mar");
+        (*answers.find("mar"))(guests.first(1));
+        goTo(screen.after);
+        QCOMPARE(field->text(), "1024");
+        goTo(field);
+        screen.press("kat");
+        goTo(screen.after);
+        (*answers.find("kat"))(guests.last(1));
+        QCOMPARE(field->text(), "1024");
     }
 
     // A new guest may be called as a known one: only who was chosen in the list is meant.

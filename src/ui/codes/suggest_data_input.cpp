@@ -318,7 +318,6 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (leaves && byTab) {
-        entered = takesOnlyOne;
         const bool isSettled = settle();
         if (!Popup::covers(this))
             return !isSettled;
@@ -411,8 +410,10 @@ bool SuggestDataInput::settle()
         return true;
     }
     auto rows = candidates.find(typed, &invalid);
-    // Enter came before the records, and now there is nothing to choose between.
-    if (entered && !typed.isEmpty() && list.found && rows.isEmpty() && hasRows() && candidates.rows().size() == 1) {
+    // There is nothing to choose between: it was in sight, or Enter has waited for it. A button that was pressed before
+    // would post on an account that nobody has seen.
+    if ((entered || (takesOnlyOne && !settling)) && !typed.isEmpty() && list.found && rows.isEmpty() && hasRows() &&
+        candidates.rows().size() == 1) {
         rows = candidates.rows();
         invalid.clear();
     }

@@ -92,7 +92,7 @@ public:
     // What comes next depends on the record of this code: nobody goes on before it is known. So it is with whomever the
     // server finds.
     bool holdsKeys;
-    bool takesOnlyOne = false; // by Tab, as Enter does, where part of the name has found no other
+    bool takesOnlyOne = false; // however it is left, as by Enter, where part of the name has found no other
     bool isSilent = false;     // a code that isn't in the list gives way to the former one without a word
     std::function<void()> preOpenWndFunction;
 
