@@ -202,6 +202,8 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         if (!list.tree || list.byButton || row < 0 || !grid->model()->isBranch(row))
             return false;
         grid->expandItem(row, !touched || !grid->model()->isOpen(row));
+        grid->doItemsLayout(); // with its codes, which are to be seen
+        grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
         branchPressed = false;
         Q_EMIT browsed();
         return true;
