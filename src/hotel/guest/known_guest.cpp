@@ -149,9 +149,14 @@ const char *MasterUtil::captionOf(QByteArrayView name)
 
 bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
-    const auto joined = [](const QString &name) { return lettersOf(name).remove(u' '); }; // Wang Qiu-Yue is WANG QIUYUE
+    // Wang Qiu-Yue is WANG QIUYUE, and also Qiuyue Wang.
+    const auto one = lettersOf(a), other = lettersOf(b);
+    const auto joined = [](QString name) { return name.remove(u' '); };
+    const auto turned = [&](const QString &name) { return joined(name.section(u' ', 1) + name.section(u' ', 0, 0)); };
+    const bool haveFamilies = one.contains(u' ') && other.contains(u' ');
     return wordsOf(a) == wordsOf(b) || wordsOf(withoutUmlauts(a)) == wordsOf(withoutUmlauts(b)) ||
-           joined(a) == joined(b);
+           joined(one) == joined(other) ||
+           (haveFamilies && (turned(one) == joined(other) || joined(one) == turned(other)));
 }
 
 bool MasterUtil::isPart(const QString &name, const QString &whole)
