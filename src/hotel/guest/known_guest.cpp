@@ -70,7 +70,8 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
 // Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
 QString lettersOf(const QString &name)
 {
-    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), others("[,'’‘`]");
+    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"),
+        others("[,'’‘`]|(?<=\\p{Han})\\p{Z}+(?=\\p{Han})");
     auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(others);
     for (const auto &[letter, written] :
          {std::pair(u'-', " "), {u'đ', "d"}, {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
@@ -84,6 +85,15 @@ QString wordsOf(const QString &name)
     auto words = lettersOf(name).split(u' ');
     words.sort();
     return words.join(u' ');
+}
+
+// Wang Qiu-Yue is also QIUYUE WANG: the family name stands first or last, and the others may be one.
+QStringList waysOf(const QString &name)
+{
+    const auto letters = lettersOf(name);
+    const auto joined = [](QString names) { return u' ' + names.remove(u' '); };
+    return {wordsOf(name), letters.section(u' ', 0, 0) + joined(letters.section(u' ', 1)),
+            letters.section(u' ', -1) + joined(letters.section(u' ', 0, -2))};
 }
 
 // The machine-readable line of a passport has Müller as MUELLER.
@@ -149,14 +159,11 @@ const char *MasterUtil::captionOf(QByteArrayView name)
 
 bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
-    // Wang Qiu-Yue is WANG QIUYUE, and also Qiuyue Wang.
-    const auto one = lettersOf(a), other = lettersOf(b);
-    const auto joined = [](QString name) { return name.remove(u' '); };
-    const auto turned = [&](const QString &name) { return joined(name.section(u' ', 1) + name.section(u' ', 0, 0)); };
-    const bool haveFamilies = one.contains(u' ') && other.contains(u' ');
-    return wordsOf(a) == wordsOf(b) || wordsOf(withoutUmlauts(a)) == wordsOf(withoutUmlauts(b)) ||
-           joined(one) == joined(other) ||
-           (haveFamilies && (turned(one) == joined(other) || joined(one) == turned(other)));
+    const auto isWritten = [](const QString &name, const QString &other) {
+        const auto ways = waysOf(other);
+        return std::ranges::any_of(waysOf(name), [&](const QString &way) { return ways.contains(way); });
+    };
+    return isWritten(a, b) || isWritten(withoutUmlauts(a), withoutUmlauts(b));
 }
 
 bool MasterUtil::isPart(const QString &name, const QString &whole)

@@ -264,7 +264,9 @@ private Q_SLOTS:
                      {"王秋月", "Wang Qiuyue", "Wang Qiu-Yue", "", 1990, true},
                      {"Qiuyue Wang", "", "Wang Qiu Yue", "", 1990, true},
                      {"王秋月", "Wang Qiuyue", "Qiu Yue Wang", "", 1990, true},
-                     {"Wang Li", "", "Liwang", "", 1990, false},
+                     {"王晓明", "", "王　晓明", "", 1990, true},
+                     {"Li Na", "", "Lina", "", 1990, false},
+                     {"Wan Gang", "", "Wang Ang", "", 1990, false},
                      {"周敏", "Zhou Min", "周民", "Zhou Min", 0, false},
                      {"", "", "", "", 1990, false}};
         for (const auto &[name, latin, otherName, otherLatin, otherBirth, isSame] : cases) {
