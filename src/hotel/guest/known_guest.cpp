@@ -87,15 +87,6 @@ QString wordsOf(const QString &name)
     return words.join(u' ');
 }
 
-// Wang Qiu-Yue is also QIUYUE WANG: the family name stands first or last, and the others may be one.
-QStringList waysOf(const QString &name)
-{
-    const auto letters = lettersOf(name);
-    const auto joined = [](QString names) { return u' ' + names.remove(u' '); };
-    return {wordsOf(name), letters.section(u' ', 0, 0) + joined(letters.section(u' ', 1)),
-            letters.section(u' ', -1) + joined(letters.section(u' ', 0, -2))};
-}
-
 // The machine-readable line of a passport has Müller as MUELLER.
 QString withoutUmlauts(QString name)
 {
@@ -157,11 +148,20 @@ const char *MasterUtil::captionOf(QByteArrayView name)
     return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
 
+QStringList MasterUtil::spellingsOf(const QString &name)
+{
+    const auto letters = lettersOf(name);
+    const auto joined = [](QString names) { return u' ' + names.remove(u' '); };
+    return {letters.section(u' ', 0, 0) + joined(letters.section(u' ', 1)),
+            letters.section(u' ', -1) + joined(letters.section(u' ', 0, -2))};
+}
+
 bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
     const auto isWritten = [](const QString &name, const QString &other) {
-        const auto ways = waysOf(other);
-        return std::ranges::any_of(waysOf(name), [&](const QString &way) { return ways.contains(way); });
+        const auto spellings = spellingsOf(other);
+        return wordsOf(name) == wordsOf(other) ||
+               std::ranges::any_of(spellingsOf(name), [&](const QString &each) { return spellings.contains(each); });
     };
     return isWritten(a, b) || isWritten(withoutUmlauts(a), withoutUmlauts(b));
 }

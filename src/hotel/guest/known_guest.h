@@ -30,6 +30,8 @@ bool isPart(const MasterGuest &booked, const ScannedGuest &document);
 bool isLatin(const QString &name);
 // "SMITH JOHN" of a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
+// Qiu-Yue Wang may be "wang qiuyue" in a hotel's books: the family name stands first or last, and the others are one.
+QStringList spellingsOf(const QString &name);
 // The same where a name may stand in Latin letters here and in others there.
 bool isSameName(const MasterGuest &guest, const MasterGuest &other);
 // Whether it may be the same person.

@@ -1,6 +1,7 @@
 #include "screens/stay/saving/expected_stays.h"
 
 #include "base/date_utils.h"
+#include "hotel/guest/known_guest.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_lists.h"
@@ -39,19 +40,25 @@ void readExpected(StayIds stays, const QVariantList &known, const Reply<QVariant
 
 } // namespace
 
-// The lists have names, the hotel's search finds numbers, and only the stay itself tells both.
+// The lists have names, the hotel's search finds numbers and how Chinese names are spelled, and only the stay itself
+// tells all of them.
 void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
 {
-    QStringList numbers;
-    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList)
-        if (!guest.masterGuest.idNo.isEmpty())
-            numbers << guest.masterGuest.idNo;
+    QStringList searched;
+    for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
+        const auto &person = guest.masterGuest;
+        if (!person.idNo.isEmpty())
+            searched << person.idNo;
+        if (MasterUtil::isLatin(person.name) && person.name.contains(u' '))
+            searched << MasterUtil::spellingsOf(person.name);
+    }
+    searched.removeDuplicates();
     struct Answers
     {
         qsizetype open;
         StayIds stays{};
     };
-    const auto take = [=, answers = std::make_shared<Answers>(Answers{2 + numbers.size()})](const StayIds &meant) {
+    const auto take = [=, answers = std::make_shared<Answers>(Answers{2 + searched.size()})](const StayIds &meant) {
         for (const auto id : meant)
             if (!answers->stays.contains(id))
                 answers->stays << id;
@@ -69,20 +76,19 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
     const auto byName = [=](const Container &list) {
         StayIds meant;
         for (const auto &row : list.results)
-            if (const QVariantMap booked{{"name", value(row, "username")}, {"name2", value(row, "name2")}};
-                !FrontDesk::reservedFor(walkIn, {booked}).isEmpty())
+            if (!FrontDesk::reservedFor(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
                 meant << value(row, "accnt").toDouble();
         take(meant);
     };
     for (const auto &[list, query] : {std::pair(StayLists::Reservations, due), {StayLists::Registered, here}})
         FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::kindOf(list), {}, {found, byName},
                                                      failed);
-    const auto byNumber = [=](const std::optional<SmartDto> &answer) {
+    const auto bySearch = [=](const std::optional<SmartDto> &answer) {
         StayIds meant;
         for (const auto &row : answer ? answer->lm : QVariantList())
             meant << value(row, "masterId").toDouble();
         take(meant);
     };
-    for (const auto &number : numbers)
-        SystemFacadeService::findSearchCondition(number, {found, byNumber}, failed);
+    for (const auto &each : searched)
+        SystemFacadeService::findSearchCondition(each, {found, bySearch}, failed);
 }
