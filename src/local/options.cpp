@@ -84,3 +84,8 @@ QString option(const QString &catalog, const QString &item)
 }
 
 bool isOn(const QString &catalog, const QString &item) { return option(catalog, item) == u'T'; }
+
+bool isVipSystemAvailable()
+{
+    return SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
+}

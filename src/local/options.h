@@ -33,6 +33,8 @@ std::optional<SysOption> getCashierSysOption(const QString &catalog, const QStri
 // The same for short, and whether a switch is on.
 QString option(const QString &catalog, const QString &item);
 bool isOn(const QString &catalog, const QString &item);
+// Whether the hotel has members.
+bool isVipSystemAvailable();
 
 // What the server holds. An option that is written there shows here after the next synchronisation.
 namespace SysOptionFacadeService {

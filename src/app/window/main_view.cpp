@@ -142,9 +142,8 @@ void MainView::windowKey(const QKeySequence &keys, std::function<Popup *()> open
 
 Popup *MainView::findMember()
 {
-    const bool hasMembers = SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") != "F";
     const auto *client = middleContent->currentClient();
-    if (!hasMembers || !client)
+    if (!isVipSystemAvailable() || !client)
         return nullptr;
     if (!windows.findMember) {
         sayMissing("vip_no");

@@ -99,10 +99,7 @@ bool takesTerminal(const PaymentFilter &filter)
 {
     return filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
 }
-bool takesMembers(const PaymentFilter &filter)
-{
-    return filter.members && getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
-}
+bool takesMembers(const PaymentFilter &filter) { return filter.members && isVipSystemAvailable(); }
 
 // What the filter leaves of the single codes.
 QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order)

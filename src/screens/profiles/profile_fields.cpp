@@ -192,10 +192,7 @@ void checkMemberCard(FieldTable *fields, const QByteArray &part, const std::func
     });
 }
 
-bool mayBecomeMember(const QString &membershipNo)
-{
-    return membershipNo.isEmpty() && option("system", "vip_system_isAvailable") != u"F";
-}
+bool mayBecomeMember(const QString &membershipNo) { return membershipNo.isEmpty() && isVipSystemAvailable(); }
 
 void makeMember(const StoredRow &files, const QVariant &file, const QByteArray &part, const MasterGuest &person,
                 const Done &done)

@@ -62,8 +62,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
            stretch}
         .attachTo(this);
-    if (option("system", "vip_system_isAvailable") == u"F")
-        btn_addvip->hide();
+    btn_addvip->setHidden(!isVipSystemAvailable());
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         btnbar->setSelectedIndex(shown);
