@@ -7,6 +7,7 @@
 #include "hotel/member/card_changes.h"
 #include "hotel/member/card_service.h"
 #include "hotel/member/member_service.h"
+#include "hotel/member/new_member.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/stay/stay_service.h"
 
@@ -78,19 +79,40 @@ private Q_SLOTS:
         QCOMPARE(held(), before);
     }
 
-    // Several have told no ID number.
+    // Several have told no ID number. Each answer gets lost, and nobody becomes a member twice.
     void aNewCardIsItsHolders()
     {
-        for (const auto &[name, nation] : {std::pair("Paul Ray", "GB"), {"Ann Berg", "SE"}}) {
-            MasterGuest person;
-            person.name = name;
-            person.nation = nation;
-            const auto made = ask(FMemberFacadeService::registerMember, HotelIds(), person, "", "SIL", "", "");
+        for (const auto &[name, nation, idNo] :
+             {std::tuple("Paul Ray", "GB", ""), {"Ann Berg", "SE", ""}, {"Bo Lind", "SE", "P1230001"}}) {
+            NewMember member{.cardLevel = "SIL"};
+            member.person.name = name;
+            member.person.nation = nation;
+            member.person.idNo = idNo;
+            QString cardNo;
+            bool isTaken = false;
+            const auto join = [&](const Reply<> &done, const Reply<Fault> &failed) {
+                const auto take = [&, done](const CardBase &card) {
+                    cardNo = card.cardNo;
+                    done();
+                };
+                const auto refuse = [&, done] {
+                    isTaken = true;
+                    done();
+                };
+                member.join({done, take}, {done, refuse}, failed);
+            };
+            trouble(*hotel, "registerMember", "cut");
+            trouble(*hotel, "findCardBaseById"); // nor can the hotel be asked for it at once
+            const auto unheard = sent(join);
+            QVERIFY(unheard && Underway::isOpen(*unheard));
+            QVERIFY(!sent(join) && !isTaken);
             QString found;
             FMemberFacadeService::findHolder(
-                value(made, "CardBase.cardNo").toString(),
-                {this, [&](const VipGuestInfoDto &holder) { found = holder.name + ' ' + holder.nation; }});
+                cardNo, {this, [&](const VipGuestInfoDto &holder) { found = holder.name + ' ' + holder.nation; }});
             QTRY_COMPARE(found, QString(name) + ' ' + nation);
+            QCOMPARE(hotel->store.cell("select count(*) from member where name = ?", {name}), 1);
+            if (!member.person.idNo.isEmpty())
+                QVERIFY(!sent(join) && isTaken);
         }
     }
 

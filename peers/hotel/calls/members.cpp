@@ -40,11 +40,12 @@ QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const
                                                   {"email", person.email},
                                                   {"address", person.street},
                                                   {"birth", person.birth}});
-    const auto card = call.store.cell("insert into member_card(card_no, member_id, level, card_type, salesman, "
-                                      "date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
-                                      "1), ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
-                                      "business_day where card_no like 'V%' returning inner_card_no",
-                                      {member, level, type, salesman});
+    const auto card =
+        call.store.cell("insert into member_card(card_no, member_id, level, card_type, salesman, "
+                        "create_user, date_begin, date_end) select 'V' || (max(cast(substr(card_no, 2) as integer)) + "
+                        "1), ?, ?, ?, ?, ?, biz_date, datetime(biz_date, '+1 year') from member_card, "
+                        "business_day where card_no like 'V%' returning inner_card_no",
+                        {member, level, type, salesman, call.store.user});
     call.store.put("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
     return {{"CardBase", QVariant::fromValue(cardWhere(call, "id = ?", card)->cardBase)}};
 }

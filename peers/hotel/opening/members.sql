@@ -3,7 +3,7 @@ create table member(id integer primary key, name text, name2 text default '', id
     sex text default '1', nation text default 'CN', mobile text default '', email text default '', address text default '', birth text);
 create table member_card(inner_card_no integer primary key, card_no text collate nocase unique, member_id integer, level text, sta text default 'I',
     salesman text default '', ratecode text default '', crc text default '', date_begin text, date_end text,
-    password text default '', pay_code text default '', is_account text default 'T', messaging text default '');
+    password text default '', pay_code text default '', is_account text default 'T', messaging text default '', create_user text default '');
 create table card_level_extra(id integer primary key, level text, extra_item text, extra_item_value text, is_only_self text default 'T');
 
 insert into card_level(code, descript, descript_en, is_halt) values

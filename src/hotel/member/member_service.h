@@ -12,7 +12,7 @@ inline constexpr auto destination = "memberFacadeService";
 // The ids of the hotel stay empty.
 inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoMask};
-// With a card of that type and level, which the answer has under "CardBase".
+// With a card of that type and level, which the answer has under "CardBase". NewMember sends it once.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
                                     QString salesman)>
     registerMember{destination, "registerMember", Writes};

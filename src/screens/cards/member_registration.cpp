@@ -3,7 +3,7 @@
 #include "base/text/string_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
-#include "hotel/member/member_service.h"
+#include "hotel/member/new_member.h"
 #include "hotel/shared/constants.h"
 #include "local/options.h"
 #include "screens/profiles/profile_fields.h"
@@ -48,20 +48,13 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
         level->setText({});
         level->forgetSuggestDatas();
     };
-    const auto send = [idNo, registered](const QVariantMap &typed, const Done &done) {
-        const auto add = [=](const QList<VipGuestInfoDto> &known) {
-            if (!known.isEmpty())
-                return void(refuseField(idNo, "edit_vip_has_same_idno"));
-            const auto text = [&](const char *field) { return typed[field].toString(); };
-            FMemberFacadeService::registerMember({}, toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"),
-                                                 text("src"), text("salesman"),
-                                                 done.after([registered](const QVariantMap &made) {
-                                                     registered(value(made, "CardBase.cardNo").toString());
-                                                 }));
-        };
-        MemberQueryDto query;
-        query.idNo = typed["idNo"].toString();
-        query.idNo.isEmpty() ? add({}) : FMemberFacadeService::listByMemberQueryDto({}, {}, query, {idNo, add});
+    const auto send = [=](const QVariantMap &typed, const Done &done) {
+        const auto text = [&](const char *field) { return typed[field].toString(); };
+        const NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
+                               text("salesman")};
+        const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
+        const auto refuse = [idNo] { refuseField(idNo, "edit_vip_has_same_idno"); };
+        member.join(done.after(take), {idNo, refuse}, done);
     };
     auto known = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())
@@ -89,7 +82,8 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
                          needed("edit_vip_select_src", "edit_vip_select_true_src")},
                         {"salesman", "salesman_colon", salesPeople(), {.unknown = "choise_correct_salesman"}}},
                        send, 2);
-    QObject::connect(dialog->fields, &FieldTable::edited, dialog, [fields = dialog->fields](const QByteArray &edited) {
+    auto *fields = dialog->fields;
+    QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")
             completeFromIdNo(fields, "", fields);
     });

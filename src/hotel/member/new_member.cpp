@@ -1,0 +1,60 @@
+#include "hotel/member/new_member.h"
+
+#include "hotel/calls/common_service.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
+#include "hotel/member/member_service.h"
+
+static void listCards(const Underway &sent, const Reply<QVariantList> &cards, const Reply<Fault> &failed)
+{
+    const auto person = toRecord<MasterGuest>(sent.what);
+    const auto look = [=](const QVariantList &rows) {
+        QVariantList numbered;
+        for (const auto &row : rows)
+            numbered << QVariantMap{{"id", value(row, "inner_card_no")}};
+        cards(numbered);
+    };
+    auto condition =
+        person.idNo.isEmpty() ? sqlText(u"m.name = ?", {person.name}) : sqlText(u"m.id_no = ?", {person.idNo});
+    if (person.idNo.isEmpty() && !person.mobile.isEmpty())
+        condition += " AND " + sqlText(samePhone("m.mobile"), {person.mobile});
+    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {UserManager::whileLoggedIn(), look},
+                                            failed);
+}
+
+static void loadCard(const Underway &, const QVariant &card, const Reply<std::optional<CardBase>> &found,
+                     const Reply<Fault> &failed)
+{
+    CardFacadeService::findCardBaseById(value(card, "id").toDouble(), found, failed);
+}
+
+static const LostKind lostMembers("member ", LostKind::Nobody,
+                                  SendOnce<CardBase>{.alike = listCards, .take = loadCard});
+
+void NewMember::join(const Reply<CardBase> &joined, const Reply<> &taken, const Reply<Fault> &failed) const
+{
+    auto *login = UserManager::whileLoggedIn();
+    Underway order;
+    order.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + person.mobile : person.idNo);
+    order.key = cardType + ' ' + cardLevel;
+    order.begun = newMoment();
+    order.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
+    order.what = QVariant::fromValue(person);
+    const auto earlier = order.earlier();
+    const bool isLost = earlier && !earlier->isDone;
+    if (isLost) // the same, also where it is typed anew
+        order.begun = earlier->begun;
+    const auto send = [=, *this](const Reply<CardBase> &done, const Reply<Fault> &failed) {
+        const auto take = [done](const QVariantMap &made) { done(toRecord<CardBase>(made["CardBase"])); };
+        FMemberFacadeService::registerMember({}, person, cardType, cardLevel, src, salesman, {login, take}, failed);
+    };
+    const SendOnce<CardBase> once{.request = order, .send = send, .alike = listCards, .take = loadCard};
+    if (isLost || person.idNo.isEmpty())
+        return once(joined, failed);
+    MemberQueryDto query;
+    query.idNo = person.idNo;
+    const auto judge = [=](const QList<VipGuestInfoDto> &members) {
+        members.isEmpty() ? once(joined, failed) : taken();
+    };
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {taken, judge}, failed);
+}
