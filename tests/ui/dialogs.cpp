@@ -184,14 +184,16 @@ private Q_SLOTS:
         QVERIFY(question->first->hasFocus());
     }
 
-    void enterGoesOnFromAChoiceThatIsMade()
+    void enterGoesOnToAChoiceAndFromOneThatIsMade()
     {
         auto *panel = new CalloutPanel("", button);
         auto *choices = new ButtonBar({"yes", "no"});
         auto *next = new QLineEdit;
         choices->setSelectedIndex(1);
-        Column{choices, next}.attachTo(panel->content());
+        Column{new QLineEdit("Ann"), choices, next, panel->okCancel([] {})}.attachTo(panel->content());
         panel->open(button);
+        press(Qt::Key_Return);
+        QVERIFY(choices->isAncestorOf(QApplication::focusWidget()));
         press(Qt::Key_Return);
         QVERIFY(next->hasFocus());
         QCOMPARE(choices->selectedIndex(), 1);

@@ -207,6 +207,20 @@ void OCContainer::focusInEvent(QFocusEvent *event)
     QFrame::focusInEvent(event);
 }
 
+// A choice stands before the buttons, or between what is typed.
+static QWidget *nextAfterChoice(const QWidget *area, QWidget *from)
+{
+    const auto isChoice = [](const QWidget *field) {
+        const auto *button = qobject_cast<const QPushButton *>(field);
+        return button && button->autoExclusive();
+    };
+    auto *first = nextField(area, from), *field = first;
+    while (isChoice(field))
+        if ((field = nextField(area, field)) == first)
+            break;
+    return field;
+}
+
 void OCContainer::keyPressEvent(QKeyEvent *event)
 {
     // As from a button.
@@ -230,7 +244,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     if (focused && returnToLeft(focused)) // what is no number is not gone on from
         return;
-    auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
+    auto *next = standard && standard->isVisible() ? nextAfterChoice(this, focused ? focused : this) : nullptr;
     // The chosen one of several has nothing left to do, and a box is ticked by Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);
         button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
