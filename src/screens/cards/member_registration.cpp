@@ -1,5 +1,6 @@
 #include "screens/cards/member_registration.h"
 
+#include "base/text/language.h"
 #include "base/text/string_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
@@ -7,11 +8,13 @@
 #include "hotel/shared/constants.h"
 #include "local/options.h"
 #include "screens/profiles/profile_fields.h"
+#include "screens/stay/guests/document_scanner.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
 
 namespace {
 
@@ -37,7 +40,8 @@ FieldRules needed(const char *missing, const char *unknown) { return {.check = r
 
 } // namespace
 
-void registerMember(const MasterGuest &person, const QString &salesman, const Reply<QString> &registered)
+void registerMember(const MasterGuest &person, const QString &salesman, const Reply<QString> &registered,
+                    const DocumentScanner *scanner)
 {
     auto *idNo = idNumberLine();
     auto *type = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
@@ -52,9 +56,18 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
         const auto text = [&](const char *field) { return typed[field].toString(); };
         const NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
                                text("salesman")};
-        const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
-        const auto refuse = [idNo] { refuseField(idNo, "edit_vip_has_same_idno"); };
-        member.join(done.after(take), {idNo, refuse}, done);
+        const Reply<> join{idNo, [=] {
+                               const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
+                               const auto refuse = [idNo] { refuseField(idNo, "edit_vip_has_same_idno"); };
+                               member.join(done.after(take), {idNo, refuse}, done);
+                           }};
+        // A company has no document.
+        if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
+            return join();
+        idNo->setFocus();
+        auto *question = TheAlert::offer(
+            LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name), join);
+        QObject::connect(idNo, &QLineEdit::textChanged, question, &TheAlert::dismiss);
     };
     auto known = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())
@@ -87,5 +100,17 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
         if (edited == "idNo")
             completeFromIdNo(fields, "", fields);
     });
+    if (scanner)
+        QObject::connect(scanner, &DocumentScanner::scanned, dialog, [=](const ScannedGuest &document) mutable {
+            MasterGuest typed;
+            typed.name = fields->text("name");
+            if (!typed.name.isEmpty() && !MasterUtil::isSameGuest(typed, document))
+                return;
+            const auto facts = MasterUtil::factsOf(GuestSource::Chosen, MasterUtil::asRow(document));
+            for (auto fact = facts.begin(); fact != facts.end(); ++fact)
+                if (!fact->toString().isEmpty())
+                    known[fact.key()] = *fact;
+            fields->follow(known);
+        });
     dialog->open();
 }

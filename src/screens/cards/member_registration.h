@@ -2,7 +2,10 @@
 
 #include "base/reply.h"
 
+class DocumentScanner;
 struct MasterGuest;
 
-// Makes somebody a member, and answers the number of their new card. The form begins with what is known of them.
-void registerMember(const MasterGuest &person, const QString &salesman, const Reply<QString> &registered);
+// Makes somebody a member, and answers the number of their new card. The form begins with what is known of them. Where
+// documents are read, theirs completes it.
+void registerMember(const MasterGuest &person, const QString &salesman, const Reply<QString> &registered,
+                    const DocumentScanner *scanner = nullptr);

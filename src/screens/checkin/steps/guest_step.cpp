@@ -57,7 +57,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
         getPageValues();
         this->stay.edited();
     });
-    connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::openMember);
+    // What was just typed may tell that they are one.
+    connect(btn_addvip, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {whileOpen(), [this] { openMember(); }});
+    });
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
            stretch}
@@ -298,7 +301,7 @@ void MasterStepContainer2::openMember()
     if (!asked.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(asked.masterBase.memberNo, {}, "list"));
     registerMember(asked.masterGuest, asked.masterBase.salesman,
-                   {this, [this, asked](const QString &cardNo) { guests->useCard(asked, "self", cardNo); }});
+                   {this, [this, asked](const QString &cardNo) { guests->useCard(asked, "self", cardNo); }}, warnBtn);
 }
 
 void MasterStepContainer2::applyForCard()
