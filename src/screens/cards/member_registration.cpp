@@ -54,8 +54,10 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
     };
     const auto send = [=](const QVariantMap &typed, const Done &done) {
         const auto text = [&](const char *field) { return typed[field].toString(); };
-        const NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
-                               text("salesman")};
+        NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
+                         text("salesman")};
+        if (member.person.name != person.name)
+            member.person.name2.clear(); // it was spelled from the other name
         const Reply<> join{idNo, [=] {
                                const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
                                const auto refuse = [idNo] { refuseField(idNo, "edit_vip_has_same_idno"); };
