@@ -79,11 +79,12 @@ private Q_SLOTS:
         QCOMPARE(held(), before);
     }
 
-    // Several have told no ID number. Each answer gets lost, and nobody becomes a member twice.
+    // Several have told no ID number, or no country. Each answer gets lost, and nobody becomes a member twice.
     void aNewCardIsItsHolders()
     {
-        for (const auto &[name, nation, idNo] :
-             {std::tuple("Paul Ray", "GB", ""), {"Ann Berg", "SE", ""}, {"Bo Lind", "SE", "P1230001"}}) {
+        for (const auto &[name, nation, idNo, country] : {std::tuple("Paul Ray", "GB", "", "GB"),
+                                                          {"Ann Berg", "SE", "", "SE"},
+                                                          {"Bo Lind", "CN", "P1230001", ""}}) {
             NewMember member{.cardLevel = "SIL"};
             member.person.name = name;
             member.person.nation = nation;
@@ -109,7 +110,7 @@ private Q_SLOTS:
             QString found;
             FMemberFacadeService::findHolder(
                 cardNo, {this, [&](const VipGuestInfoDto &holder) { found = holder.name + ' ' + holder.nation; }});
-            QTRY_COMPARE(found, QString(name) + ' ' + nation);
+            QTRY_COMPARE(found, QString(name) + ' ' + country);
             QCOMPARE(hotel->store.cell("select count(*) from member where name = ?", {name}), 1);
             if (!member.person.idNo.isEmpty())
                 QVERIFY(!sent(join) && isTaken);

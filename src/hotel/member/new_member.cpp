@@ -3,6 +3,7 @@
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/calls/sql.h"
+#include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
 
 static void listCards(const Underway &sent, const Reply<QVariantList> &cards, const Reply<Fault> &failed)
@@ -44,9 +45,13 @@ void NewMember::join(const Reply<CardBase> &joined, const Reply<> &taken, const 
     const bool isLost = earlier && !earlier->isDone;
     if (isLost) // the same, also where it is typed anew
         order.begun = earlier->begun;
+    // A form begins with the country of most guests, which only their own number confirms.
+    auto known = person;
+    if (known.nation == u"CN" && !MasterUtil::birthOf(known).isValid())
+        known.nation.clear();
     const auto send = [=, *this](const Reply<CardBase> &done, const Reply<Fault> &failed) {
         const auto take = [done](const QVariantMap &made) { done(toRecord<CardBase>(made["CardBase"])); };
-        FMemberFacadeService::registerMember({}, person, cardType, cardLevel, src, salesman, {login, take}, failed);
+        FMemberFacadeService::registerMember({}, known, cardType, cardLevel, src, salesman, {login, take}, failed);
     };
     const SendOnce<CardBase> once{.request = order, .send = send, .alike = listCards, .take = loadCard};
     if (isLost || person.idNo.isEmpty())
