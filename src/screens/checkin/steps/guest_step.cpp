@@ -194,7 +194,7 @@ void MasterStepContainer2::lock()
 {
     const StayLocks locks(*stay);
     form->lock(locks);
-    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
+    for (QPushButton *button : {addBtn, subBtn, btn_addvip, static_cast<QPushButton *>(warnBtn)})
         button->setEnabled(!locks.all);
     memReadCard->setEnabled(!locks.all && !locks.card);
 }
