@@ -36,9 +36,11 @@ void NewMember::join(const Reply<CardBase> &joined, const Reply<> &taken, const 
 {
     auto *login = UserManager::whileLoggedIn();
     Underway order;
-    order.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + person.mobile : person.idNo);
     order.key = cardType + ' ' + cardLevel;
     order.begun = newMoment();
+    // Of whom only the name is known, there may be another one tomorrow.
+    const auto number = person.mobile.isEmpty() ? order.begun.toString(u"yyyy-MM-dd") : person.mobile;
+    order.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + number : person.idNo);
     order.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     order.what = QVariant::fromValue(person);
     const auto earlier = order.earlier();
