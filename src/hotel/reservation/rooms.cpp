@@ -90,16 +90,16 @@ QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)
     return rooms;
 }
 
-QStringList bookersOf(const QList<ResrvListDto> &rooms)
+QStringList bookersOf(const QList<ResrvListDto> &rooms, const QString &booker)
 {
     QSet<std::pair<QString, QString>> named;
     QStringList bookers;
     for (const auto &room : rooms) {
-        const std::pair key(room.rsvId.toString(), room.name);
-        if (room.name.isEmpty() || room.sta != StaySta::RESERVED)
+        const std::pair key(room.rsvId.toString(), room.name.isEmpty() ? booker : room.name);
+        if (key.second.isEmpty() || room.sta != StaySta::RESERVED)
             continue;
         if (named.contains(key))
-            bookers << room.name;
+            bookers << key.second;
         named.insert(key);
     }
     return bookers;

@@ -39,8 +39,9 @@ bool isAlike(const ResrvListDto &a, const ResrvListDto &b);
 void numberRows(QList<ResrvListDto> &rooms);
 QList<ResrvListDto> asSent(QList<ResrvListDto> rooms);
 
-// Who is named for several rooms of a reservation has booked them, and lives in one of them at most.
-QStringList bookersOf(const QList<ResrvListDto> &rooms);
+// Who is named for several rooms of a reservation has booked them, and lives in one of them at most. Those that have no
+// guest yet are the booker's, too.
+QStringList bookersOf(const QList<ResrvListDto> &rooms, const QString &booker = {});
 
 // Without those that were cancelled.
 struct RoomCount

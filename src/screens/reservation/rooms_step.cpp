@@ -159,6 +159,7 @@ void ResrvList::setPageValues()
         wanted = {};
         isNaming = false;
         typedNumber.clear();
+        justNumbered.clear();
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
@@ -182,14 +183,15 @@ void ResrvList::load()
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
     blocks({}, id, {whileOpen(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
     lines({}, id, {whileOpen(), latest([this](const QList<ResrvListDto> &rows) {
-                       rooms = rows;
+                       const auto known = std::exchange(rooms, rows);
                        numberRows(rooms);
+                       for (const auto &room : std::as_const(rooms))
+                           if (!known.isEmpty() && !room.rmno.isEmpty() &&
+                               std::ranges::find(known, room.id, &ResrvListDto::id) == known.end())
+                               justNumbered << room.id;
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
                        freeFor.clear();
                        dgDetail->setRows(rooms);
-                       if (const auto now = dgDetail->selectedItems<ResrvListDto>().value(0);
-                           former.id < 0 && now.id > 0)
-                           justNumbered = now.id;
                        const auto [all, arranged] = countRooms(rooms);
                        if (const auto [most, before] = std::exchange(wanted, {}); arranged - before < most)
                            TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), most,
@@ -204,10 +206,10 @@ void ResrvList::load()
                                                                    : qMax(0, dgDetail->currentIndex().row()));
                        }
                        if (const auto here = dgDetail->currentIndex(); std::exchange(isNaming, false))
-                           if (const int next = findUnnamed(here.row()); next >= 0)
+                           if (const int next = findOpen(here.row()); next >= 0)
                                dgDetail->setCurrentIndex(here.siblingAtRow(next));
                        if (all > 1)
-                           dgDetail->endChoice();
+                           dgDetail->setChosen(false);
                        select();
                    })});
 }
@@ -299,8 +301,14 @@ void ResrvList::askFreeRooms()
 // The same for all that differ in their digits alone: "A101" and "a102".
 static QString formOf(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
 
+static bool isSame(const QString &number, const QString &other)
+{
+    return !number.isEmpty() && number.compare(other, Qt::CaseInsensitive) == 0;
+}
+
 // A number is the room that the guest gets, and no name; so is what is written like one. Whether it is free is asked
-// here, since hands are faster than the list beside.
+// here, since hands are faster than the list beside. Its line then waits for its guest; where it was refused, or is
+// asked about, the line is as it was before.
 void ResrvList::take(int row)
 {
     auto *list = dgDetail->model();
@@ -314,83 +322,76 @@ void ResrvList::take(int row)
     };
     if (room.name.isEmpty() || !(formOf(room.name).contains('0') || isNumber(freeRooms->keys())))
         return nameGuest(row, room.name, isChosen);
-    const auto isTyped = [room](const QString &number) { return number.compare(room.name, Qt::CaseInsensitive) == 0; };
+    const auto isTyped = std::bind_front(isSame, room.name);
     const auto findTyped = [=, this] {
-        return findLine(row, [&](int, const ResrvListDto &line) { return isTyped(line.rmno); });
+        return findLine(row, [&](const ResrvListDto &line) { return isTyped(line.rmno); });
     };
-    // A number that stands in a line which the user hasn't chosen stays there.
-    const int open = isChosen ? row : findLine(row, [](int, const ResrvListDto &line) { return line.rmno.isEmpty(); });
-    QList<ResrvListDto> lines{toRecord<ResrvListDto>(list->row(open < 0 ? row : open))};
-    // A new one may be for a later line, of another type or for other days.
-    if (!isChosen && findTyped() < 0)
-        findLine(row, [&lines](int, const ResrvListDto &line) {
+    QList<ResrvListDto> lines;
+    if (!isChosen)
+        findLine(row, [&, isKnown = findTyped() >= 0](const ResrvListDto &line) {
             if (line.rmno.isEmpty() && std::ranges::none_of(lines, std::bind_front(isAlike, line)))
                 lines << line;
-            return false;
+            return isKnown && !lines.isEmpty(); // a new one may be for a later line, of another type or for other days
         });
+    if (lines.isEmpty()) { // where all have their numbers, each gets another in turn
+        const bool isDone = !isChosen && isSame(typedNumber, room.rmno);
+        lines << toRecord<ResrvListDto>(list->row((row + isDone) % list->rowCount()));
+    }
     findFree(lines, isTyped,
              {whileOpen(), [=, this, key = list->key(row)](const ResrvListDto &line, const QVariantList &free) {
-                  auto next = dgDetail->selectedItem(); // Enter has gone on
-                  dgDetail->select(QVariant::fromValue(line));
-                  if (const auto now = dgDetail->selectedItem(); value(now, "rmno").toString().isEmpty())
-                      next = now; // which waits for its guest, or still for its number
-                  freeRooms->setRows(free);
-                  const auto numbers = freeRooms->keys();
+                  QSet<QString> numbers;
+                  for (const auto &one : free)
+                      numbers.insert(value(one, "code").toString());
                   const auto number = std::ranges::find_if(numbers, isTyped);
-                  const int known = findTyped();
+                  const bool isFree = number != numbers.end();
+                  const int known = isFree ? -1 : findTyped();
+                  if (!isFree && known < 0 && !isNumber(numbers))
+                      return nameGuest(list->findKey(key), room.name, isChosen);
                   typedNumber = room.name;
-                  if (number != numbers.end()) {
+                  dgDetail->select(known < 0 ? QVariant::fromValue(line) : list->row(known));
+                  dgDetail->setChosen(isChosen && list->key(dgDetail->currentIndex().row()) == key);
+                  freeRooms->setRows(free);
+                  if (isFree) {
                       freeRooms->selectKey(*number);
                       actions->run("resrv_arrange");
-                  } else if (known >= 0) {
-                      next = list->row(known);
-                  } else if (isNumber(numbers)) {
+                  } else if (known < 0) {
                       remark(freeRooms, LanguageUtil::getMessage(Language::text("code_not_in_list"), room.name));
-                  } else {
-                      typedNumber.clear();
-                      nameGuest(list->findKey(key), room.name, isChosen);
                   }
-                  dgDetail->select(next);
-                  if (rooms.size() > 1)
-                      dgDetail->endChoice();
               }});
 }
 
 // From this line on, or else from the first.
-int ResrvList::findLine(int from, const std::function<bool(int line, const ResrvListDto &room)> &isMeant) const
+int ResrvList::findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const
 {
     const int count = dgDetail->model()->rowCount();
     for (int i = 0; i < count; ++i) {
         const int line = (from + i) % count;
         const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(line));
-        if (room.sta == StaySta::RESERVED && isMeant(line, room))
+        if (room.sta == StaySta::RESERVED && isMeant(room))
             return line;
     }
     return -1;
 }
 
-// Where nobody stands yet, or only who booked several rooms. The first of them that gets its number has that name, too.
-int ResrvList::findUnnamed(int from) const
+// Where nobody stands yet, or only who booked several rooms or has this one only since it got its number. Who is typed
+// after a number comes into that room or into none.
+int ResrvList::findOpen(int from, const QString &number) const
 {
-    const auto bookers = bookersOf(rooms) << QString();
-    return findLine(from, [&](int line, const ResrvListDto &room) {
-        const bool isJustNumbered = line == from && !room.rmno.isEmpty() && room.name == stay->masterGuest.name;
-        return isJustNumbered || bookers.contains(room.name);
+    const auto &booker = stay->masterGuest.name;
+    return findLine(from, [&, open = bookersOf(rooms, booker) << QString()](const ResrvListDto &room) {
+        const bool isMeant = isSame(room.rmno, number);
+        return (isMeant || number.isEmpty()) &&
+               (open.contains(room.name) || (room.name == booker && (isMeant || justNumbered.contains(room.id))));
     });
 }
 
-// Whoever stands in a line that the user hasn't chosen stays there. Who is typed after a room's number comes into that
-// room or into none.
+// Whoever stands in a line that the user hasn't chosen stays there.
 void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
 {
     const auto number = std::exchange(typedNumber, {});
     if (!isChosen && !typed.isEmpty()) {
-        const int here = std::max(0, row);
-        row = findUnnamed(here);
-        const auto isOf = [&](int line) {
-            return number.compare(value(dgDetail->model()->row(line), "rmno").toString(), Qt::CaseInsensitive) == 0;
-        };
-        if (!number.isEmpty() && (row != here || !isOf(here))) {
+        row = findOpen(std::max(0, row), number);
+        if (row < 0 && !number.isEmpty()) {
             load(); // which lets a number follow also at the end of the list
             return remark(dgDetail, Language::text("list_row_unchosen"));
         }
@@ -403,14 +404,14 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     isNaming = true;
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() > 0 || !stay.isChanged())
-        return saveName(room, before);
+        return saveName(room, before, justNumbered.removeOne(room.id) || isSame(room.rmno, number));
     load();
     TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                    {whileOpen(), [this](TheAlert::Button) { focusView(); }});
 }
 
 // Also when the user has gone on to another screen.
-void ResrvList::saveName(const ResrvListDto &room, const QString &before)
+void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool isNumbered)
 {
     auto *login = UserManager::whileLoggedIn();
     const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
@@ -433,11 +434,11 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before)
                                                               save(guest);
                                                           }});
     };
-    // Who booked several rooms lives in one of them at most.
-    auto bookers = bookersOf(rooms);
+    // Who booked several rooms lives in one of them at most; a slip in their name may be put right there.
     const auto &booker = stay->masterGuest.name;
-    const bool isOnlyBooked = room.id == std::exchange(justNumbered, {}) && !MasterUtil::isSlip(room.name, booker);
-    if ((room.id.orZero() <= 0 || isOnlyBooked) && countRooms(rooms).all > 1)
+    const bool isNew = room.id.orZero() <= 0, isSlip = !isNew && MasterUtil::isSlip(room.name, booker);
+    auto bookers = bookersOf(rooms, isSlip ? QString() : booker);
+    if ((isNew || (isNumbered && !isSlip)) && countRooms(rooms).all > 1)
         bookers << booker;
     const auto name = [=, this, typed = room.name, shown = QPointer(whileOpen())](const FMasterDto &former) {
         auto renamed = former;

@@ -39,9 +39,9 @@ private:
     void askFreeRooms();
     void take(int row);
     void nameGuest(int row, const QString &typed, bool isChosen);
-    void saveName(const ResrvListDto &room, const QString &before);
-    int findLine(int from, const std::function<bool(int line, const ResrvListDto &room)> &isMeant) const;
-    int findUnnamed(int from) const;
+    void saveName(const ResrvListDto &room, const QString &before, bool isNumbered);
+    int findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const;
+    int findOpen(int from, const QString &number = {}) const;
     ChosenRooms chosen() const;
 
     ButtonBar *allBtnBar;
@@ -51,11 +51,11 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
-    RoomCount wanted;      // by those that were to get their numbers, and by all before
-    Num shownFor;          // the reservation
-    QString freeFor;       // type and days
-    QString typedNumber;   // whose guest is typed next
-    bool isNaming = false; // until the list is read again
-    Num justNumbered;      // the room, which has who booked as its guest only therefore
+    RoomCount wanted;        // by those that were to get their numbers, and by all before
+    Num shownFor;            // the reservation
+    QString freeFor;         // type and days
+    QString typedNumber;     // whose guest is typed next
+    QList<Num> justNumbered; // the rooms, which have who booked as their guest only therefore
+    bool isNaming = false;   // until the list is read again
     Latest latest, latestBlocks, latestFree;
 };

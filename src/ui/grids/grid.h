@@ -84,7 +84,7 @@ public:
     using QTableView::edit;
     // Whether the user chose the line that is typed in. A screen ends that when the line only happens to stand there.
     bool isChosen() const { return place == Chosen; }
-    void endChoice() { place = GoneOn; }
+    void setChosen(bool isMeant) { place = isMeant ? Chosen : GoneOn; }
 
     // Opens or closes a branch, unless mayOpen refuses.
     void expandItem(int row, bool open = true);

@@ -638,6 +638,20 @@ private Q_SLOTS:
         QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
     }
 
+    // Nobody knows in which one while others have no guest yet.
+    void whoBookedLivesInOneRoomAtMost()
+    {
+        for (const auto &[names, bookers] :
+             {std::pair("Guo,Anna", ""), {"Guo,Anna,", "Guo"}, {"Guo,Anna,Guo", "Guo"}, {"Lily,Lily,Guo", "Lily"}}) {
+            QList<ResrvListDto> rooms;
+            for (const auto &name : QString(names).split(',')) {
+                rooms.emplaceBack().sta = StaySta::RESERVED;
+                rooms.last().name = name;
+            }
+            QCOMPARE(bookersOf(rooms, "Guo").join(','), bookers);
+        }
+    }
+
     void whatOthersHaveSoldIsTheirs()
     {
         FMasterDto stay;

@@ -207,7 +207,7 @@ private Q_SLOTS:
     }
 
     // As they stand on the group's list, with a room whose guest isn't known yet, and two that come once more. One is
-    // of another type than the next open line.
+    // of another type than the next open line, and the first number was wrong.
     void roomsAndTheirGuestsAreTypedInTurn()
     {
         Journey journey("in-turn");
@@ -222,7 +222,11 @@ private Q_SLOTS:
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
-        journey.type("209\nAnna One\n709\n208\n209\nEve\n208\nBert Two\n");
+        journey.type("709\n");
+        QVERIFY(journey.shows("1 of 5 rooms assigned") && journey.click("709"));
+        journey.type("209\n");
+        QVERIFY(journey.answer(journey.text("yesLabel")));
+        journey.type("Anna One\n709\n208\n209\nEve\n208\nBert Two\n");
         QTRY_COMPARE(hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
                                 "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)"),
                      "208Bert Two,209Anna One,709郭小雨");
