@@ -157,7 +157,7 @@ void ResrvList::setPageValues()
         latestFree.forget();
         rooms.clear();
         wanted = {};
-        isNaming = false;
+        waiting.reset();
         typedNumber.clear();
         justNumbered.clear();
         count->clear();
@@ -172,7 +172,7 @@ void ResrvList::setPageValues()
         rooms.clear();
 }
 
-void ResrvList::load()
+void ResrvList::load(bool isChosen)
 {
     if (stay->isNew())
         return;
@@ -182,7 +182,7 @@ void ResrvList::load()
     const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
     blocks({}, id, {whileOpen(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
-    lines({}, id, {whileOpen(), latest([this](const QList<ResrvListDto> &rows) {
+    lines({}, id, {whileOpen(), latest([this, isChosen](const QList<ResrvListDto> &rows) {
                        const auto known = std::exchange(rooms, rows);
                        numberRows(rooms);
                        for (const auto &room : std::as_const(rooms))
@@ -205,13 +205,28 @@ void ResrvList::load()
                            dgDetail->selectRow(same != rooms.end() ? int(same - rooms.begin())
                                                                    : qMax(0, dgDetail->currentIndex().row()));
                        }
-                       if (const auto here = dgDetail->currentIndex(); std::exchange(isNaming, false))
-                           if (const int next = findOpen(here.row()); next >= 0)
-                               dgDetail->setCurrentIndex(here.siblingAtRow(next));
-                       if (all > 1)
-                           dgDetail->setChosen(false);
+                       // All numbers may come first and then all guests. Of two rooms the first is rather the booker's.
+                       if (!typedNumber.isEmpty() && all > 2 && justNumbered.size() == all) {
+                           typedNumber.clear();
+                           waiting = justNumbered.first();
+                       }
+                       if (const auto room = std::exchange(waiting, {}))
+                           goOn(arranged == all ? *room : Num());
+                       dgDetail->setChosen(isChosen || all == 1);
                        select();
                    })});
+}
+
+// To the line that is typed in next: this room's or an open one, or else where a number is still to come.
+void ResrvList::goOn(Num room)
+{
+    const auto here = dgDetail->currentIndex();
+    const int meant = findLine(0, [room](const ResrvListDto &line) { return line.id == room; });
+    int line = findOpen(meant < 0 ? here.row() : meant);
+    if (line < 0)
+        line = findLine(0, [](const ResrvListDto &line) { return line.rmno.isEmpty(); });
+    if (line >= 0)
+        dgDetail->setCurrentIndex(here.siblingAtRow(line));
 }
 
 void ResrvList::showRows()
@@ -365,7 +380,7 @@ int ResrvList::findLine(int from, const std::function<bool(const ResrvListDto &r
 {
     const int count = dgDetail->model()->rowCount();
     for (int i = 0; i < count; ++i) {
-        const int line = (from + i) % count;
+        const int line = (std::max(0, from) + i) % count;
         const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(line));
         if (room.sta == StaySta::RESERVED && isMeant(room))
             return line;
@@ -390,7 +405,7 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
 {
     const auto number = std::exchange(typedNumber, {});
     if (!isChosen && !typed.isEmpty()) {
-        row = findOpen(std::max(0, row), number);
+        row = findOpen(row, number);
         if (row < 0 && !number.isEmpty()) {
             load(); // which lets a number follow also at the end of the list
             return remark(dgDetail, Language::text("list_row_unchosen"));
@@ -401,17 +416,27 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     const auto before = value(dgDetail->model()->row(row), "name").toString();
     dgDetail->model()->setValue(row, "name", typed);
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
-    isNaming = true;
+    const bool isOnlyBooked = justNumbered.removeOne(room.id) || isSame(room.rmno, number) || room.id.orZero() <= 0;
+    waiting = isChosen ? Num() : justNumbered.value(0);
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() > 0 || !stay.isChanged())
-        return saveName(room, before, justNumbered.removeOne(room.id) || isSame(room.rmno, number));
+        return saveName(room, before, isOnlyBooked);
     load();
     TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                    {whileOpen(), [this](TheAlert::Button) { focusView(); }});
 }
 
+// Nobody was named there, or nobody knows; what is typed next may be for the same line.
+void ResrvList::goBack(const ResrvListDto &room, bool isChosen)
+{
+    waiting.reset();
+    typedNumber = room.rmno;
+    dgDetail->select(QVariant::fromValue(room));
+    load(isChosen);
+}
+
 // Also when the user has gone on to another screen.
-void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool isNumbered)
+void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked)
 {
     auto *login = UserManager::whileLoggedIn();
     const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
@@ -422,10 +447,10 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
         };
         // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {login, named}, {login, [this, shown](const Fault &fault) {
+                                                        {login, named}, {login, [=, this](const Fault &fault) {
                                                                              MivoUtil::showFaultMessage(fault);
                                                                              if (shown)
-                                                                                 load();
+                                                                                 goBack(room, false);
                                                                          }});
     };
     const auto split = [save, login, keysWait = TypedAhead::pause(this)](FMasterDto guest) {
@@ -436,27 +461,24 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
     };
     // Who booked several rooms lives in one of them at most; a slip in their name may be put right there.
     const auto &booker = stay->masterGuest.name;
-    const bool isNew = room.id.orZero() <= 0, isSlip = !isNew && MasterUtil::isSlip(room.name, booker);
+    const bool isSlip = room.id > 0 && MasterUtil::isSlip(room.name, booker);
     auto bookers = bookersOf(rooms, isSlip ? QString() : booker);
-    if ((isNew || (isNumbered && !isSlip)) && countRooms(rooms).all > 1)
+    if (isOnlyBooked && !isSlip && countRooms(rooms).all > 1)
         bookers << booker;
-    const auto name = [=, this, typed = room.name, shown = QPointer(whileOpen())](const FMasterDto &former) {
+    const auto giveUp = [=, this, shown = QPointer(whileOpen())] {
+        if (shown)
+            goBack(room, !isOnlyBooked);
+    };
+    const auto name = [=](const FMasterDto &former) {
         auto renamed = former;
-        renamed.masterGuest.name = typed;
+        renamed.masterGuest.name = room.name;
         if (bookers.contains(former.masterGuest.name)) {
             MasterUtil::forgetNamed(renamed, former);
             return split(renamed);
         }
-        BookerNames::rename(renamed, former, {login, split}, {login, [this, shown] {
-                                                                  if (shown)
-                                                                      load();
-                                                              }});
+        BookerNames::rename(renamed, former, {login, split}, {login, giveUp});
     };
     if (room.id > 0) {
-        const auto giveUp = [this, shown = QPointer(whileOpen())] {
-            if (shown)
-                load();
-        };
         StayDesk::load(room.id, false, {login, [=](const std::optional<FMasterDto> &known) {
                                             if (!known)
                                                 return;

@@ -32,14 +32,16 @@ Q_SIGNALS:
 
 private:
     enum View { Blocks, Rooms, Whole };
-    void load();
+    void load(bool isChosen = false);
+    void goOn(Num room);
     void showRows();
     void select();
     void focusView();
     void askFreeRooms();
     void take(int row);
     void nameGuest(int row, const QString &typed, bool isChosen);
-    void saveName(const ResrvListDto &room, const QString &before, bool isNumbered);
+    void goBack(const ResrvListDto &room, bool isChosen);
+    void saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked);
     int findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const;
     int findOpen(int from, const QString &number = {}) const;
     ChosenRooms chosen() const;
@@ -51,11 +53,11 @@ private:
     ActionBoard *board;
     QWidget *lists;
     QList<ResrvListDto> rooms;
-    RoomCount wanted;        // by those that were to get their numbers, and by all before
-    Num shownFor;            // the reservation
-    QString freeFor;         // type and days
-    QString typedNumber;     // whose guest is typed next
-    QList<Num> justNumbered; // the rooms, which have who booked as their guest only therefore
-    bool isNaming = false;   // until the list is read again
+    RoomCount wanted;           // by those that were to get their numbers, and by all before
+    Num shownFor;               // the reservation
+    QString freeFor;            // type and days
+    QString typedNumber;        // whose guest is typed next
+    QList<Num> justNumbered;    // the rooms, which have who booked as their guest only therefore
+    std::optional<Num> waiting; // once somebody was named, until the list is read again: the room whose turn it is
     Latest latest, latestBlocks, latestFree;
 };

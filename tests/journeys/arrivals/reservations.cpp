@@ -232,6 +232,27 @@ private Q_SLOTS:
                      "208Bert Two,209Anna One,709郭小雨");
     }
 
+    // Rooms and guests belong together in the order in which they were typed.
+    void allNumbersOrAllGuestsMayComeFirst()
+    {
+        const QString numbers = "605\n206\n506\n", guests = "Anna One\nBert Two\nCora Three\n";
+        for (const auto &typed : {numbers + guests, guests + numbers}) {
+            Journey journey("columns");
+            Store hotel(journey.folder.filePath("hotel.db"));
+            hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
+            QVERIFY(journey.logIn("lin"));
+            QVERIFY(journey.click("郭小雨"));
+            journey.type("\n");
+            QVERIFY(journey.shows("0 of 3 rooms assigned"));
+            journey.type(typed);
+            QTRY_COMPARE(
+                hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                           "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
+                           "rmno)"),
+                "206Bert Two,506Cora Three,605Anna One");
+        }
+    }
+
     // A letter was wrong; or somebody else comes.
     void aCorrectedNameKeepsItsGuest()
     {
