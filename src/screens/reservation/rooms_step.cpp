@@ -43,6 +43,11 @@ QWidget *nameEditor(QWidget *parent, const QVariant &room)
     return value(room, "sta").toString() == StaySta::RESERVED ? new QLineEdit(parent) : nullptr;
 }
 
+bool isSame(const QString &number, const QString &other)
+{
+    return !number.isEmpty() && number.compare(other, Qt::CaseInsensitive) == 0;
+}
+
 } // namespace
 
 ResrvList::ResrvList(ShownStay &stay)
@@ -205,6 +210,9 @@ void ResrvList::load(bool isChosen)
                            dgDetail->selectRow(same != rooms.end() ? int(same - rooms.begin())
                                                                    : qMax(0, dgDetail->currentIndex().row()));
                        }
+                       if (const auto number = dgDetail->selectedItems<ResrvListDto>().value(0).rmno;
+                           !number.isEmpty() && !isSame(number, typedNumber))
+                           typedNumber.clear(); // another room was chosen since
                        // All numbers may come first and then all guests. Of two rooms the first is rather the booker's.
                        if (!typedNumber.isEmpty() && all > 2 && justNumbered.size() == all) {
                            typedNumber.clear();
@@ -316,11 +324,6 @@ void ResrvList::askFreeRooms()
 // The same for all that differ in their digits alone: "A101" and "a102".
 static QString formOf(QString number) { return number.replace(QRegularExpression("\\d"), "0").toUpper(); }
 
-static bool isSame(const QString &number, const QString &other)
-{
-    return !number.isEmpty() && number.compare(other, Qt::CaseInsensitive) == 0;
-}
-
 // A number is the room that the guest gets, and no name; so is what is written like one. Whether it is free is asked
 // here, since hands are faster than the list beside. Its line then waits for its guest; where it was refused, or is
 // asked about, the line is as it was before.
@@ -350,7 +353,7 @@ void ResrvList::take(int row)
         });
     if (lines.isEmpty()) { // where all have their numbers, each gets another in turn
         const bool isDone = !isChosen && isSame(typedNumber, room.rmno);
-        lines << toRecord<ResrvListDto>(list->row((row + isDone) % list->rowCount()));
+        lines << toRecord<ResrvListDto>(list->row(findLine(row + isDone, [](const auto &) { return true; })));
     }
     findFree(lines, isTyped,
              {whileOpen(), [=, this, key = list->key(row)](const ResrvListDto &line, const QVariantList &free) {
