@@ -214,7 +214,8 @@ void ResrvList::load(bool isChosen)
                            !number.isEmpty() && !isSame(number, typedNumber))
                            typedNumber.clear(); // another room was chosen since
                        // All numbers may come first and then all guests. Of two rooms the first is rather the booker's.
-                       if (!typedNumber.isEmpty() && all > 2 && justNumbered.size() == all) {
+                       const auto isOther = [this](const auto &room) { return !justNumbered.contains(room.id); };
+                       if (!typedNumber.isEmpty() && all > 2 && findLine(0, isOther) < 0) {
                            typedNumber.clear();
                            waiting = justNumbered.first();
                        }
