@@ -430,32 +430,33 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
                    {whileOpen(), [this](TheAlert::Button) { focusView(); }});
 }
 
-// Nobody was named there, or nobody knows; what is typed next may be for the same line.
-void ResrvList::goBack(const ResrvListDto &room, bool isChosen)
-{
-    waiting.reset();
-    typedNumber = room.rmno;
-    dgDetail->select(QVariant::fromValue(room));
-    load(isChosen);
-}
-
 // Also when the user has gone on to another screen.
 void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked)
 {
     auto *login = UserManager::whileLoggedIn();
-    const auto save = [this, room, login, shown = QPointer(whileOpen())](FMasterDto guest) {
+    const QPointer shown(whileOpen());
+    // Nobody was named there, or nobody knows; what is typed next may be for the same line.
+    const auto goBack = [=, this](bool isChosen) {
+        if (!shown)
+            return;
+        waiting.reset();
+        typedNumber = room.rmno;
+        dgDetail->setRows(rooms);
+        dgDetail->select(QVariant::fromValue(room));
+        load(isChosen);
+    };
+    const Reply<Fault> failed{login, [=](const Fault &fault) {
+                                  MivoUtil::showFaultMessage(fault);
+                                  goBack(false);
+                              }};
+    const auto save = [=, this](const FMasterDto &guest) {
         // They may be the guest of the reservation now.
         const auto named = [this, shown](const FMasterDto &) {
             if (shown)
                 stay.reload();
         };
-        // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {login, named}, {login, [=, this](const Fault &fault) {
-                                                                             MivoUtil::showFaultMessage(fault);
-                                                                             if (shown)
-                                                                                 goBack(room, false);
-                                                                         }});
+                                                        {login, named}, failed);
     };
     const auto split = [save, login, keysWait = TypedAhead::pause(this)](FMasterDto guest) {
         NameSplitUtil::findLatin(guest.masterGuest.name, {login, [save, guest, keysWait](const QString &latin) mutable {
@@ -469,10 +470,7 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
     auto bookers = bookersOf(rooms, isSlip ? QString() : booker);
     if (isOnlyBooked && !isSlip && countRooms(rooms).all > 1)
         bookers << booker;
-    const auto giveUp = [=, this, shown = QPointer(whileOpen())] {
-        if (shown)
-            goBack(room, !isOnlyBooked);
-    };
+    const auto giveUp = [=] { goBack(!isOnlyBooked); };
     const auto name = [=](const FMasterDto &former) {
         auto renamed = former;
         renamed.masterGuest.name = room.name;
@@ -483,14 +481,17 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
         BookerNames::rename(renamed, former, {login, split}, {login, giveUp});
     };
     if (room.id > 0) {
-        StayDesk::load(room.id, false, {login, [=](const std::optional<FMasterDto> &known) {
-                                            if (!known)
-                                                return;
-                                            const auto &now = known->masterGuest.name;
-                                            if (now == before || now == room.name)
-                                                return name(*known);
-                                            askOver(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
-                                        }});
+        const auto compare = [=](const std::optional<FMasterDto> &known) {
+            if (!known) {
+                TheAlert::show(Language::text("stay_gone"));
+                return goBack(false);
+            }
+            const auto &now = known->masterGuest.name;
+            if (now == before || now == room.name)
+                return name(*known);
+            askOver(u'\n' + now, {login, [=] { name(*known); }}, {login, giveUp});
+        };
+        StayDesk::load(room.id, false, {login, compare}, failed);
         return;
     }
     for (int i = 0; i < stay->rsvSrcList.size(); ++i)

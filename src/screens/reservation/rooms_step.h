@@ -40,7 +40,6 @@ private:
     void askFreeRooms();
     void take(int row);
     void nameGuest(int row, const QString &typed, bool isChosen);
-    void goBack(const ResrvListDto &room, bool isChosen);
     void saveName(const ResrvListDto &room, const QString &before, bool isOnlyBooked);
     int findLine(int from, const std::function<bool(const ResrvListDto &room)> &isMeant) const;
     int findOpen(int from, const QString &number = {}) const;
