@@ -121,9 +121,8 @@ HttpAnswer PracticeHotel::answer(const HttpRequest &request)
     if (const auto content = folderFile(name); !content.isNull())
         return spoiled(takeTrouble(name), {content, 200, "application/octet-stream"});
     const auto page = pages().value(name);
-    if (!page)
-        return {"There is no page " + request.path.toUtf8(), 404};
-    return spoiled(takeTrouble(name), page(*this, request));
+    return spoiled(takeTrouble(name),
+                   page ? page(*this, request) : HttpAnswer{"There is no page " + request.path.toUtf8(), 404});
 }
 
 QByteArray PracticeHotel::folderFile(const QString &name) const

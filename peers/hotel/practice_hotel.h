@@ -20,7 +20,7 @@ public:
     QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(http.port()); }
 
     // A token for the right password; refuses otherwise.
-    QByteArray openDoor(const QString &userCode, const QString &password, const QString &hotelCode,
+    QByteArray openDoor(const QString &userCode, const QString &password, bool byPhone, const QString &hotelCode,
                         const QString &locale);
     bool isPassword(const QString &userCode, const QString &password);
     void setPassword(const QString &userCode, const QString &password);

@@ -109,6 +109,23 @@ private Q_SLOTS:
         journey.picture("in");
     }
 
+    // The phone has confirmed, but new files are still looked for, and a colleague takes the desk.
+    void whoTypesIsNotWhoScanned()
+    {
+        Journey journey("phone-and-password");
+        QVERIFY(journey.shows("Password"));
+        journey.tellHotel("trouble?call=resource.xml&kind=stall");
+        journey.restart();
+        QVERIFY(journey.click("Log in by phone") && journey.hides("User name"));
+        Store books(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 1);
+        journey.tellHotel("scan?status=success&user_code=ZHOU&shift=2");
+        QVERIFY(journey.shows("Logging in") && journey.click("Log in with a password"));
+        journey.key("Ctrl+A");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("Lin Xiao"));
+    }
+
     void linksAPhone()
     {
         Journey journey("staff-link");

@@ -125,8 +125,8 @@ Methods loginMethods()
     };
 }
 
-QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &password, const QString &hotelCode,
-                                   const QString &locale)
+QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &password, bool byPhone,
+                                   const QString &hotelCode, const QString &locale)
 {
     const Call words{*this, store, locale};
     if (!store.first<Hotel>("code = ?", {hotelCode}))
@@ -135,7 +135,7 @@ QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &passw
     const auto scan =
         store.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
     store.run("update scan set status = 'used' where id = ?", {scan});
-    if (password.isEmpty() ? scan.isNull() : !isPassword(userCode, password))
+    if (byPhone ? scan.isNull() : !isPassword(userCode, password))
         throw Refusal{words.say("用户名或密码不正确", "The user or the password is wrong")};
     if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
         throw Refusal{words.say("该用户已停用", "This user is inactive")};

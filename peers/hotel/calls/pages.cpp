@@ -19,8 +19,8 @@ HttpAnswer loginCenter(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto locale = request.field("flex.messaging.request.language");
     try {
-        return text(
-            hotel.openDoor(request.field("userName"), request.field("password"), request.field("typeCode"), locale));
+        return text(hotel.openDoor(request.field("userName"), request.field("password"), request.field("pwdMod") == "1",
+                                   request.field("typeCode"), locale));
     } catch (const Refusal &refusal) {
         return text("faultCode=1;faultDetail=" + refusal.text.toUtf8());
     }

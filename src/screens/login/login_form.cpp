@@ -90,8 +90,10 @@ LoginForm::LoginForm()
     // Whoever types on doesn't want what was asked before.
     for (auto *field : {userCode, password})
         connect(field, &QLineEdit::textEdited, this, [this] {
-            if (std::exchange(asked, {}))
+            if (std::exchange(asked, {})) {
                 message->clear();
+                reportToPhone("-1"); // who has scanned the code no longer logs in
+            }
             showButtons();
         });
     connect(cashier, &QComboBox::activated, this, [this] { hasShift = true; });
