@@ -75,6 +75,18 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("house_price_set_model")) && journey.shows(calendar));
     }
 
+    // It is there, and nobody heard of it.
+    void aRateCodeWithoutAnswerIsSeenOnceItIsGivenUp()
+    {
+        Journey journey("rates-unheard");
+        QVERIFY(open(journey) && journey.click("+") && journey.goTo(journey.text("code")));
+        journey.type("NIGHT\tR\t夜\tNight Rate\t");
+        journey.tellHotel("trouble?call=saveOrUpdateCodeRatecode&kind=cut");
+        journey.key("Alt+S");
+        QVERIFY(journey.click(journey.text("underway_look")) && journey.click(journey.text("cancelLabel")));
+        QVERIFY(journey.shows("NIGHT") && journey.shows("RACKB"));
+    }
+
     // A rate code for weekends costs more on the days of a fair, once somebody has approved it.
     void aFairMakesWeekendsDearer()
     {

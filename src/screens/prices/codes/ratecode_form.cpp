@@ -123,12 +123,15 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
              [this] {
                  const bool leaves = isNewAdd;
                  read();
-                 if (leaves)
+                 if (std::exchange(mayBeStored, false))
+                     Q_EMIT saved();
+                 else if (leaves)
                      Q_EMIT left();
              }});
     connect(form, &ActionList::refreshed, this, &RatecodeForm::showNotes);
     connect(form, &ActionList::done, this, [this] {
-        if (form->isEdited()) // what was refused is still typed in
+        mayBeStored = form->isEdited();
+        if (mayBeStored) // it is still typed in
             return;
         this->chosen.choose(form->shown().code); // the prices of a new one come next
         Q_EMIT saved();
