@@ -76,7 +76,7 @@ private Q_SLOTS:
     }
 
     // It is there, and nobody heard of it.
-    void aRateCodeWithoutAnswerIsSeenOnceItIsGivenUp()
+    void whatGotNoAnswerIsSeenOnceItIsGivenUp()
     {
         Journey journey("rates-unheard");
         QVERIFY(open(journey) && journey.click("+") && journey.goTo(journey.text("code")));
@@ -85,6 +85,17 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.click(journey.text("underway_look")) && journey.click(journey.text("cancelLabel")));
         QVERIFY(journey.shows("NIGHT") && journey.shows("RACKB"));
+
+        QVERIFY(choose(journey, "RACKB") && journey.click(journey.text("house_price_set")));
+        QVERIFY(journey.goTo(journey.text("end_date")));
+        journey.type("\t\t1234\t");
+        journey.key("Space");
+        QVERIFY(journey.click(journey.text("preview")) && journey.shows(journey.text("back_label")));
+        journey.tellHotel("trouble?call=saveOrUpdateCodeRatecodeDetail&kind=cut");
+        QVERIFY(journey.click(journey.text("save")) && journey.click(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.text("home")) && journey.click(journey.text("tray_give_up")));
+        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("house_price_set_model")));
+        QVERIFY(journey.shows("1234"));
     }
 
     // A rate code for weekends costs more on the days of a fair, once somebody has approved it.

@@ -121,18 +121,17 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
          .stored = ratecodes,
          .read =
              [this] {
-                 const bool leaves = isNewAdd;
+                 const bool leaves = cancelLeaves;
                  read();
-                 if (std::exchange(mayBeStored, false))
-                     Q_EMIT saved();
-                 else if (leaves)
+                 if (leaves)
                      Q_EMIT left();
              }});
     connect(form, &ActionList::refreshed, this, &RatecodeForm::showNotes);
     connect(form, &ActionList::done, this, [this] {
-        mayBeStored = form->isEdited();
-        if (mayBeStored) // it is still typed in
-            return;
+        if (form->isEdited()) {
+            cancelLeaves = true; // for what the hotel has by now
+            return Q_EMIT unheard();
+        }
         this->chosen.choose(form->shown().code); // the prices of a new one come next
         Q_EMIT saved();
     });
@@ -145,7 +144,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
 
 void RatecodeForm::read()
 {
-    isNewAdd = false;
+    cancelLeaves = false;
     form->show(chosen.ratecode().value_or(CodeRatecode()));
     askGroup();
 }
@@ -164,7 +163,7 @@ CodeRatecode RatecodeForm::fresh() const
 void RatecodeForm::add()
 {
     form->edit(fresh());
-    isNewAdd = true;
+    cancelLeaves = true;
 }
 
 void RatecodeForm::showNotes()

@@ -26,9 +26,8 @@ private:
 
     ChosenRate &chosen;
     const int rateCodeMaxDay; // so many days from today a rate code may be valid
-    bool isNewAdd = false;
-    bool mayBeStored = false; // no answer came: whoever gives up what is typed sees what the hotel has
-    bool isGroups = false;    // the group has a rate code of this name
+    bool cancelLeaves = false;
+    bool isGroups = false; // the group has a rate code of this name
     Latest latestGroup;
 
     RecordForm<CodeRatecode> *form;

@@ -143,8 +143,11 @@ RoomPriceClient::RoomPriceClient()
         });
         connect(view, &RateView::left, this, [this, view] {
             // A new rate code that wasn't begun after all leads back to where "+" was pressed.
-            leaveThen([this, next = view == definition ? preView : Calendar] { show(next); });
+            leaveThen([this, next = view == definition ? preView : Calendar] {
+                loadedDay.isNull() ? load(chosen.code(), chosen.roomType()) : show(next);
+            });
         });
+        connect(view, &RateView::unheard, this, [this] { loadedDay = {}; });
     }
     connect(adjustment, &EditRatecodeAdjustWnd::sent, this, [] { sayInPassing(Language::text("rates_adjust_sent")); });
     connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);

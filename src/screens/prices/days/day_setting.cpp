@@ -130,5 +130,5 @@ void DaySetting::send(QList<CodeRatecodeDetailDtoS> requests)
                                                                prices->saved(request);
                                                                send(requests);
                                                            }},
-                                                          {this, showPriceFault});
+                                                          pricesFailed());
 }

@@ -10,12 +10,15 @@
 #include <QLineEdit>
 #include <QScrollArea>
 
-void RateView::showPriceFault(const Fault &fault)
+Reply<Fault> RateView::pricesFailed()
 {
-    if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
-        TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
-    else
-        MivoUtil::showFaultMessage(fault);
+    return {this, [this](const Fault &fault) {
+                Q_EMIT unheard();
+                if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
+                    TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
+                else
+                    MivoUtil::showFaultMessage(fault);
+            }};
 }
 
 void RateView::beginWork()

@@ -14,8 +14,8 @@ class RateView : public OCGroup
 public:
     using OCGroup::OCGroup;
 
-    // Prices may have to reach the group's server.
-    static void showPriceFault(const Fault &fault);
+    // Tells why prices weren't saved. They may have to reach the group's server.
+    Reply<Fault> pricesFailed();
 
 protected:
     // What stands in the fields now is nobody's work; what is typed from here on isn't left unasked.
@@ -33,6 +33,8 @@ Q_SIGNALS:
     void left();
     // The hotel has other rate codes or prices now.
     void saved();
+    // Perhaps it has, but no answer came; what was typed still stands here.
+    void unheard();
 
 private:
     QStringList typed() const;

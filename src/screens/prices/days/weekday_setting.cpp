@@ -91,7 +91,7 @@ void WeekdaySetting::save()
                                                                    endWork();
                                                                    Q_EMIT saved();
                                                                }},
-                                                              {this, showPriceFault});
+                                                              pricesFailed());
     };
     if (typed().hasFreeNights())
         TheAlert::offer(Language::text("rates_free_question"), {this, send});
