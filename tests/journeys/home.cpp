@@ -29,6 +29,12 @@ private Q_SLOTS:
             QVERIFY(journey.shows(seen[list]));
             journey.picture(QString::number(list));
         }
+        // It follows the lists of all stays to departures, and stays there behind those that it has nothing like.
+        journey.key("F2");
+        for (const auto *list : {"today_leave", "now_sta_in_S", "all_prebook", "history_note"})
+            QVERIFY(journey.click(journey.text(list)));
+        QVERIFY(journey.click(journey.text("home")));
+        QVERIFY(journey.shows("204") && journey.hides("R10108"));
         journey.key("F8");
         QFETCH(QString, empty);
         QVERIFY(journey.shows(empty));

@@ -1,7 +1,5 @@
 #include "hotel/stay/stay_lists.h"
 
-#include "hotel/stay/front_desk.h"
-
 namespace {
 
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
@@ -15,6 +13,13 @@ std::optional<List> listFor(int number)
     static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, Registered},
                                         {3, Registered},   {6, Reservations}, {7, Registered}};
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
+}
+
+std::optional<FrontDesk::List> homeListFor(List list)
+{
+    if (list == Open || list == Reservations || list == History)
+        return {};
+    return list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn;
 }
 
 std::optional<MasterQueryDto> question(List list, const QVariantMap &asked, const QDate &businessDate)

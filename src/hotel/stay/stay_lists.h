@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/linked_stays.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
@@ -14,6 +15,8 @@ inline constexpr int listCount = 9;
 constexpr int kindOf(int list) { return list + 5; }
 // The list for a number of the home screen's lists or of a short key; none for others.
 std::optional<List> listFor(int number);
+// What the home screen shows after somebody has chosen a list; none where it stays as it is.
+std::optional<FrontDesk::List> homeListFor(List list);
 // What a list is asked for: its own condition, and what somebody looks for.
 std::optional<MasterQueryDto> question(List list, const QVariantMap &asked, const QDate &businessDate);
 

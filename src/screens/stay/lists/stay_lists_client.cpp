@@ -357,7 +357,7 @@ DetailDataGridClient::DetailDataGridClient()
             return Chosen{List(tabs->currentIndex()), current() ? current()->selected() : QVariantList()};
         });
     connect(tabs->buttons, &ButtonBar::changed, this,
-            [](int list) { FrontDesk::currentList = list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn; });
+            [](int list) { FrontDesk::currentList = homeListFor(List(list)).value_or(FrontDesk::currentList); });
     connect(tabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
             if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
