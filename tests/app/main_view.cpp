@@ -42,6 +42,7 @@ struct Probe : HistroyClient
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
     void park() override { parked = true; }
+    QString memberUse() const override { return "account"; }
     void leaving(const Reply<> &go) override
     {
         if (!isNeeded)
@@ -133,6 +134,26 @@ private Q_SLOTS:
         QCOMPARE(shown(), CLIENT_ROOM);
         press(Qt::Key_D, Qt::ControlModifier);
         QVERIFY2(says("Ctrl+D"), "cards aren't read in this hotel");
+    }
+
+    void aMembersCardIsOfferedWhereSomebodyTakesIt()
+    {
+        QStringList uses;
+        Reply<QString, QVariant> picked;
+        windows.findMember = [&](const QString &use, const auto &reply) {
+            uses << use;
+            picked = reply;
+            return new Popup;
+        };
+        press(Qt::Key_K, Qt::ControlModifier);
+        QStringList taken;
+        EventLocator::listen(EventTypes::ACCOUNTVIPSEL, view.get(),
+                             [&](const QString &, const QVariant &card) { taken << card.toString(); });
+        press(Qt::Key_K, Qt::ControlModifier);
+        QCOMPARE(uses, QStringList({"list", "account"}));
+        picked("self", "V1");
+        picked("close", {});
+        QCOMPARE(taken, QStringList("V1"));
     }
 
     void aRestoredWindowStandsOnASmallerScreen()

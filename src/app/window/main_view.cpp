@@ -150,14 +150,13 @@ Popup *MainView::findMember()
         return nullptr;
     }
     const auto use = client->memberUse();
-    return windows.findMember(use, {this, [use](const QString &action, const QVariant &card) {
-                                        if (action == "close")
-                                            return;
-                                        if (use == "use")
-                                            EventLocator::dispatchEvent(EventTypes::MAINVIPSEL, action, card);
-                                        else if (use == "account")
-                                            EventLocator::dispatchEvent(EventTypes::ACCOUNTVIPSEL, action, card);
-                                    }});
+    const auto &taken = use == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
+    // Where nobody takes a card, the search leads on to what stands on it.
+    return windows.findMember(EventLocator::hasEventListener(taken) ? use : "list",
+                              {this, [taken](const QString &action, const QVariant &card) {
+                                   if (action != "close")
+                                       EventLocator::dispatchEvent(taken, action, card);
+                               }});
 }
 
 // Reached only by an Esc that nothing inside had a use for.
