@@ -75,6 +75,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("bill_edit")));
         QVERIFY(journey.shows(journey.text("bill_line_add")));
         QVERIFY(journey.shows("9000") && !journey.texts().contains("2020"));
+        journey.type("Ms. Wang"); // in the first field
+        QVERIFY(journey.shows("Ms. Wang"));
         // The hotel lets nobody change what a bill comes to, not even by what is still being typed.
         journey.key("Alt+Ins");
         for (int column = 0; column < 4; ++column)

@@ -230,8 +230,10 @@ void ReportView::setEditor(QWidget *widget)
     delete editor;
     editor = widget;
     page->setVisible(!editor && !latest.isEmpty());
-    if (editor)
+    if (editor) {
         static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
+        editor->show(); // so it can take the focus at once
+    }
     area->setVisible(!editor);
     for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageBox, nextBtn, lastBtn,
                                                              zoomInBtn, zoomOutBtn, fitBar, zoomBox})

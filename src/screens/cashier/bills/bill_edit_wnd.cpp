@@ -151,6 +151,8 @@ void BillEditWnd::upRefrs()
                         .join("&nbsp;&nbsp;&nbsp;"));
 }
 
+void BillEditWnd::focusFirst() { fields->focusFirst(); }
+
 void BillEditWnd::sure()
 {
     setFocus(); // what is still being typed counts

@@ -18,6 +18,7 @@ class BillEditWnd : public QFrame
 public:
     explicit BillEditWnd(const BillView &bill);
 
+    void focusFirst();
     void sure();
     bool isEdited = false; // since it was saved for printing
 

@@ -106,6 +106,7 @@ void BillViewerClient::edit()
     }
     const auto change = [this, begins] {
         view->setEditor(begins ? editor.data() : nullptr);
+        begins ? editor->focusFirst() : view->setFocus();
         showButtons();
     };
     begins ? change() : leaving({this, change});
