@@ -10,14 +10,14 @@ inline QByteArray weekendFromTomorrow()
     return QByteArray::number((today + 1) % 7) + ',' + QByteArray::number((today + 2) % 7);
 }
 
-// No test, nor what it starts, sees the day end at midnight or the night at six: shortly before, it is noon for them.
+// No test, nor what it starts, sees midnight, the night's end at six or an hour that comes twice: it is noon for them.
 static void beginOnOneDay()
 {
-    const auto now = QTime::currentTime();
-    for (const auto &end : {QTime(6, 0), QTime(23, 59, 59)})
-        if (const int left = now.secsTo(end); left >= 0 && left < 30 * 60) {
-            qputenv("TZ", "NOON" + QByteArray::number(QDateTime::currentDateTimeUtc().time().hour() - 12));
-            tzset();
-        }
+    const auto now = QDateTime::currentDateTime(), soon = now.addSecs(30 * 60);
+    const auto isNight = [](const QDateTime &moment) { return moment.time().hour() < 6; };
+    if (isNight(now) != isNight(soon) || now.addSecs(-3600).offsetFromUtc() != soon.addSecs(3600).offsetFromUtc()) {
+        qputenv("TZ", "NOON" + QByteArray::number(now.toUTC().time().hour() - 12));
+        tzset();
+    }
 }
 Q_COREAPP_STARTUP_FUNCTION(beginOnOneDay)
