@@ -223,6 +223,10 @@ private Q_SLOTS:
         journey.type("3\n");
         QVERIFY(journey.shows("￥15.00"));
 
+        // Cash takes no member's card: the search leads on to what stands on it.
+        journey.key("Ctrl+K");
+        QVERIFY(journey.shows(journey.text("list_mem_account_label")));
+        journey.key("Escape");
         QVERIFY(journey.goTo(journey.text("payment_colon")));
         journey.type("94");
         QVERIFY(journey.hides("9100"));

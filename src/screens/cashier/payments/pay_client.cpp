@@ -305,6 +305,11 @@ void PayClient::closed()
     showSale();
 }
 
+QString PayClient::memberUse() const
+{
+    return payment->takesCard() ? QStringLiteral("account") : HistroyClient::memberUse();
+}
+
 // What is being entered stays.
 void PayClient::refresh()
 {

@@ -25,7 +25,7 @@ public:
     void closed() override;
     void refresh() override;
     void leaving(const Reply<> &go) override;
-    QString memberUse() const override { return QStringLiteral("account"); }
+    QString memberUse() const override;
 
 private:
     QWidget *makeEntry();

@@ -256,9 +256,11 @@ void PaymentForm::askRest(Money amount)
 
 void PaymentForm::payWith(const QVariant &card)
 {
-    if (!memberCard->isHidden())
+    if (takesCard())
         memberCard->take(card);
 }
+
+bool PaymentForm::takesCard() const { return memberCard->isVisible(); }
 
 Money PaymentForm::amount() const { return monTI->value(); }
 

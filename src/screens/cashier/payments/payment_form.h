@@ -62,6 +62,7 @@ public:
     Num company;
     // From a member's card that was found, where that is the way.
     void payWith(const QVariant &card);
+    bool takesCard() const;
     void focusAmount();
     // After a part was paid, or an amount refused: another Enter may be on its way, and takes none of what is left.
     void focusRest();
