@@ -377,10 +377,16 @@ private Q_SLOTS:
         (*answers.find("ki"))(guests);
         screen.press("\n");
         QCOMPARE(field->text(), "1030");
+        // Nobody is found: the list goes with who stands there again.
+        goTo(field);
+        answers.clear();
+        screen.press("nob>");
+        (*answers.find("nob"))({});
+        QTRY_VERIFY(field->isDropDownOpen() && answers.contains("1030"));
         // Of companies Tab takes the only one, too, whichever way it goes.
         field->takesOnlyOne = true;
         for (const auto &[keys, found, id] : {std::tuple("har>", guests, "1030"),
-                                              {"mea>", guests.first(1), "1024"},
+                                              {"mea >", guests.first(1), "1024"},
                                               {"sea~", guests.last(1), "1030"}}) {
             goTo(field);
             screen.press(keys);

@@ -193,8 +193,9 @@ void SuggestDataInput::ask()
 {
     pause.stop();
     isOld = false;
+    const auto typed = text().trimmed(); // what is pasted may bring blanks
     if (source.rows)
-        setSuggestDatas(source.rows(isTyped ? text() : QString())); // beside what stands there all are offered
+        setSuggestDatas(source.rows(isTyped ? typed : QString())); // beside what stands there all are offered
     if (!source.ask)
         return;
     asked = text();
@@ -226,7 +227,7 @@ void SuggestDataInput::ask()
                                      }
                                      answer(std::nullopt);
                                  }});
-    source.ask(text(), {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
+    source.ask(typed, {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
 }
 
 // Whether the records at hand are those for the text.
@@ -455,8 +456,8 @@ bool SuggestDataInput::settle()
         const auto [code, known] = lastGood;
         invalid.clear();
         show(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
-        if (grid)
-            grid->open(code, false); // what is highlighted stands in the field again
+        if (isDropDownOpen())
+            findRows(); // what is listed goes with the text that stands there again
     } else {
         show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
     }
