@@ -157,6 +157,7 @@ private Q_SLOTS:
         add("a code after its category", SuggestAdvancedPayMent, payments(), "", "cc\n9110\n", "9110", "Foreign", "!.");
         add("a code after a click", SuggestAdvancedPayMent, payments(), "", "cc*9110\n", "9110", "Foreign", "!.");
         add("a category stays open", SuggestAdvancedPayMent, payments(), "9100", "cc\nvv\n", "9110", "Foreign", "!.");
+        add("one click closes it", SuggestAdvancedPayMent, payments(), "9100", "cc**vv\n", "9110", "Foreign", "!.");
         add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
         static constexpr CodeList byRoom{.key = "id", .descript = "name", .match = {"rmno"}, .found = true};

@@ -146,6 +146,7 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
             first = first < 0 ? number : std::min(first, number);
         }
     }
+    branchPressed = false;
     if (first < 0) {
         grid->scrollToTop();
         return;
