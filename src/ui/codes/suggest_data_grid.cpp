@@ -108,7 +108,7 @@ void SuggestDataGrid::showRows()
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // As high as a few rows need, or fewer where a button would be covered.
-    const int lines = std::clamp(int(rows.size()), list.tree ? 5 : 1, 9);
+    const int lines = std::clamp(int(rows.size()) + (list.tree ? 3 : 0), 1, 9); // a category opens in sight
     const auto heightOf = [this, border = 2](int lines) {
         return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
                border;
