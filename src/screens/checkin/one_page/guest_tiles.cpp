@@ -28,6 +28,9 @@ GuestTiles::GuestTiles(ShownStay &stay)
     setText(addPeople, "add_one_house");
     shortcut(addPeople, Qt::ALT | Qt::Key_A);
     connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
+    // After the company comes the name.
+    for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
+        button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::header());
     Column all{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
