@@ -435,18 +435,12 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
 std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
 {
     auto &base = stay.masterBase;
-    // Sent again, because the answer got lost?
-    const auto known = call.store.cell("select id from master_base where serial = ? and rmno = ?",
-                                       {stay.serialVersionUID.toDouble(), base.rmno});
-    if (known.isValid())
-        return stayOf(call.store, known.toDouble());
     base.sta = StaySta::IN_HOUSE;
     base.isWalkin = "T";
     base.bizDate = call.hotel.businessDate();
     stay.masterStalog.ciUser = call.session->userCode;
     stay.masterStalog.ciDatetime = QDateTime::currentDateTime();
     const auto id = keep(call, stay);
-    call.store.run("update master_base set serial = ? where id = ?", {stay.serialVersionUID.toDouble(), id});
     demandRoom(call, id);
     demandSale(call, id);
     priceNights(call, id);

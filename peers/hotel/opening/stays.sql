@@ -1,5 +1,5 @@
 -- Who stays, who comes and who leaves, seen from the business day.
-create table master_base(id integer primary key, serial integer, hotel_group_id default 2, hotel_id default 9, rsv_id integer default 0,
+create table master_base(id integer primary key, hotel_group_id default 2, hotel_id default 9, rsv_id integer default 0,
     master_id integer default 0, rsv_src_id integer default 0, grp_accnt integer default 0, link_id integer default 0,
     is_resrv text default 'F', is_walkin text default 'F', rsv_class text default 'F', biz_date text, sta text, rmtype text,
     rmno text default '', rmnum integer default 1, arr text, dep text, cutoff_date text, adult integer default 1,
