@@ -161,8 +161,11 @@ private Q_SLOTS:
 
         // A colleague has let somebody else into the room since the list was read, who may be joined.
         store.run("update master_base set rmno = '703' where rmno = '501' and sta = 'I'");
+        QVERIFY(journey.goTo(journey.text("remark")));
+        journey.type("late\t");
         QVERIFY(journey.click(journey.text("police_confirm")) && journey.shows(journey.text("check_in_reserved")));
         QVERIFY(journey.answer(journey.text("check_in")) && journey.answer(journey.text("okLabel")));
+        QVERIFY(journey.answer(journey.text("tray_give_up")));
         QVERIFY(journey.shows(journey.text("police_join").replace("{0}", "703")));
 
         for (const auto *guest : {"周敏", "郑伟"}) {

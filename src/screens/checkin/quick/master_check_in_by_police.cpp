@@ -327,13 +327,14 @@ void MasterCheckInByPolice::select(const std::optional<PoliceGuestLog> &guest)
     records->select(guest ? QVariant::fromValue(*guest) : QVariant());
 }
 
-// The form stays with whom something was typed for until that is settled, however somebody else was chosen.
+// The form stays with whom something was typed for until that is settled, however somebody else was chosen or
+// has got the room.
 void MasterCheckInByPolice::choose()
 {
     const auto row = records->selectedItem();
     const auto chosen = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
     if (Draft::in(detailStep)) {
-        if (!chosen || (shown && shown->id == chosen->id))
+        if (!chosen || shown == chosen)
             return;
         select(shown);
     }
