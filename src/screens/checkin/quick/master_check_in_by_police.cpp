@@ -526,7 +526,7 @@ void MasterCheckInByPolice::confirm()
     const auto checkIn = [=, this] {
         if (joins)
             return join(*guest);
-        const auto ask = [=, this] {
+        const auto ask = [=, this, keysWait = TypedAhead::pause(this)] {
             payment->confirm(*stay, {this, [=, this] { reserved ? moveIn(*guest) : walkIn(*guest); }});
         };
         if (reserved)
