@@ -152,18 +152,21 @@ private Q_SLOTS:
         journey.key("F6");
         QVERIFY(journey.click(journey.text("board_police_check_in")));
 
-        // Who has reserved in such letters is no walk-in.
+        // Who has reserved in such letters is no walk-in, and is asked about once.
         Store store(journey.folder.filePath("hotel.db"));
         store.run("update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
                   "master_base where rmno = '505' and sta = 'R')");
-        QVERIFY(journey.click("沈若兰") && journey.click(journey.text("police_confirm")));
-        QVERIFY(journey.shows(journey.text("check_in_reserved")) && journey.answer(journey.text("cancelLabel")));
+        QVERIFY(journey.click("沈若兰"));
+        journey.type("\n\n\n");
+        const auto isReserved = journey.text("check_in_reserved");
+        QVERIFY(journey.shows(isReserved) && journey.answer(journey.text("cancelLabel")));
+        QVERIFY(journey.hides(isReserved));
 
         // A colleague has let somebody else into the room since the list was read, who may be joined.
         store.run("update master_base set rmno = '703' where rmno = '501' and sta = 'I'");
         QVERIFY(journey.goTo(journey.text("remark")));
         journey.type("late\t");
-        QVERIFY(journey.click(journey.text("police_confirm")) && journey.shows(journey.text("check_in_reserved")));
+        QVERIFY(journey.click(journey.text("police_confirm")) && journey.shows(isReserved));
         QVERIFY(journey.answer(journey.text("check_in")) && journey.answer(journey.text("okLabel")));
         QVERIFY(journey.answer(journey.text("tray_give_up")));
         QVERIFY(journey.shows(journey.text("police_join").replace("{0}", "703")));
