@@ -8,6 +8,8 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/system_service.h"
 
+#include <QTimer>
+
 namespace {
 
 using StayIds = QList<double>;
@@ -83,12 +85,18 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
     for (const auto &[list, query] : {std::pair(StayLists::Reservations, due), {StayLists::Registered, here}})
         FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::kindOf(list), {}, {found, byName},
                                                      failed);
-    const auto bySearch = [=](const std::optional<SmartDto> &answer) {
-        StayIds meant;
-        for (const auto &row : answer ? answer->lm : QVariantList())
-            meant << value(row, "masterId").toDouble();
-        take(meant);
-    };
-    for (const auto &each : searched)
-        SystemFacadeService::findSearchCondition(each, {found, bySearch}, failed);
+    for (const auto &each : searched) {
+        // Nobody waits long at the desk for a search.
+        const auto once = [waiting = std::make_shared<Reply<StayIds>>(found, take)](const StayIds &meant) {
+            std::exchange(*waiting, {})(meant);
+        };
+        const auto bySearch = [once](const std::optional<SmartDto> &answer) {
+            StayIds meant;
+            for (const auto &row : answer ? answer->lm : QVariantList())
+                meant << value(row, "masterId").toDouble();
+            once(meant);
+        };
+        SystemFacadeService::findSearchCondition(each, {found, bySearch}, {found, [once](const Fault &) { once({}); }});
+        QTimer::singleShot(4000, found.owner(), [once] { once({}); });
+    }
 }
