@@ -70,11 +70,12 @@ std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByte
 // Passports write José Núñez-O'Hara as NUNEZ OHARA JOSE.
 QString lettersOf(const QString &name)
 {
-    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"),
+    static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), blanks("[-/]"),
         others("[,'’‘`]|(?<=\\p{Han})\\p{Z}+(?=\\p{Han})");
     auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(others);
+    plain.replace(blanks, " ");
     for (const auto &[letter, written] :
-         {std::pair(u'-', " "), {u'đ', "d"}, {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
+         {std::pair(u'đ', "d"), {u'ł', "l"}, {u'ø', "o"}, {u'ß', "ss"}, {u'æ', "ae"}, {u'ı', "i"}})
         plain.replace(letter, QLatin1String(written));
     return plain.normalized(QString::NormalizationForm_C).simplified();
 }
@@ -168,7 +169,7 @@ bool MasterUtil::isSameName(const QString &a, const QString &b)
 
 bool MasterUtil::isPart(const QString &name, const QString &whole)
 {
-    static const QRegularExpression title("^(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
+    static const QRegularExpression title("\\b(mr|mrs|ms|miss|dr)\\b\\.?|(先生|女士|小姐|太太|总)$",
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
@@ -178,8 +179,8 @@ bool MasterUtil::isPart(const QString &name, const QString &whole)
 
 bool MasterUtil::isPart(const MasterGuest &booked, const MasterGuest &guest)
 {
-    static const QRegularExpression man("^mr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
-        woman("^(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression man("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
+        woman("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     // A form begins with a sex, but not with a birthday.
     const auto sex = birthOf(guest).isValid() ? QString::number(2 - guest.idNo[16].digitValue() % 2)
                      : guest.birth.isValid()  ? guest.sex

@@ -237,6 +237,7 @@ private Q_SLOTS:
                                           {"Mr. Wang", "WANG XIAOMING"},
                                           {"smith", "John Smith"},
                                           {"John Smith", "SMITH, JOHN PAUL"},
+                                          {"SMITH/JOHN MR", "John Smith"},
                                           {"Smith J", "SMITH JOHN"},
                                           {"Mr J. Smith", "SMITH JOHN"}})
             QVERIFY2(MasterUtil::isPart(part, whole), part);
