@@ -40,13 +40,18 @@ TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
     return askWith(YES, question, std::move(yes), parent);
 }
 
-QString TheAlert::about(const QString &question, const QStringList &names)
+QStringList TheAlert::firstOf(const QStringList &names)
 {
     constexpr int most = 3;
-    auto lines = QStringList{question} + names.mid(0, most);
+    auto first = names.mid(0, most);
     if (names.size() > most)
-        lines << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - most);
-    return lines.join(u'\n');
+        first << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - most);
+    return first;
+}
+
+QString TheAlert::about(const QString &question, const QStringList &names)
+{
+    return (QStringList{question} + firstOf(names)).join(u'\n');
 }
 
 TheAlert *TheAlert::offer(const QString &question, Reply<> yes)

@@ -37,7 +37,9 @@ public:
     static TheAlert *ask(const QString &question, Reply<> yes, QWidget *parent = nullptr);
     // The same about something that the user didn't come for: Enter says no.
     static TheAlert *offer(const QString &question, Reply<> yes);
-    // A question, and below it whom or what it is about: the first three.
+    // The first three, and how many more there are.
+    static QStringList firstOf(const QStringList &names);
+    // A question, and below it whom or what it is about.
     static QString about(const QString &question, const QStringList &names);
 
     // Takes the box away without an answer.

@@ -11,6 +11,7 @@
 #include "ui/grids/grid.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
@@ -96,7 +97,7 @@ void tell(const char *title, const QString &idNo, const QVariantList &stays, con
         each += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
                     .join(u' ')
                     .trimmed();
-    auto text = Language::text(title) + u' ' + each.join(", ");
+    auto text = Language::text(title) + u' ' + TheAlert::firstOf(each).join(", ");
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
     const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
