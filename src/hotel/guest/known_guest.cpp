@@ -173,7 +173,7 @@ bool MasterUtil::isPart(const QString &name, const QString &whole)
                                           QRegularExpression::CaseInsensitiveOption);
     const auto part = QString(name).remove(title).simplified();
     const bool hasWords = !part.isEmpty() && part.back().script() == QChar::Script_Latin; // Mr Li isn't Linda
-    return (!hasWords && whole.startsWith(part)) || hasWordsOf(whole, part) ||
+    return (!hasWords && whole.startsWith(part)) || isSameName(part, whole) || hasWordsOf(whole, part) ||
            hasWordsOf(withoutUmlauts(whole), withoutUmlauts(part));
 }
 

@@ -238,6 +238,7 @@ private Q_SLOTS:
                                           {"smith", "John Smith"},
                                           {"John Smith", "SMITH, JOHN PAUL"},
                                           {"SMITH/JOHN MR", "John Smith"},
+                                          {"WANG/QIU YUE MS", "Qiuyue Wang"},
                                           {"Smith J", "SMITH JOHN"},
                                           {"Mr J. Smith", "SMITH JOHN"}})
             QVERIFY2(MasterUtil::isPart(part, whole), part);
