@@ -125,6 +125,7 @@ private Q_SLOTS:
             QVERIFY(journey.click(journey.text("okLabel")));
         }
         QVERIFY(journey.click(journey.text("back")) && journey.shows("506 Anna Lindqvist"));
+        journey.tellHotel("trouble?call=findSearchCondition&kind=stall"); // holds up nobody
         journey.key("Alt+S");
         QVERIFY(journey.shows(question));
         QCOMPARE(stays(), before);
