@@ -199,6 +199,20 @@ private Q_SLOTS:
         QCOMPARE(choices->selectedIndex(), 1);
     }
 
+    void enterInTheLastFieldPressesAnOkAboveIt()
+    {
+        auto *panel = new CalloutPanel("", button);
+        auto *choices = new ButtonBar({"yes", "no"});
+        auto *last = new QLineEdit;
+        bool isDone = false;
+        choices->setSelectedIndex(1);
+        Column{choices, new QLineEdit, panel->okCancel([&] { isDone = true; }), last}.attachTo(panel->content());
+        panel->open(button);
+        last->setFocus();
+        press(Qt::Key_Return);
+        QVERIFY(isDone);
+    }
+
     void spaceTicksABoxAndEnterGoesOn()
     {
         auto *panel = new CalloutPanel("", button);

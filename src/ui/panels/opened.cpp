@@ -207,17 +207,17 @@ void OCContainer::focusInEvent(QFocusEvent *event)
     QFrame::focusInEvent(event);
 }
 
-// A choice stands before the buttons, or between what is typed.
-static QWidget *nextAfterChoice(const QWidget *area, QWidget *from)
+// A choice stands before the buttons, or between what is typed. The first field comes after the last one again.
+static QWidget *nextAfterChoice(QWidget *area, QWidget *from)
 {
     const auto isChoice = [](const QWidget *field) {
         const auto *button = qobject_cast<const QPushButton *>(field);
         return button && button->autoExclusive();
     };
-    auto *first = nextField(area, from), *field = first;
-    while (isChoice(field))
-        if ((field = nextField(area, field)) == first)
-            break;
+    const auto *first = nextField(area, area);
+    auto *field = nextField(area, from);
+    while (isChoice(field) && field != first)
+        field = nextField(area, field);
     return field;
 }
 
