@@ -25,9 +25,9 @@
 
 namespace {
 
-// Another guest's account, found by room or name.
+// Another guest's account, found by room or name, and both are shown: two guests may have the same name.
 constexpr CodeList SuggestAccount{.key = "id",
-                                  .descript = "name",
+                                  .descript = "roomAndName",
                                   .match = {"rmno", "name"},
                                   .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
                                   .found = true,
@@ -176,7 +176,13 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     };
     auto *target = new SuggestDataInput(SuggestAccount, [=](const QString &typed, const SuggestAnswer &found) {
         const auto offer = [=](const auto &answer) {
-            found(SuggestDatas(rowsWith(answer ? answer->lm : QVariantList(), isElsewhere)));
+            QVariantList accounts;
+            for (const auto &row : rowsWith(answer ? answer->lm : QVariantList(), isElsewhere)) {
+                auto account = toMap(row);
+                account["roomAndName"] = (plainText(account["rmno"]) + ' ' + plainText(account["name"])).trimmed();
+                accounts.append(account);
+            }
+            found(SuggestDatas(accounts));
         };
         SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), offer});
     });
