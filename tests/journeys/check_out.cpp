@@ -117,6 +117,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("cancelLabel")));
         QVERIFY(journey.shows("B8;"));
         QCOMPARE(hotel.cell("select count(*) from account where rmno = '807' and ta_code = '9001'").toInt(), 1);
+        // What a colleague posts while another step is open counts beside the folio, too.
+        journey.key("Alt+5");
+        hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, pay) select id, rmno, '9000', '98', 58 from "
+                  "master_base where rmno = '807'");
+        journey.key("Alt+6");
+        QVERIFY(journey.shows("-58.00"));
     }
 
     // The company pays the room, the guests what they drank, and all three rooms leave on one bill.

@@ -212,6 +212,8 @@ void CheckinInfo::opened()
     });
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
     begin();
+    if (balance) // what the lines tell now may have been posted since
+        Q_EMIT stay.folioChanged();
 }
 
 // No key that comes too late presses what was pressed for the guest before.
