@@ -79,9 +79,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Ms. Wang"));
         // The hotel lets nobody change what a bill comes to, not even by what is still being typed.
         journey.key("Alt+Ins");
-        for (int column = 0; column < 4; ++column)
-            journey.key("Right");
-        journey.type("25");
+        journey.type("Lunch\t\t25");
+        QVERIFY(journey.shows("Lunch"));
         journey.key("Alt+P");
         QVERIFY(journey.shows(journey.text("total_money_not_modify")));
         journey.picture("correcting");

@@ -115,6 +115,7 @@ void BillEditWnd::addLine()
     const int after = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
     lines->model()->addRow(line, after < lines->model()->rowCount() ? after : -1);
     lines->select(line);
+    lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(2)); // what it is for, as its day is known
     lines->setFocus();
     changed();
 }
