@@ -46,7 +46,7 @@ GridColumn amountColumn(const QByteArray &field, const QString &title, int width
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
                 const auto amount = value(row, field);
-                return amount.toString().isEmpty() ? QVariant() : QVariant::fromValue(Money(amount.toDouble()));
+                return QVariant::fromValue(amount.toString().isEmpty() ? Money() : Money(amount.toDouble()));
             }};
 }
 

@@ -115,6 +115,11 @@ private Q_SLOTS:
         journey.picture("history");
         QVERIFY(journey.click(journey.text("cancel_hex")) && confirm(journey));
         QVERIFY(journey.shows(journey.text("no_hex_note")) && journey.click(journey.text("okLabel")));
+        journey.key("Alt+W"); // of several payments, one is chosen first
+        QVERIFY(journey.shows(journey.text("ar_write_off_choose")));
+        journey.key("Space");
+        QVERIFY(journey.hides(journey.text("ar_write_off_choose")));
+        journey.key("Escape");
         QVERIFY(writeOff(journey));
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("2500.00"));
 

@@ -52,6 +52,8 @@ public:
         for (auto *sum : {given, covered, rest})
             sum->caption->setMinimumWidth(0);
         setLook(rest->value, "title");
+        setText(unpaid, "ar_write_off_choose");
+        setLook(unpaid, "warning");
         payments->setRows(rowsOf(writeOff.payments));
         charges->setRows(rowsOf(writeOff.charges));
         payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that its boxes can be pressed
@@ -73,15 +75,15 @@ public:
                                value(now, "used").toString() == u"T" ? writeOff.charges[charge].owed() : Money(0));
             show();
         });
-        Row sums{given, covered, rest, stretch, pushButton("ar_write_off_oldest", this, [this] {
+        Row sums{given, covered, rest, unpaid, stretch, pushButton("ar_write_off_oldest", this, [this] {
                      writeOff.coverOldest();
                      show();
                  })};
         sums->setSpacing(Theme::size(2 * Theme::Gap));
         Column{payments, charges, sums, okCancel([=, this] { send(written); })}.attachTo(content());
-        quitBtn = charges;
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
             writeOff.use(payment, !chosen.payments.isEmpty() || writeOff.payments.size() == 1);
+        quitBtn = writeOff.given() > Money(0) ? charges : payments;
         coverChosen();
     }
 
@@ -131,13 +133,15 @@ private:
         given->setText(writeOff.given().toString());
         covered->setText(writeOff.covered().toString());
         rest->setText(writeOff.rest().toString());
+        unpaid->setVisible(writeOff.given() == Money(0));
     }
 
     void send(const Done &written)
     {
         const auto pairs = writeOff.pairs();
         if (pairs.isEmpty())
-            return void(TheAlert::show(Language::text("ar_write_off_none")));
+            return void(TheAlert::show(
+                Language::text(writeOff.given() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
         // What is sent again after a lost answer is the same, unless something else was marked.
         if (std::exchange(sent, pairs) != pairs)
             begun = newMoment();
@@ -160,6 +164,7 @@ private:
     WriteOff writeOff;
     const bool hasCharges;
     TextLabel *const given, *const covered, *const rest;
+    QLabel *const unpaid = new QLabel; // nothing is covered before a payment is chosen
     Grid *const payments, *const charges;
     QDateTime begun;
     QList<ArApplyDetailDto> sent;
