@@ -91,6 +91,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("100.00"));
         Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select quantity from account where ta_code = '9410'").toDouble(), 20.5);
+        hotel.run("update card_account set pay = 99 where card_no = 'V80002'");
         QVERIFY(journey.goTo(journey.text("payment_colon")));
         journey.type("9400\t");
         QVERIFY(journey.goTo(journey.text("vip_no_colon")));
@@ -102,6 +103,11 @@ private Q_SLOTS:
         journey.picture("holder");
         journey.type("1\n");
         QVERIFY(journey.shows(journey.text("password_error")));
+        journey.type("2468\n");
+        // That much could be paid.
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter(" 99.00").isEmpty(); }));
+        hotel.run("update card_account set pay = 800 where card_no = 'V80002'");
+        QVERIFY(journey.click(journey.text("settle_take")) && journey.shows(journey.text("supervisor_title")));
         journey.type("2468\n");
         QVERIFY(journey.hides(journey.text("settle_owed")));
         QCOMPARE(hotel.cell("select pay - charge from card_sum where card_no = 'V80002'").toDouble(), 700.);

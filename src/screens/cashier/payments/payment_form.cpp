@@ -547,6 +547,11 @@ static void tell(const Fault &fault, const QString &who)
 void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Answers &answers,
                        const QString &who)
 {
+    // Whose card doesn't hold it all may pay a part.
+    const auto onCard = kind() == PayKind::StoredValue
+                            ? QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' +
+                                  memberCard->member().cardInfoDto.cardBase.usable().toString()
+                            : QString();
     const Reply<Fault> failed{this, [=, this](const Fault &fault) {
                                   mayArrive = Underway::isOpen(fault);
                                   isBehind = Underway::isEarlier(fault) && !Underway::isTypedAgain(fault);
@@ -555,7 +560,7 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
                                   // The lock window says it already.
                                   if (!mayArrive && !Underway::isThere(fault))
                                       return answers.failed(fault.kind == Fault::Refused ? QString()
-                                                                                         : faultText(fault));
+                                                                                         : faultText(fault) + onCard);
                                   tellEarlier(fault, answers, who);
                               }};
     post(isBill() ? Underway::earlierAlone(failed) : failed);
