@@ -147,6 +147,9 @@ a.gen_date, a.id
 select a.accnt, a.gen_date, a.ta_code, a.ta_descript, a.gen_date, a.charge, a.pay from account a where #CONDITION# order by
 a.gen_date, a.id
 
+-- arCheckoutBill
+select a.ta_descript, a.charge, a.pay from receivable_bill a where #CONDITION# order by a.gen_date, a.id
+
 -- list_hmaster_f
 select m.id, g.name, m.arr, m.dep, m.charge - m.pay balance, iif(m.sta = 'O', 'H', 'D') master_class from master_base m
 join master_guest g on g.id = m.id where m.rsv_class = 'H' and #CONDITION# order by g.name

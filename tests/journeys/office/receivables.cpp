@@ -129,6 +129,11 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("okLabel")));
         QTRY_COMPARE(journey.prints().size(), 1);
         QVERIFY(journey.saysPrinted());
+        // Its lines can be corrected.
+        journey.key("Alt+F");
+        QVERIFY(journey.click(journey.text("preview")) && journey.click(journey.text("bill_edit")));
+        QVERIFY(journey.shows("500.00"));
+        journey.picture("correcting");
     }
 
     // The card was charged when the terminal lost its line; a colleague takes a transfer meanwhile.

@@ -115,7 +115,8 @@ void BillEditWnd::addLine()
     const int after = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
     lines->model()->addRow(line, after < lines->model()->rowCount() ? after : -1);
     lines->select(line);
-    lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(2)); // what it is for, as its day is known
+    // What it is for comes first; a company's statement says that in place of a code.
+    lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(line.contains("date") ? 2 : 1));
     lines->setFocus();
     changed();
 }
