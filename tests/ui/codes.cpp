@@ -664,7 +664,7 @@ private Q_SLOTS:
 
     void aCommandWaitsForTheCode()
     {
-        Screen screen(SuggestRateCode, [] { return rates; });
+        Screen screen(SuggestRateCode, [] { return rates + QVariantList{row("C", "现金", "Cash")}; });
         QStringList saved;
         shortcut(&screen, Qt::ALT | Qt::Key_S, [&] { saved.append(screen.field->text()); });
         screen.field->setText("AB");
@@ -674,6 +674,13 @@ private Q_SLOTS:
             QTest::qWait(250); // who looks up
         }
         QCOMPARE(saved, QStringList("RA2"));
+        // A refused one stops nobody who has typed the former again.
+        screen.field->setText("C");
+        for (const char *typed : {"zz>", "C>"}) {
+            goTo(screen.field);
+            screen.press(typed);
+        }
+        QCOMPARE(leftReason(screen.field), QString());
     }
 
     void refusedByItsScreen()

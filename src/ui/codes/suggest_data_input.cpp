@@ -405,6 +405,7 @@ bool SuggestDataInput::settle()
     if (grid)
         grid->open(typed, true);
     if (typed == lastGood.first) {
+        acceptField(this);                                // one that was refused before is put right
         const auto now = candidates.find(typed, nullptr); // may be another thing with the same code
         show(typed, now.isEmpty() ? lastGood.second : now);
         report();
