@@ -49,9 +49,9 @@ private Q_SLOTS:
     {
         auto prices = weekend();
         prices.prices[2] = "0.00";
-        QVERIFY(!prices.hasFreeNights());
+        QVERIFY(!hasZero(prices.prices, prices.begin, prices.end));
         prices.prices[0] = "0.00";
-        QVERIFY(prices.hasFreeNights());
+        QVERIFY(hasZero(prices.prices, prices.begin, prices.end));
     }
 
     void aRateCodeIsValidOnItsFirstAndLastDay()

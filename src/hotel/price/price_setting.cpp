@@ -37,11 +37,11 @@ CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) cons
     return request;
 }
 
-bool WeekdayPrices::hasFreeNights() const
+bool hasZero(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end)
 {
     for (int weekday = 0; weekday < 7; ++weekday)
-        if (const auto &price = prices[size_t(weekday)];
-            !price.isEmpty() && price.toDouble() == 0 && dateCompare(firstWeekday(begin, weekday), end) <= 0)
+        if (const auto &figure = weekdays[size_t(weekday)];
+            !figure.isEmpty() && figure.toDouble() == 0 && dateCompare(firstWeekday(begin, weekday), end) <= 0)
             return true;
     return false;
 }

@@ -135,12 +135,21 @@ void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done 
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .from = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .form = weekdays->fields}}},
         [=](const QVariantMap &typed, const Done &saved) {
-            const auto rows =
-                onlineRules(product, typed["beginDate"].toDateTime(), typed["endDate"].toDateTime(), isOpening, typed);
+            const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
+            const auto rows = onlineRules(product, begin, end, isOpening, typed);
             if (rows.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
-            const auto &send = isOpening ? updateRmsta : updateRmsum;
-            send(value(product, "ota").toString(), value(product, "productType").toString(), rows, saved);
+            const auto send = [=] {
+                (isOpening ? updateRmsta : updateRmsum)(value(product, "ota").toString(),
+                                                        value(product, "productType").toString(), rows, saved);
+            };
+            std::array<QString, 7> rooms;
+            for (const auto &row : rows)
+                rooms[row.weekDay.toUInt() - 1] = row.setNum;
+            if (hasZero(rooms, begin, end))
+                TheAlert::offer(Language::text("online_none_question"), {saved.owner(), send});
+            else
+                send();
         },
         2);
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());

@@ -84,7 +84,8 @@ void WeekdaySetting::save()
 {
     if (!chosen.ratecode())
         return;
-    const auto send = [this, request = typed().request(*chosen.ratecode())] {
+    const auto prices = typed();
+    const auto send = [this, request = prices.request(*chosen.ratecode())] {
         RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                               {this,
                                                                [this] {
@@ -93,7 +94,7 @@ void WeekdaySetting::save()
                                                                }},
                                                               pricesFailed());
     };
-    if (typed().hasFreeNights())
+    if (hasZero(prices.prices, prices.begin, prices.end))
         TheAlert::offer(Language::text("rates_free_question"), {this, send});
     else
         send();
