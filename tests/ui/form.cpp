@@ -848,6 +848,9 @@ private Q_SLOTS:
         place.show();
         QTRY_VERIFY(area->height() < 200);
         QCOMPARE(area->verticalScrollBar()->maximum(), 0);
+        place.setFixedHeight(form->heightForWidth(600));
+        QTRY_COMPARE(area->height(), place.height());
+        QCOMPARE(area->verticalScrollBar()->maximum(), 0);
     }
 
     void scrollingAFormChangesNothing()

@@ -37,7 +37,8 @@ public:
     int pairsInRow() const;
 
     QSize sizeHint() const override;
-    QSize minimumSize() const override { return {0, sizeHint().height()}; }
+    // Texts that wrap need more than this where it is narrow: see heightForWidth().
+    QSize minimumSize() const override { return {0, heightForWidth(QLAYOUTSIZE_MAX)}; }
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
     void setGeometry(const QRect &rect) override;
