@@ -142,7 +142,9 @@ void FigureStore::answered(const QString &key, const Fault *fault)
         for (const auto &one : std::as_const(rows))
             if (this->key(one, field) == key)
                 row = one;
-        refusals += LanguageUtil::getMessage(Language::text("sheet_not_stored"), figure.wanted.name, faultText(*fault));
+        refusals +=
+            LanguageUtil::getMessage(Underway::isRefused(*fault) ? Language::text("sheet_not_stored") : "{0}: {1}",
+                                     figure.wanted.name, faultText(*fault));
         sayInPassing(refusals.join(u'\n'), Passing::Fault);
     }
     Q_EMIT changed(row, field);
