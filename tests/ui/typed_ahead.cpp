@@ -428,6 +428,8 @@ private Q_SLOTS:
         press(above, once);
         press(order, once);
         press(order, once);
+        SecondPress::noteNext(&order);
+        press(order, once);
         QCOMPARE(done, "ossbb?!oo");
     }
 

@@ -17,6 +17,7 @@ namespace {
 struct Fresh
 {
     QPointer<const QAbstractButton> button;
+    bool isForNext;           // it was there before, and would act on something else now
     QDeadlineTimer seen{400}; // sooner nobody aims at it
 };
 QList<Fresh> fresh;
@@ -30,24 +31,29 @@ const Kind *around(const QWidget *widget)
 }
 
 // A panel looks after itself.
-bool isFresh(const QWidget *widget)
+bool isFresh(const QWidget *widget, bool isForNext)
 {
     const auto *button = around<QAbstractButton>(widget);
     return !SecondPress::takesBoth(widget) && !around<Popup>(widget) &&
-           std::ranges::any_of(fresh,
-                               [button](const Fresh &one) { return one.button == button && !one.seen.hasExpired(); });
+           std::ranges::any_of(fresh, [=](const Fresh &one) {
+               return one.button == button && one.isForNext == isForNext && !one.seen.hasExpired();
+           });
 }
 
-} // namespace
-
-void SecondPress::noteShown(const QObject *object)
+void note(const QObject *object, bool isForNext)
 {
     const auto *button = qobject_cast<const QAbstractButton *>(object);
     if (!button)
         return;
     fresh.removeIf([](const Fresh &one) { return one.seen.hasExpired(); });
-    fresh.append({button});
+    fresh.append({button, isForNext});
 }
+
+} // namespace
+
+void SecondPress::noteShown(const QObject *object) { note(object, false); }
+
+void SecondPress::noteNext(const QObject *object) { note(object, true); }
 
 bool SecondPress::takesBoth(const QWidget *widget)
 {
@@ -76,7 +82,8 @@ bool SecondPress::counts(const QMouseEvent &press)
     const bool isAgain = press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
                          (isClosed && press.timestamp() - last.began < quint64(TypedAhead::breath.count()));
     const bool follows = isThere && isAgain;
-    const bool isUnseen = isThere && last.isSecond && widget != last.widget && isFresh(widget);
+    const bool isSame = widget == last.widget;
+    const bool isUnseen = isThere && (isSame || last.isSecond) && isFresh(widget, isSame);
     if (!follows) {
         last.widget = isUnseen ? nullptr : widget;
         last.isOfPanel = around<QAbstractButton>(widget) && around<Popup>(widget);

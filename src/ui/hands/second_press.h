@@ -13,6 +13,8 @@ namespace SecondPress {
 // Asked once for each press that comes to a window.
 bool counts(const QMouseEvent &press);
 void noteShown(const QObject *object);
+// The button would do the same to the next row now, which nobody has seen yet.
+void noteNext(const QObject *object);
 // A box is ticked and cleared again.
 bool takesBoth(const QWidget *widget);
 // Months, pages, plus and minus: who presses such a button twice means two.

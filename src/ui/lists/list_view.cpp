@@ -5,6 +5,7 @@
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
+#include "ui/hands/second_press.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/lists/list_search.h"
 #include "ui/panels/fault_message.h"
@@ -368,8 +369,10 @@ void ListView::refill()
     const bool isGone =
         std::exchange(isChanged, false) && here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected;
     auto *from = std::exchange(isPressed, false) ? pressed() : nullptr;
-    if (isGone)
+    if (isGone) {
         from ? grid->offerRow(here.row()) : grid->selectRow(here.row());
+        SecondPress::noteNext(from);
+    }
     if (from && isGone) {
         restOn(grid, false);
     } else if (from && !Popup::covers(this)) {
