@@ -76,10 +76,13 @@ QList<ResrvListDto> ChosenRooms::ready() const
 
 void numberRows(QList<ResrvListDto> &rooms)
 {
-    static double last = 0; // who was chosen and is gone leaves the choice to nobody else
-    for (auto &room : rooms)
+    // Who was chosen and is gone leaves the choice to nobody else: then there are fewer.
+    double next = -1e6 * double(rooms.size());
+    for (auto &room : rooms) {
+        --next;
         if (room.id.orZero() <= 0)
-            room.id = --last;
+            room.id = next;
+    }
 }
 
 QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)

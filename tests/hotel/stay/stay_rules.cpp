@@ -638,6 +638,19 @@ private Q_SLOTS:
         QCOMPARE(std::pair(count.arranged, count.all), std::pair(1, 3));
     }
 
+    // Also while another gets its guest; but after some were cancelled, none of those that are left is chosen.
+    void aRoomWithoutANumberStaysTheSameLine()
+    {
+        QList<ResrvListDto> before(3), named(3), fewer(2);
+        named[0].id = 10125;
+        for (auto *rooms : {&before, &named, &fewer})
+            numberRows(*rooms);
+        QCOMPARE(named[0].id, Num(10125));
+        QVERIFY(named[1].id == before[1].id && named[2].id == before[2].id && before[1].id != before[2].id);
+        for (const auto &room : fewer)
+            QVERIFY(std::ranges::find(before, room.id, &ResrvListDto::id) == before.end());
+    }
+
     // Nobody knows in which one while others have no guest yet.
     void whoBookedLivesInOneRoomAtMost()
     {
