@@ -106,8 +106,14 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
     actions->actOn(freeRooms, "resrv_arrange");
-    dgDetail->mayType = [&stay] {
-        return StayDesk::isReadOnly(*stay) || UserManager::checkAuthAndAlert("resrv!fit!edit");
+    dgDetail->mayType = [this, &stay](const QVariant &room) {
+        if (StayDesk::isReadOnly(*stay))
+            return true;
+        const auto sta = value(room, "sta").toString();
+        if (sta.isEmpty() || sta == StaySta::RESERVED)
+            return UserManager::checkAuthAndAlert("resrv!fit!edit");
+        remark(dgDetail, FrontDesk::notExpected(value(room, "name").toString(), sta));
+        return false;
     };
     connect(dgDetail, &Grid::edited, this, &ResrvList::take);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {

@@ -296,7 +296,7 @@ bool Grid::refusesText() const
 {
     if (place == Ended)
         TypedAhead::refuse(Language::text("list_ended"));
-    else if (mayType && !mayType())
+    else if (mayType && !mayType(currentIndex().isValid() ? records->row(currentIndex().row()) : QVariant()))
         TypedAhead::refuse({}); // the rest of it doesn't ask again
     else
         return false;

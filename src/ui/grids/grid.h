@@ -90,7 +90,7 @@ public:
     void expandItem(int row, bool open = true);
     std::function<bool(const QVariant &row, bool opening)> mayOpen;
     // Whoever types on a row hears why nobody may.
-    std::function<bool()> mayType;
+    std::function<bool(const QVariant &row)> mayType;
     // For children that come later; nothing happens when the row is gone.
     void setChildren(const QVariant &row, const QVariantList &children);
 

@@ -615,6 +615,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("yesLabel")));
         QVERIFY(journey.shows(cancelled));
         journey.picture("cancelled");
+        journey.type("Next Guest\n"); // who doesn't open the stay that was cancelled
+        QVERIFY(journey.shows("Peter Hill isn't due any more: Cancelled."));
         QVERIFY(journey.click(journey.text("resrv_recover_rooms")));
         QVERIFY(journey.hides(cancelled));
 
