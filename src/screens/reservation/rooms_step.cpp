@@ -26,6 +26,7 @@
 #include "ui/grids/grid.h"
 #include "ui/hands/typed_ahead.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 #include "ui/tiles/tile.h"
@@ -418,7 +419,7 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
         row = findOpen(row, number);
         if (row < 0 && !number.isEmpty()) {
             load(); // which lets a number follow also at the end of the list
-            return remark(dgDetail, Language::text("list_row_unchosen"));
+            return sayInPassing(Language::text("list_row_unchosen") + u'\n' + typed, Passing::Fault);
         }
     }
     if (row < 0)
