@@ -202,6 +202,9 @@ void ResrvList::load(bool isChosen)
                                std::ranges::find(known, room.id, &ResrvListDto::id) == known.end())
                                justNumbered << room.id;
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
+                       // Who left the name by a click on another line types there.
+                       const bool isChosenSince =
+                           waiting && dgDetail->isChosen() && former.id.orZero() != 0 && former.id != named;
                        freeFor.clear();
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);
@@ -226,9 +229,9 @@ void ResrvList::load(bool isChosen)
                            typedNumber.clear();
                            waiting = justNumbered.first();
                        }
-                       if (const auto room = std::exchange(waiting, {}))
+                       if (const auto room = std::exchange(waiting, {}); room && !isChosenSince)
                            goOn(arranged == all ? *room : Num());
-                       dgDetail->setChosen(isChosen || all == 1);
+                       dgDetail->setChosen(isChosen || isChosenSince || all == 1);
                        select();
                    })});
 }
@@ -429,6 +432,7 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
     const bool isOnlyBooked = justNumbered.removeOne(room.id) || isSame(room.rmno, number) || room.id.orZero() <= 0;
     waiting = isChosen ? Num() : justNumbered.value(0);
+    named = room.id;
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() > 0 || !stay.isChanged())
         return saveName(room, before, isOnlyBooked);

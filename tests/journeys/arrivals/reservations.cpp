@@ -235,8 +235,8 @@ private Q_SLOTS:
     // Rooms and guests belong together in the order in which they were typed.
     void allNumbersOrAllGuestsMayComeFirst()
     {
-        const QString numbers = "605\n206\n506\n", guests = "Anna One\nBert Two\nCora Three\n";
-        for (const auto &typed : {numbers + guests, guests + numbers}) {
+        const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
+        for (const auto &typed : {numbers + names, names + numbers}) {
             Journey journey("columns");
             Store hotel(journey.folder.filePath("hotel.db"));
             hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
@@ -245,11 +245,18 @@ private Q_SLOTS:
             journey.type("\n");
             QVERIFY(journey.shows("0 of 3 rooms assigned"));
             journey.type(typed);
-            QTRY_COMPARE(
-                hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                           "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
-                           "rmno)"),
-                "206Bert Two,506Cora Three,605Anna One");
+            const auto guests = [&] {
+                return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
+                                  "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
+            };
+            QTRY_COMPARE(guests(), "206Bert Two,506Cora Three,605Anna One");
+            // Two are put right with the mouse.
+            QVERIFY(journey.shows("Cora Three") && journey.click("Cora Three"));
+            journey.type("Carla");
+            QVERIFY(journey.click("Anna One"));
+            QTRY_COMPARE(guests(), "206Bert Two,506Carla,605Anna One");
+            journey.type("Hanna\n");
+            QTRY_COMPARE(guests(), "206Bert Two,506Carla,605Hanna");
         }
     }
 
