@@ -1,6 +1,19 @@
 #pragma once
 
+#include "base/reply.h"
+
+#include <QTimer>
 #include <chrono>
 
 // After so long without a sign of the answer to a question, the program looks whether the hotel can be reached.
 extern std::chrono::milliseconds silence;
+
+// Hands on the first answer only, or `otherwise` where none comes for so long. What waits for it is let go with it.
+template <class Answer>
+Reply<Answer> heardWithin(int milliseconds, const Reply<Answer> &done, const Answer &otherwise = {})
+{
+    const auto waiting = std::make_shared<Reply<Answer>>(done);
+    const Reply<Answer> once{done, [waiting](const Answer &answer) { std::exchange(*waiting, {})(answer); }};
+    QTimer::singleShot(milliseconds, done.owner(), [=] { once(otherwise); });
+    return once;
+}

@@ -1,9 +1,9 @@
 #include "hotel/guest/name_split.h"
 
 #include "hotel/staff/session.h"
+#include "remote/patience.h"
 
 #include <QRegularExpression>
-#include <QTimer>
 
 namespace {
 
@@ -60,10 +60,6 @@ void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &
 
 void NameSplitUtil::findLatin(const QString &name, const Reply<QString> &done)
 {
-    // What waits for the answer is let go with it.
-    const auto once = [waiting = std::make_shared<Reply<QString>>(done)](const QString &latin) {
-        std::exchange(*waiting, {})(latin);
-    };
+    const auto once = heardWithin(4000, done);
     splitName(name, {done, [once](const TextInputEvent &split) { once(split.name2().trimmed().left(60)); }});
-    QTimer::singleShot(4000, done.owner(), [once] { once({}); });
 }

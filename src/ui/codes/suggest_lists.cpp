@@ -7,13 +7,13 @@
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
 #include "remote/background.h"
+#include "remote/patience.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
-#include <QTimer>
 #include <span>
 
 namespace {
@@ -141,11 +141,7 @@ void activityName(const QString &code, const Reply<QString> &name)
 void isRoom(const QString &code, const Reply<bool> &answer)
 {
     // Without an answer nobody gets another room, nor waits long for it.
-    const auto tell = [answer, isTold = std::make_shared<bool>()](bool exists) {
-        if (!std::exchange(*isTold, true))
-            answer(exists);
-    };
-    QTimer::singleShot(3000, answer.owner(), [tell] { tell(true); });
+    const auto tell = heardWithin(3000, answer, true);
     const Background background({answer, [tell](const Fault &) { tell(true); }});
     FRoomFacadeService::findRoomToopTipByRoomNo(
         code, {}, {answer, [tell](const RoomToopTip &room) { tell(!room.roomType.isEmpty()); }});

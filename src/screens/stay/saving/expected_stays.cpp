@@ -7,8 +7,7 @@
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/system_service.h"
-
-#include <QTimer>
+#include "remote/patience.h"
 
 namespace {
 
@@ -87,9 +86,7 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
                                                      failed);
     for (const auto &each : searched) {
         // Nobody waits long at the desk for a search.
-        const auto once = [waiting = std::make_shared<Reply<StayIds>>(found, take)](const StayIds &meant) {
-            std::exchange(*waiting, {})(meant);
-        };
+        const auto once = heardWithin(4000, Reply<StayIds>(found, take));
         const auto bySearch = [once](const std::optional<SmartDto> &answer) {
             StayIds meant;
             for (const auto &row : answer ? answer->lm : QVariantList())
@@ -97,6 +94,5 @@ void findExpected(const FMasterDto &walkIn, const Reply<QVariantList> &found)
             once(meant);
         };
         SystemFacadeService::findSearchCondition(each, {found, bySearch}, {found, [once](const Fault &) { once({}); }});
-        QTimer::singleShot(4000, found.owner(), [once] { once({}); });
     }
 }
