@@ -47,9 +47,6 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     if (list.multiple)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { clicked(cell.row()); });
-    const auto branch = [this] { branchPressed = true; };
-    connect(grid, &Grid::itemOpen, this, branch);
-    connect(grid, &Grid::itemClose, this, branch);
 
     setText(nothing, "list_nothing_found");
     setLook(nothing, "muted");
@@ -146,7 +143,6 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
             first = first < 0 ? number : std::min(first, number);
         }
     }
-    branchPressed = false;
     if (first < 0) {
         grid->scrollToTop();
         return;
@@ -159,12 +155,10 @@ QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems
 
 void SuggestDataGrid::clicked(int row)
 {
-    const bool toggled = std::exchange(branchPressed, false);
     touched = true;
     if (list.tree && grid->model()->isBranch(row)) {
-        if (!toggled && !list.byButton)
+        if (!grid->isArrowPressed() && !list.byButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
-        branchPressed = false;
         Q_EMIT browsed();
     } else if (!list.multiple && !list.byButton) {
         Q_EMIT selected();
@@ -205,7 +199,6 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         grid->expandItem(row, !touched || !grid->model()->isOpen(row));
         grid->doItemsLayout(); // with its codes, which are to be seen
         grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
-        branchPressed = false;
         Q_EMIT browsed();
         return true;
     case Qt::Key_F1:
@@ -217,6 +210,5 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     }
     QKeyEvent copy(key->type(), key->key(), key->modifiers(), key->text());
     QCoreApplication::sendEvent(grid, &copy);
-    branchPressed = false;
     return key->key() != Qt::Key_Left && key->key() != Qt::Key_Right;
 }

@@ -52,5 +52,4 @@ private:
     bool answered = false;
     bool typed = false;
     bool touched = false;
-    bool branchPressed = false;
 };

@@ -86,6 +86,8 @@ public:
     bool isChosen() const { return place == Chosen; }
     void setChosen(bool isMeant) { place = isMeant ? Chosen : GoneOn; }
 
+    // Whether the press of a click has opened or closed its branch already.
+    bool isArrowPressed() const { return pressedRow.isEmpty(); }
     // Opens or closes a branch, unless mayOpen refuses.
     void expandItem(int row, bool open = true);
     std::function<bool(const QVariant &row, bool opening)> mayOpen;
