@@ -61,5 +61,5 @@ void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &
 void NameSplitUtil::findLatin(const QString &name, const Reply<QString> &done)
 {
     const auto once = heardWithin(4000, done);
-    splitName(name, {done, [once](const TextInputEvent &split) { once(split.name2().trimmed().left(60)); }});
+    splitName(name, {done, [once](const TextInputEvent &split) { once(split.latin()); }});
 }

@@ -27,6 +27,8 @@ struct TextInputEvent
     // The Latin form that guests, companies and stays keep as their second name.
     QString name2() const { return enFirstName.isEmpty() && enLastName.isEmpty() ? QString() : enFullNameNnFL(); }
     QString name3() const { return name2(); }
+    // As a record holds it
+    QString latin() const { return name2().trimmed().left(60); }
     QString nameCombine() const;
 };
 
@@ -47,7 +49,6 @@ namespace NameSplitUtil {
 // Names in Latin letters are split here and at once, others by the server. When that fails, the name comes back without
 // its parts, so that nobody keeps those of an earlier one.
 void splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin = false);
-// The Latin form by which a guest may be known, cut to what a record holds. Nobody waits long for it: without an answer
-// it is empty.
+// The Latin form by which a guest may be known. Nobody waits long for it: without an answer it is empty.
 void findLatin(const QString &name, const Reply<QString> &done);
 } // namespace NameSplitUtil

@@ -138,7 +138,7 @@ void completeName(FieldTable *fields, const QByteArray &part, const std::functio
         NameSplitUtil::splitName(typed, {fields, latest([=, before = fields->text(latin)](const TextInputEvent &split) {
                                              if (fields->text(name) == typed &&
                                                  fields->text(latin) == before) // and nobody was quicker
-                                                 fields->set(latin, split.name2().left(60));
+                                                 fields->set(latin, split.latin());
                                          })});
         if (numbers && numbers())
             CodePinYinFacadeService::splitName(typed, true,

@@ -96,8 +96,7 @@ void BookerNames::splitName()
     splitting = whatFollows(guestName);
     patience.start(std::chrono::seconds(10));
     const OnBehalf nobody(nullptr); // else a save would wait for the call itself
-    NameSplitUtil::splitName(name,
-                             {this, [take](const TextInputEvent &split) { take(split.name2().trimmed().left(60)); }});
+    NameSplitUtil::splitName(name, {this, [take](const TextInputEvent &split) { take(split.latin()); }});
 }
 
 void BookerNames::forgetFormer(const QString &name)

@@ -59,9 +59,8 @@ void RoomGuests::spell(int guest)
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return take({});
-    NameSplitUtil::splitName(name, {this, [take, open = identity->asking()](const TextInputEvent &name) {
-                                        take(name.name2().trimmed().left(60));
-                                    }});
+    NameSplitUtil::splitName(
+        name, {this, [take, open = identity->asking()](const TextInputEvent &name) { take(name.latin()); }});
 }
 
 bool RoomGuests::hasOtherDocument(const MasterGuest &person)
