@@ -513,7 +513,7 @@ private Q_SLOTS:
         const QScopedValueRollback noBreath(TypedAhead::breath, std::chrono::milliseconds(0));
         grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
         int told = 0;
-        grid.mayType = [&told] {
+        grid.mayType = [&told](const QVariant &) {
             ++told;
             return false;
         };
