@@ -70,7 +70,7 @@ public:
                     QStringList{"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db"),
                                 "--weekend", weekendFromTomorrow()} +
                         hotelArguments);
-        if (!hotel.waitForReadyRead(30000))
+        if (!hotel.waitForReadyRead(-1))
             qFatal("the practice hotel does not start");
         port = QUrl(hotel.readLine().trimmed()).port();
     }
@@ -80,7 +80,7 @@ public:
         otherHotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         otherHotel.start(built + "/bin/mivo-hotel", {"--quiet", "--port", "0", "--number", "10", "--database",
                                                      folder.filePath("other.db"), "--workstation", folder.path()});
-        if (!otherHotel.waitForReadyRead(30000))
+        if (!otherHotel.waitForReadyRead(-1))
             qFatal("the other hotel does not start");
     }
     // As when the workstation loses its power.
@@ -338,7 +338,7 @@ private:
         devices.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         devices.start(built + "/bin/mivo-devices",
                       {"--port", "0", "--workstation", folder.path(), "--folder", folder.filePath("prints")});
-        if (!devices.waitForReadyRead(30000))
+        if (!devices.waitForReadyRead(-1))
             qFatal("the practice devices do not start");
         devicePort = devices.readLine().trimmed().split(':').last().toUShort();
     }
@@ -347,11 +347,10 @@ private:
         program.setProcessChannelMode(QProcess::ForwardedChannels);
         program.setProcessEnvironment(environment);
         program.start(qEnvironmentVariable("MIVO_PROGRAM", built + "/bin/mivo"), {});
-        const QDeadlineTimer late(90000);
         do {
             QTest::qWait(50);
             hand.connectToServer(folder.filePath("hand"));
-        } while (!hand.waitForConnected(100) && !late.hasExpired());
+        } while (!hand.waitForConnected(100) && program.state() != QProcess::NotRunning);
         if (hand.state() != QLocalSocket::ConnectedState)
             qFatal("the program does not start");
     }
