@@ -172,6 +172,7 @@ void ResrvList::setPageValues()
         waiting.reset();
         typedNumber.clear();
         justNumbered.clear();
+        isInTurn = false;
         count->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
@@ -224,8 +225,7 @@ void ResrvList::load(bool isChosen)
                            !number.isEmpty() && !isSame(number, typedNumber))
                            typedNumber.clear(); // another room was chosen since
                        // All numbers may come first and then all guests. Of two rooms the first is rather the booker's.
-                       const auto isOther = [this](const auto &room) { return !justNumbered.contains(room.id); };
-                       if (!typedNumber.isEmpty() && all > 2 && findLine(0, isOther) < 0) {
+                       if (!typedNumber.isEmpty() && arranged == all && justNumbered.size() > 2 && !isInTurn) {
                            typedNumber.clear();
                            waiting = justNumbered.first();
                        }
@@ -433,6 +433,7 @@ void ResrvList::nameGuest(int row, const QString &typed, bool isChosen)
     const bool isOnlyBooked = justNumbered.removeOne(room.id) || isSame(room.rmno, number) || room.id.orZero() <= 0;
     waiting = isChosen ? Num() : justNumbered.value(0);
     named = room.id;
+    isInTurn = isInTurn || !room.rmno.isEmpty();
     // A new room would have the type, the days and the price from before.
     if (room.id.orZero() > 0 || !stay.isChanged())
         return saveName(room, before, isOnlyBooked);

@@ -57,6 +57,7 @@ private:
     QString freeFor;            // type and days
     QString typedNumber;        // whose guest is typed next
     QList<Num> justNumbered;    // the rooms, which have who booked as their guest only therefore
+    bool isInTurn = false;      // somebody was named after the room got its number
     Num named;                  // the last room that got its guest here
     std::optional<Num> waiting; // once somebody was named, until the list is read again: the room whose turn it is
     Latest latest, latestBlocks, latestFree;

@@ -232,22 +232,29 @@ private Q_SLOTS:
                      "208Bert Two,209Anna One,709郭小雨");
     }
 
-    // Rooms and guests belong together in the order in which they were typed.
+    // Rooms and guests belong together in the order in which they were typed, also where one guest was known before.
     void allNumbersOrAllGuestsMayComeFirst()
     {
         const QString numbers = "605\n206\n506\n", names = "Anna One\nBert Two\nCora Three\n";
-        for (const auto &typed : {numbers + names, names + numbers}) {
+        for (const auto &[known, typed] :
+             {std::pair(QString(), numbers + names), {"", names + numbers}, {"Dora", "604\n" + numbers + names}}) {
             Journey journey("columns");
             Store hotel(journey.folder.filePath("hotel.db"));
-            hotel.run("update rsv_src set rmnum = 3, rmtype = 'ST' where accnt = 10108");
+            const int count = known.isEmpty() ? 3 : 4;
+            hotel.run("update rsv_src set rmnum = ?, rmtype = 'ST' where accnt = 10108", {count});
             QVERIFY(journey.logIn("lin"));
             QVERIFY(journey.click("郭小雨"));
             journey.type("\n");
-            QVERIFY(journey.shows("0 of 3 rooms assigned"));
+            QVERIFY(journey.shows(QString("0 of %1 rooms assigned").arg(count)));
+            if (!known.isEmpty()) {
+                journey.type(known + '\n');
+                QVERIFY(journey.shows(known) && journey.click(known));
+            }
             journey.type(typed);
             const auto guests = [&] {
                 return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
-                                  "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
+                                  "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 and name <> "
+                                  "'Dora' order by rmno)");
             };
             QTRY_COMPARE(guests(), "206Bert Two,506Cora Three,605Anna One");
             // Two are put right with the mouse.
