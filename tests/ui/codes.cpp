@@ -307,6 +307,18 @@ private Q_SLOTS:
         QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
     }
 
+    // With room for a category that opens, where there is one.
+    void aListIsAsHighAsItsRowsNeed()
+    {
+        for (const auto &[offered, lines] : {std::pair(payments(), 5), {rates, 4}}) {
+            Screen screen(SuggestAdvancedPayMent, [rows = offered] { return rows; });
+            goTo(screen.field, Qt::TabFocusReason);
+            screen.field->openDropDown();
+            const auto *grid = screen.field->panel()->findChild<QTableView *>();
+            QTRY_COMPARE(grid->viewport()->height() / grid->rowHeight(0), lines);
+        }
+    }
+
     // Only in its own catalogue.
     void aHaltedCodeIsNoBeginning()
     {

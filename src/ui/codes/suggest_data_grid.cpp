@@ -105,7 +105,9 @@ void SuggestDataGrid::showRows()
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // As high as a few rows need, or fewer where a button would be covered.
-    const int lines = std::clamp(int(rows.size()) + (list.tree ? 3 : 0), 1, 9); // a category opens in sight
+    const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
+    const bool opens = list.tree && std::ranges::any_of(rows, isCategory); // in sight
+    const int lines = std::clamp(int(rows.size()) + (opens ? 3 : 0), 1, 9);
     const auto heightOf = [this, border = 2](int lines) {
         return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
                border;
