@@ -241,6 +241,14 @@ private Q_SLOTS:
         journey.key("Escape");
         QVERIFY(journey.click(journey.text("sale_pay")));
         QVERIFY(journey.shows(journey.text(title)));
+        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
+        journey.type(secret + '\n');
+        QVERIFY(journey.shows(refusal));
+        journey.key("Return");
+        journey.type("4\t"); // the card may pay a part
+        QVERIFY(journey.shows("4.00") && journey.goTo(journey.text("money_colon")));
+        journey.type("15\t");
+        QVERIFY(journey.click(journey.text("sale_pay")) && journey.shows(journey.text(title)));
         journey.type(secret + '\n');
         QVERIFY(journey.hides(journey.text("sale_pay")));
         QVERIFY(journey.shows("15.00"));

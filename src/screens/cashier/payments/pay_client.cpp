@@ -644,6 +644,8 @@ void PayClient::send(bool isGivenUp)
                        showSale();
                        if (isGivenUp)
                            return giveUp();
+                       if (fault.kind == Fault::Business && sale.due() > Money(0))
+                           payment->focusRest(); // a card that doesn't hold it all may pay a part
                    }
                    MivoUtil::showFaultMessage(fault);
                }});
