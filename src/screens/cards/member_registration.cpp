@@ -14,6 +14,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/hands/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
@@ -60,7 +61,9 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
             member.person.name2.clear(); // it was spelled from the other name
         const Reply<> join{idNo, [=] {
                                const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
-                               const auto refuse = [idNo] { refuseField(idNo, "edit_vip_has_same_idno"); };
+                               const auto refuse = [idNo, handsWait = TypedAhead::pause()] {
+                                   refuseField(idNo, "edit_vip_has_same_idno");
+                               };
                                member.join(done.after(take), {idNo, refuse}, done);
                            }};
         // A company has no document.

@@ -136,11 +136,13 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.click(journey.text("guest_info1_develop")) && journey.shows("LAKE"));
         journey.picture("known");
-        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.goTo(journey.text("salesman_colon")));
+        journey.type("\n\n"); // which registers them once
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select m.name || c.level from guest_type t join member_card c on c.card_no = "
                                 "t.membership_no join member m on m.id = c.member_id where m.id_no = 'P5010005'"),
                      "Anna LindqvistSIL");
+        QVERIFY(journey.hides(journey.text("okLabel")));
     }
 
     void twoProfilesBecomeOne()

@@ -301,7 +301,12 @@ void MasterStepContainer2::openMember()
     if (!asked.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(asked.masterBase.memberNo, {}, "list"));
     registerMember(asked.masterGuest, asked.masterBase.salesman,
-                   {this, [this, asked](const QString &cardNo) { guests->useCard(asked, "self", cardNo); }}, warnBtn);
+                   {this,
+                    [this, asked](const QString &cardNo) {
+                        around(btn_addvip)->restOn(btn_addvip); // another Enter may be on its way
+                        guests->useCard(asked, "self", cardNo);
+                    }},
+                   warnBtn);
 }
 
 void MasterStepContainer2::applyForCard()
