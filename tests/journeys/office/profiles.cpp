@@ -137,6 +137,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("guest_info1_develop")) && journey.shows("LAKE"));
         journey.picture("known");
         QVERIFY(journey.goTo(journey.text("salesman_colon")));
+        journey.tellHotel("slow?ms=300");
         journey.type("\n\n"); // which registers them once
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select m.name || c.level from guest_type t join member_card c on c.card_no = "
