@@ -472,7 +472,7 @@ void ResrvList::saveName(const ResrvListDto &room, const QString &before, bool i
     };
     const auto split = [save, login, keysWait = TypedAhead::pause(this)](FMasterDto guest) {
         NameSplitUtil::findLatin(guest.masterGuest.name, {login, [save, guest, keysWait](const QString &latin) mutable {
-                                                              guest.masterGuest.name2 = latin.trimmed().left(60);
+                                                              guest.masterGuest.name2 = latin;
                                                               save(guest);
                                                           }});
     };
