@@ -203,9 +203,10 @@ void ResrvList::load(bool isChosen)
                                std::ranges::find(known, room.id, &ResrvListDto::id) == known.end())
                                justNumbered << room.id;
                        const auto former = dgDetail->selectedItems<ResrvListDto>().value(0);
-                       // Who left the name by a click on another line types there.
-                       const bool isChosenSince =
-                           waiting && dgDetail->isChosen() && former.id.orZero() != 0 && former.id != named;
+                       // Who left the name by a click on another line types there, unless the guest who was just named
+                       // stands in its place now.
+                       const bool isChosenSince = waiting && dgDetail->isChosen() && former.id != named &&
+                                                  std::ranges::find(rooms, former.id, &ResrvListDto::id) != rooms.end();
                        freeFor.clear();
                        dgDetail->setRows(rooms);
                        const auto [all, arranged] = countRooms(rooms);

@@ -171,7 +171,10 @@ private Q_SLOTS:
                                          "m.id)");
             });
         };
-        QVERIFY(comes(journey, "Anna One"));
+        // Begun at the end: she stands by then in the line that is clicked for the next one, and stays there.
+        journey.key("End");
+        journey.type(all = "Anna One");
+        QVERIFY(journey.click("FA") && journey.shows(all));
         Journey colleague("names-beside", journey);
         QVERIFY(colleague.logIn("admin") && colleague.click("郭小雨"));
         colleague.type("\n");
