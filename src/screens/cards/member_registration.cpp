@@ -61,7 +61,7 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Re
             member.person.name2.clear(); // it was spelled from the other name
         const Reply<> join{idNo, [=] {
                                const auto take = [registered](const CardBase &card) { registered(card.cardNo); };
-                               const auto refuse = [idNo, handsWait = TypedAhead::pause()] {
+                               const auto refuse = [idNo, handsWait = TypedAhead::pause(idNo)] {
                                    refuseField(idNo, "edit_vip_has_same_idno");
                                };
                                member.join(done.after(take), {idNo, refuse}, done);
