@@ -571,6 +571,20 @@ private Q_SLOTS:
         QCOMPARE(screen.told, "!.!!");
     }
 
+    // What still stands in the field isn't meant any more.
+    void aCategoryIsNoChoice()
+    {
+        Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
+        screen.field->setText("CA");
+        screen.press(">");
+        screen.click(1);
+        goTo(screen.after);
+        QCOMPARE(leftReason(screen.field), "Bank cards: " + Language::text("pay_choose_entry"));
+        goTo(screen.field, Qt::TabFocusReason);
+        screen.click(2);
+        QCOMPARE(screen.field->text() + leftReason(screen.field), "9100");
+    }
+
     void severalByMouse()
     {
         QVariantList stations;

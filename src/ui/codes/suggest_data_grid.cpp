@@ -155,6 +155,12 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
 
 QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }
 
+bool SuggestDataGrid::isInCategory() const
+{
+    const int row = grid->currentIndex().row();
+    return touched && list.tree && !list.byButton && row >= 0 && grid->model()->isOpen(row);
+}
+
 void SuggestDataGrid::clicked(int row)
 {
     touched = true;

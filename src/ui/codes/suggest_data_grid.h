@@ -25,6 +25,8 @@ public:
     QVariantList selectedItems() const;
     // Whether the user chose a row here, and the highlight doesn't just follow the text.
     bool isTouched() const { return touched; }
+    // Whether the user has opened a category, and chosen nothing in it yet.
+    bool isInCategory() const;
     // True when the key was for the list alone.
     bool transfer_keyDownHandler(QKeyEvent *key);
 

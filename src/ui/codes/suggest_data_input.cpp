@@ -397,6 +397,13 @@ bool SuggestDataInput::settle()
     // Ticked boxes are a choice, however the field is left.
     if (list.multiple && grid && grid->isTouched())
         take();
+    // Who has opened the bank cards doesn't mean the cash that still stands in the field.
+    if (!isTyped && grid && grid->isInCategory()) {
+        const auto category = descriptionOf(list, grid->selectedItems());
+        grid->open(text(), false);
+        refuseLeft(this, category + ": " + Language::text("pay_choose_entry"));
+        return false;
+    }
     if (!isTyped)
         return true;
     auto typed = text().trimmed();
