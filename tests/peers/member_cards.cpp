@@ -102,6 +102,7 @@ private Q_SLOTS:
                 };
                 member.join({done, take}, {done, refuse}, failed);
             };
+            trouble(*hotel, "listBySyslistMeta"); // where it has other columns
             trouble(*hotel, "registerMember", "cut");
             trouble(*hotel, "findCardBaseById"); // nor can the hotel be asked for it at once
             const auto unheard = sent(join);

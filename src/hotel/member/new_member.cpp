@@ -19,8 +19,12 @@ static void listCards(const Underway &sent, const Reply<QVariantList> &cards, co
         person.idNo.isEmpty() ? sqlText(u"m.name = ?", {person.name}) : sqlText(u"m.id_no = ?", {person.idNo});
     if (person.idNo.isEmpty() && !person.mobile.isEmpty())
         condition += " AND " + sqlText(samePhone("m.mobile"), {person.mobile});
-    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {UserManager::whileLoggedIn(), look},
-                                            failed);
+    // Not every hotel's list has these columns, which keeps nobody from becoming a member.
+    const auto unlisted = [=](const Fault &fault) {
+        fault.kind == Fault::Server && !sent.sentAt.isValid() ? cards({}) : failed(fault);
+    };
+    auto *login = UserManager::whileLoggedIn();
+    FCommonFacadeService::listBySyslistMeta({}, "ListMemberCard", condition, {login, look}, {login, unlisted});
 }
 
 static void loadCard(const Underway &, const QVariant &card, const Reply<std::optional<CardBase>> &found,
